@@ -245,7 +245,7 @@ void Accounts::read() {
         if (!isValidRecord(place, record)) throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
         const size_t written = std::hash<std::string>()(text);
         if (accid == kShared) {
-            shared_[name] = {record, written};
+            shared_[name] = {std::move(record), written};
         } else {
             Player& player = players_[accid];
             player.permanent = true;
@@ -277,14 +277,14 @@ const Json& Accounts::readAccount(const std::string& accid) {
 Json& Accounts::getWithoutTouch(const std::string& accid) {
     Player& player = players_[accid];
     if (player.record.exists()) return player.record;
-    const Json made = newAccount(accid);
-    Json record = player.savedDigest ? Json::parse(store_->read({accid, ""})) : made.apart();
+    Json made = newAccount(accid);
+    Json record = player.savedDigest ? Json::parse(store_->read({accid, ""})) : made;
     if (!record.isObject()) throw std::runtime_error("the record of " + accid + " cannot be read");
     player.record = std::move(record);
-    if (Resident::byId(accid)) player.original = made;
+    for (const auto& [part, value] : made.members())
+        if (!player.record.has(part)) player.record.set(part, value);
+    if (Resident::byId(accid)) player.original = std::move(made);
     if (player.savedDigest) {
-        for (const auto& [part, value] : made.members())
-            if (!player.record.has(part)) player.record.set(part, value.apart());
         for (auto bringOver : migrations()) bringOver(player.record);
         loaded_.push_back(accid);
     }
@@ -400,18 +400,19 @@ std::string Accounts::accidOfToken(const std::string& token) {
 
 // --- The file
 
-// All of a player's record. Of a resident's the parts that have changed. Absent when nothing is to be kept.
-Json Accounts::recordToSave(const Store::Name& place) const {
+// Returns the text to store: a player's whole record, or what has changed of a resident's. Empty if nothing is to be kept.
+std::string Accounts::recordToSave(const Store::Name& place) const {
+    const auto textOf = [](const Json& record) { return record.exists() ? record.dump() : ""; };
     const auto& [accid, name] = place;
-    if (accid == kShared) return sharedRecord(name);
+    if (accid == kShared) return textOf(sharedRecord(name));
     const auto found = players_.find(accid);
-    if (found == players_.end()) return {};
+    if (found == players_.end()) return "";
     const Player& player = found->second;
-    if (!player.original.exists()) return player.permanent ? player.record : Json();
+    if (!player.original.exists()) return player.permanent ? textOf(player.record) : "";
     Json changed;
     for (const auto& [part, value] : player.record.members())
         if (!(value == player.original[part])) changed.set(part, value);
-    return changed;
+    return textOf(changed);
 }
 
 bool Accounts::commit() {
@@ -423,8 +424,7 @@ bool Accounts::commit() {
         const auto player = players_.find(accid);
         if (player != players_.end()) updateLists(accid, player->second.record);
         if (!store_) continue;
-        const Json value = recordToSave(place);
-        std::string text = value.exists() ? value.dump() : "";
+        std::string text = recordToSave(place);
         const size_t digest = text.empty() ? 0 : std::hash<std::string>()(text);
         if (accid == kShared || player != players_.end()) {
             size_t& written = accid == kShared ? shared_[name].savedDigest : player->second.savedDigest;

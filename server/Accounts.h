@@ -83,7 +83,7 @@ private:
     void rescue();
     void read();
     Json newAccount(const std::string& accid) const;
-    Json recordToSave(const Store::Name& place) const;
+    std::string recordToSave(const Store::Name& place) const;
     static ListEntries withoutDuplicates(ListEntries all);
     void updateLists(const std::string& accid, const Json& record);
 

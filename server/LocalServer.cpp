@@ -14,6 +14,7 @@
 #include "native/Messages.h"
 #include "server/Accounts.h"
 #include "server/Bag.h"
+#include "server/OnlineAfterMatch.h"
 #include "server/ProductCatalog.h"
 #include "server/RateLimiter.h"
 #include "server/Requests.h"
@@ -256,7 +257,7 @@ struct LocalServer::Body {
             reply = found->second(call);
             if (!number.empty()) storeReply(call, number, reply);
         });
-        return good ? reply : refused(kServerError, kTryLater);
+        return good ? std::move(reply) : refused(kServerError, kTryLater);
     }
 
     // A game that heard no answer asks again under the same number, and it is done once. What was refused has changed
@@ -667,7 +668,7 @@ struct LocalServer::Body {
 };
 
 LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
-    for (const Json& plan : shared("plans").apart())  // as they were kept before
+    for (const Json& plan : Json(shared("plans")))  // as they were kept before
         scheduleResident(plan["who"].text(), double(plan["at"].integer() - now()) / 1000, plan["what"].text(),
                          plan["params"]);
     shared("plans") = Json();
@@ -751,7 +752,8 @@ void LocalServer::broadcast(Channel channel, int messageId, const Json& body) {
 }
 
 bool LocalServer::isOnline(const std::string& accid) const {
-    if (Resident who = Resident::byId(accid)) return who.isOnline(now());
+    if (Resident who = Resident::byId(accid))
+        return who.isOnline(now()) || body_->self.runtimeState<OnlineAfterMatch>().has(accid, steadyNow());
     return !accid.empty() && !body_->connectionsOf(Channel::game, accid).empty();
 }
 

@@ -12,14 +12,15 @@ struct Board {
     const char* name;
     enum { best, sum, state } counts;  // state: as the record has it, whatever led there; without periods
     const char *part, *field;
+    bool seasonal = false;  // residents' scores follow from the day, not from their records
 };
 constexpr Board kBoards[] = {{"endless", Board::best, "endless", "best"},
                              {"survival", Board::best, "survival", "best"},
                              {"charm", Board::sum, "user", "charm_value"},
                              {"guard", Board::sum, "user", "guard_value"},
                              {"dress", Board::state, "user", "dress_val"},
-                             {"teamStars", Board::state, "rank", "stars"},
-                             {"blackHole", Board::state, "blackHole", "stars"},
+                             {"teamStars", Board::state, "rank", "stars", true},
+                             {"blackHole", Board::state, "blackHole", "stars", true},
                              {"petMetres", Board::state, "soulSnake", "metres"},
                              {"melee0", Board::best, "melee", "speed0"},
                              {"melee1", Board::best, "melee", "speed1"},
@@ -54,6 +55,7 @@ int64_t recordedScore(const Json& account, const Board& board, Period period, in
 
 // `residentFillers`: what a resident has done in the period by themselves.
 int64_t withSimulated(const Board& board, Period period, int64_t own, int64_t lived) {
+    if (board.seasonal) return lived;
     return period == Period::all || board.counts == Board::state ? own : combined(board, own, lived);
 }
 
@@ -159,11 +161,11 @@ EndedScore endedScore(const Json& account, std::string_view board, Period period
 }
 
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view name, Period period) {
+    const int64_t own = recordedScore(server.readAccount(accid), boardOf(name), period, server.now());
     const Resident who = Resident::byId(accid);
-    const std::vector<int64_t> lived = who ? simulatedScores(name, period, server.now()) : std::vector<int64_t>{};
-    return withSimulated(boardOf(name), period,
-                         recordedScore(server.readAccount(accid), boardOf(name), period, server.now()),
-                         lived.empty() ? 0 : lived[size_t(who.number) - 1]);
+    if (!who) return own;
+    const std::vector<int64_t> lived = simulatedScores(name, period, server.now());
+    return withSimulated(boardOf(name), period, own, lived.empty() ? 0 : lived[size_t(who.number) - 1]);
 }
 
 std::vector<int64_t> residentScores(LocalServer& server, std::string_view name, Period period, int64_t at) {

@@ -81,9 +81,17 @@ double playedFractionToday(int number, int64_t now) {
 
 // --- Boards
 
+using StarsAfter = int64_t (*)(int64_t stars);  // returns the stars that the next season begins with
+// The boards with seasons, by name.
+std::map<std::string, StarsAfter, std::less<>>& seasonBoards() {
+    static std::map<std::string, StarsAfter, std::less<>> all;
+    return all;
+}
+
 struct ScoreCurve {
     double first = 0, hundredth = 0;
-    bool accumulates;  // grows with each day, else the best match counts
+    bool accumulates;                 // grows with each day, else the best match counts
+    StarsAfter starsAfter = nullptr;  // null: the board has no seasons
 };
 // A board that gives no periods of its own collects over all time; a period has its part of that.
 ScoreCurve scoreCurveOf(std::string_view name, Period period) {
@@ -95,17 +103,25 @@ ScoreCurve scoreCurveOf(std::string_view name, Period period) {
     if (row["seconds"].flag())
         return {double(speedOf(figures[0].integer())), double(speedOf(figures[1].integer())), adds};
     const double part = adds ? kParts[int(period)] : 1;
-    return {figures[0].number() * part, figures[1].number() * part, adds};
+    const auto season = seasonBoards().find(name);
+    return {figures[0].number() * part, figures[1].number() * part, adds,
+            season == seasonBoards().end() ? nullptr : season->second};
 }
 
 double valueAt(const ScoreCurve& board, double place) {
+    if (board.starsAfter) {  // many residents close together at the bottom, few at the top
+        const auto drop = [](double from) { return std::log((from + 3) / 4); };
+        return std::max(1., board.first - (board.first - board.hundredth) * drop(place) / drop(100));
+    }
     return board.first * std::pow(place, -std::log(board.first / board.hundredth) / std::log(100.));
 }
 
 // The place that a resident holds over all time. Clothes go by the number itself; and who is strong in one thing is so in
-// others: the same few share the first places of all boards, others those below, and so on.
+// others: the same few share the first places of all boards, others those below, and so on. Only the places in ranked
+// teams have nothing to do with clothes. 127 and 301 have no common divisor, so no two residents get the same place.
 int placeOf(int number, std::string_view board) {
     if (board == "dress") return number;
+    if (board == "teamStars") return number * 127 % (kResidents + 1);
     int first = 1, among = 30;
     for (; number >= first + among; among *= 3) first += among;
     among = std::min(among, kResidents + 1 - first);
@@ -126,7 +142,33 @@ std::vector<int> placesIn(std::string_view board, Period period, int64_t which) 
     for (size_t i = 0; i < order.size(); ++i) places[size_t(order[i].second) - 1] = int(i) + 1;
     return places;
 }
+
+// The stars that a resident has at the end of a month's season.
+int64_t starsAtEnd(const Resident& who, const std::string& board, int64_t month) {
+    constexpr int kMostLuck = 20;
+    const int luck = who.pick(board + " " + std::to_string(month), 2 * kMostLuck + 1) - kMostLuck;
+    return std::max<int64_t>(1, who.allTimeScore(board) + luck);
+}
+
+// Returns the stars that each resident has today, by number. They begin the season with what is left of the last one. Some
+// climb early in the month, others late.
+std::vector<int64_t> seasonStars(const std::string& board, StarsAfter starsAfter, int64_t now) {
+    const int64_t month = periodAt(Period::month, now), first = gameDay(periodStart(Period::month, now)),
+                  last = gameDay(periodEnd(Period::month, now)) - 1;
+    const double elapsed = double(gameDay(now) - first) / double(last - first);
+    std::vector<int64_t> stars;
+    for (Resident who{1}; who.number <= kResidents; ++who.number) {
+        const int64_t start = starsAfter(starsAtEnd(who, board, month - 1)), end = starsAtEnd(who, board, month);
+        const double pace = 0.5 + who.pick(board + " pace " + std::to_string(month), 16) / 10.;
+        stars.push_back(start + std::llround(double(end - start) * std::pow(elapsed, pace)));
+    }
+    return stars;
+}
 }  // namespace
+
+SeasonBoard::SeasonBoard(const char* name, int64_t (*starsAfter)(int64_t stars)) {
+    seasonBoards().emplace(name, starsAfter);
+}
 
 int64_t speedOf(int64_t seconds) {
     constexpr int64_t kFastest = 360'000'000;  // so much that whole numbers tell every second apart
@@ -171,6 +213,7 @@ bool isOnlineAt(int number, int64_t now) {
 std::vector<int64_t> valuesOn(const std::string& name, Period period, int64_t now) {
     const ScoreCurve board = scoreCurveOf(name, period);
     if (board.first <= 0) return {};
+    if (board.starsAfter) return seasonStars(name, board.starsAfter, now);
     const std::vector<int> places = placesIn(name, period, periodAt(period, now));
     const int64_t first = gameDay(periodStart(period, now)), days = gameDay(periodEnd(period, now)) - first;
     std::vector<int64_t> values;

@@ -81,7 +81,7 @@ std::string wrongSums(App& house) {
                                               {"stepping stones", PD::packet.stepstone, TM::ID_STEPSTONE},
                                               {"waking stones", PD::packet.awaken, TM::ID_AWAKEN}})
             compare(what, shown, account["bag"][std::to_string(id)]);
-        Json bag = account["bag"].apart();
+        Json bag = account["bag"];
         constexpr int64_t kSweep = 2;   // seconds that the bag may still show what is over
         std::set<std::string> leaving;  // nobody can tell their counts
         for (const Json& lent : account["timedItems"]) {

@@ -1,4 +1,4 @@
-// What the server grants reaches the player: at once, once, and whatever its form.
+// Tests that granted rewards are credited once, and how they are shown.
 #include "src/features/rewards/Award.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
@@ -16,13 +16,13 @@ class Award : public ScreenTest {
 protected:
     Award() {
         PD::init();
-        PD::user.coin = 1000, PD::user.diamond = 1000;
+        PD::user.coin = PD::user.diamond = 1000;
         PD::soulSnakeData = Json::parse(R"({"foods": [{"id": 45019, "num": 1}, {"id": "45020", "num": "4"}]})");
         before = owned();
     }
 
     std::map<std::string, double> owned() {
-        constexpr double kDay = 24 * 3600;
+        constexpr double kDaySeconds = 24 * 3600;
         return {{"coin", PD::user.coin},
                 {"diamond", PD::user.diamond},
                 {"actCoin", PD::user.actCoin},
@@ -31,36 +31,36 @@ protected:
                 {"bugle", PD::packet.bugle},
                 {"stone", PD::packet.stepstone},
                 {"drop", PD::packet.awaken},
-                {"days", double(PD::secondsUntil(PD::user.vipEndTime)) / kDay},
+                {"days", double(PD::secondsUntil(PD::user.vipEndTime)) / kDaySeconds},
                 {"colour", PM.colorfulDiamonds},
                 {"berry", PD::soulSnakeData["foods"][0]["num"].number()},
                 {"apple", PD::soulSnakeData["foods"][1]["num"].number()}};
     }
     // "coin+100 revive+2"
     std::string gained() {
-        std::string all;
-        for (const auto& [what, now] : owned()) {
-            const double more = now - before[what];
-            if (more != 0) all += (all.empty() ? "" : " ") + what + (more > 0 ? "+" : "") + Json(more).text();
+        std::string result;
+        for (const auto& [name, amount] : owned()) {
+            const double gain = amount - before[name];
+            if (gain != 0) result += (result.empty() ? "" : " ") + name + (gain > 0 ? "+" : "") + Json(gain).text();
         }
         before = owned();
-        return all;
+        return result;
     }
     std::string rows(const Json& data) {
-        std::string all;
-        for (const RewardRow& row : AM::setAwardData(data)) all += row.dump() + " ";
-        return all;
+        std::string rows;
+        for (const RewardRow& row : AM::setAwardData(data)) rows += row.dump() + " ";
+        return rows;
     }
     int requests(const std::string& link) {
-        int found = 0;
-        for (const std::string& line : house.sent()) found += line.starts_with("link " + link);
-        return found;
+        int count = 0;
+        for (const std::string& line : house.sent()) count += line.starts_with("link " + link);
+        return count;
     }
 
     std::map<std::string, double> before;
 };
 
-TEST_F(Award, EachGrantFindsItsPurse) {
+TEST_F(Award, CreditsEachKindOfItem) {
     struct Case {
         const char *record, *gained;
     };
@@ -91,42 +91,42 @@ TEST_F(Award, EachGrantFindsItsPurse) {
     EXPECT_FALSE(PD::soulSnakeData.exists());
 }
 
-TEST_F(Award, IsBookedOnceAndFollowedToTheEnd) {
+TEST_F(Award, CreditsOnceAndCallsBackAfterThePopups) {
     PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::Locked, {.notify = 0});
-    std::string heard;
-    AM::ELAdd(root, TM::UPDATE_FASHION_LEVEL, [&](const Event&) { heard += "level "; });
+    std::string calls;
+    AM::ELAdd(root, TM::UPDATE_FASHION_LEVEL, [&](const Event&) { calls += "level "; });
     AM::showCommonAward(
         Json::parse(R"({"gold": 100, "dressInfo": {"add_dress": 5, "dress_lv": 9, "dress_val": 905}})"),
-        {.callback = [&] { heard += "closed "; }, .tipStr = "小提示", .allEndCallback = [&] { heard += "end "; }});
+        {.callback = [&] { calls += "closed "; }, .tipStr = "小提示", .allEndCallback = [&] { calls += "end "; }});
     EXPECT_EQ(gained(), "coin+100");
     EXPECT_EQ(PD::user.dressLv, 9);
-    EXPECT_EQ(heard, "level ");
+    EXPECT_EQ(calls, "level ");
     EXPECT_EQ(requests("skintips_info"), 1);
     driver.wait(3);
     tap("sureBtn");
-    EXPECT_EQ(heard, "level closed ");
-    driver.wait(4);  // what new clothes bring stays until it is read
-    EXPECT_EQ(heard, "level closed end ");
+    EXPECT_EQ(calls, "level closed ");
+    driver.wait(4);  // the popup of the dress value closes by itself
+    EXPECT_EQ(calls, "level closed end ");
     EXPECT_EQ(gained(), "");
     EXPECT_EQ(requests("guide_unlock_status"), 1);  // the dress value may have unlocked something
 
-    heard.clear();
+    calls.clear();
     AM::showCommonAward(Json::parse(R"({"gold": 100, "hidePanel": true})"),
-                        {.callback = [&] { heard += "closed "; }, .allEndCallback = [&] { heard += "end "; }});
+                        {.callback = [&] { calls += "closed "; }, .allEndCallback = [&] { calls += "end "; }});
     EXPECT_EQ(gained(), "coin+100");
     EXPECT_EQ(requests("skintips_info"), 1);
     EXPECT_FALSE(there("rewardPanel3"));
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(calls, "");
 }
 
-TEST_F(Award, NobodyWaitsForThePopupOfNothing) {
-    std::string ends;
+TEST_F(Award, CallsBackAtOnceWithNothingToShow) {
+    std::string calls;
     AM::showCommonAward(Json::parse(R"({"gold": 0, "prop": [{"id": 404, "num": 1}]})"),
-                        {.callback = [&] { ends += "closed "; }, .allEndCallback = [&] { ends += "end "; }});
-    EXPECT_EQ(ends, "closed end ");
+                        {.callback = [&] { calls += "closed "; }, .allEndCallback = [&] { calls += "end "; }});
+    EXPECT_EQ(calls, "closed end ");
 }
 
-TEST_F(Award, DoublesWhatItShowsNotWhatItBooks) {
+TEST_F(Award, DoublesOnlyTheAmountsInThePopup) {
     AM::showCommonAward(
         Json::parse(R"({"gold": 100, "diamonds": 50, "showDouble": true, "filterDouble": [10002, "45001"],
         "prop": [{"id": 45001, "num": 2}, {"id": 45002, "num": 3}]})"));
@@ -135,12 +135,12 @@ TEST_F(Award, DoublesWhatItShowsNotWhatItBooks) {
     EXPECT_EQ(gained(), "coin+100 diamond+50 revive+2 ticket+3");
 }
 
-TEST_F(Award, ANewSkinMayStandOnAStage) {
+TEST_F(Award, ShowsANewSkinOnAStage) {
     bool closed = false;
     PD::user.pendantID = 35001;
     AM::showCommonAward(Json::parse(R"({"style": 2, "prop": [{"id": 1110, "num": 1}, {"id": 45001, "num": 2}]})"),
                         {.callback = [&] { closed = true; }});
-    EXPECT_EQ(driver.text("RewardSkin/name"), "星空旅人·1天");  // named as the item, drawn as the skin that it lends
+    EXPECT_EQ(driver.text("RewardSkin/name"), "星空旅人·1天");  // the item's name, and the skin that it lends
     EXPECT_TRUE(driver.shown("RewardSkin/Manager"));            // with the player's own pendant
     EXPECT_EQ(gained(), "revive+2");
     driver.wait(3);
@@ -148,7 +148,7 @@ TEST_F(Award, ANewSkinMayStandOnAStage) {
     EXPECT_TRUE(closed);
 }
 
-TEST_F(Award, MessagesOfTheSocketsAddUp) {
+TEST_F(Award, AddsUpTheItemsOfASocketMessage) {
     bool closed = false;
     AM::showCommonAward2(Json::list(), {.callback = [&] { closed = true; }});
     AM::showCommonAward2({}, {.callback = [&] { closed = true; }});
@@ -159,7 +159,7 @@ TEST_F(Award, MessagesOfTheSocketsAddUp) {
     EXPECT_EQ(gained(), "coin+3 diamond+15 ticket+1");
 }
 
-TEST_F(Award, CallersMayShowTheRowsThemselves) {
+TEST_F(Award, ReturnsRowsForCallersThatShowThem) {
     const Json record =
         Json::parse(R"({"gold": 5, "prop": [{"id": 45001, "num": "2"}, {"id": 1003, "num": 3, "ownSkin": 0,
         "afterNum": 8, "comDebrisNeed": 60}, {"id": 2, "num": 1, "changeId": 1002, "changeNum": 30}, {"id": 2001, "num": 1},
@@ -172,7 +172,7 @@ TEST_F(Award, CallersMayShowTheRowsThemselves) {
     EXPECT_EQ(gained(), "coin+5 revive+2");
 }
 
-TEST_F(Award, TellsWhatIsMissingAndLeadsToIt) {
+TEST_F(Award, SaysThatMoneyIsMissing) {
     EXPECT_FALSE(AM::moneyNoEnoughTip(nullptr, AM::Money::diamonds, 1000));
     EXPECT_FALSE(there("TipPanel"));
     EXPECT_TRUE(AM::moneyNoEnoughTip(nullptr, AM::Money::diamonds, 1001));

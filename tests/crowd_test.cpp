@@ -268,7 +268,7 @@ TEST_F(Crowd, ALetterBoxIsNeverLargerThanSoMany) {
     befriend(2);
     ask("apply_establish_relation", {{"otherAccid", name(1)}, {"friendType", 0}}, name(0));
     ask("handle_establish_apply", {{"otherAccid", name(0)}, {"type", 2}}, name(1));
-    const Json first = account(name(0))["mails"][0]["prop"].apart();
+    const Json first = account(name(0))["mails"][0]["prop"];
     ASSERT_EQ(first.size(), 1u);
     constexpr int kTimes = 250;
     for (int i = 1; i < kTimes; ++i) {

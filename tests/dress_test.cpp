@@ -1,4 +1,5 @@
-// What follows a gain in dress value: booked at once, shown on up to three popups, and then the caller goes on.
+// Tests the popups that follow a rise of the player's dress value, the dress contest of a room, and how the server
+// reports the rise.
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/Money.h"
@@ -17,61 +18,62 @@ class Dress : public ScreenTest {
 protected:
     Dress() {
         PD::user.accid = "me";
-        PD::user.dressLv = 4, PD::user.dressVal = 400;
+        PD::user.dressLv = 4;
+        PD::user.dressVal = 400;
         for (const auto& key : {TM::UPDATE_FASHION_LEVEL, TM::UPDATE_REQ_FASHION})
-            AM::ELAdd(root, key, [this, key](const Event&) { heard.push_back(key); });
+            AM::ELAdd(root, key, [this, key](const Event&) { events.push_back(key); });
     }
 
-    static Json gain(int level, int64_t rank, int64_t before, const char* near = "[]") {
-        return {{"add_dress", 60},   {"dress_val", 540}, {"upgradeNeed", 600}, {"dress_lv", level},
-                {"ori_dress_lv", 4}, {"now_rank", rank}, {"ori_rank", before}, {"near_rank", Json::parse(near)}};
+    static Json gain(int level, int64_t rank, int64_t oldRank, const char* neighbours = "[]") {
+        return {{"add_dress", 60},   {"dress_val", 540}, {"upgradeNeed", 600},  {"dress_lv", level},
+                {"ori_dress_lv", 4}, {"now_rank", rank}, {"ori_rank", oldRank}, {"near_rank", Json::parse(neighbours)}};
     }
     void show(const Json& dressInfo) {
-        UpDressMg::showUpDress(dressInfo, {.callback = [this] { ++ended; }});
+        UpDressMg::showUpDress(dressInfo, {.callback = [this] { ++calls; }});
     }
     std::string popups() {
-        std::string all;
+        std::string result;
         for (const char* name : {"UpDressPanel", "UpLevel", "UpRank"})
-            all += there(name) ? name + std::string(" ") : "";
-        return all;
+            result += there(name) ? name + std::string(" ") : "";
+        return result;
     }
-    // The players from top to bottom; the own row with what it has won.
+    // Returns the names from top to bottom. A star marks the player's own row, which shows how many ranks it has risen.
     std::string rows() {
-        std::map<double, std::string, std::greater<>> byPlace;
+        std::map<double, std::string, std::greater<>> byHeight;
         for (int i = 1; i <= 5; ++i) {
             const std::string name = "row_" + std::to_string(i);
             auto row = root->find(name);
             if (row && row->visible())
-                byPlace[row->y()] = driver.text(name + "/name") + (driver.shown(name + "/rise") ? "* " : " ");
+                byHeight[row->y()] = driver.text(name + "/name") + (driver.shown(name + "/rise") ? "* " : " ");
         }
-        std::string all;
-        for (const auto& [y, name] : byPlace) all += name;
-        return all;
+        std::string result;
+        for (const auto& [y, name] : byHeight) result += name;
+        return result;
     }
 
-    std::vector<std::string> heard;
-    int ended = 0;
+    std::vector<std::string> events;
+    int calls = 0;
 };
-using Heard = std::vector<std::string>;
+using EventNames = std::vector<std::string>;
 }  // namespace
 
-TEST_F(Dress, WithoutAGainOnlyTheCallerGoesOn) {
+TEST_F(Dress, CallsBackAtOnceIfTheValueHasNotRisen) {
     for (const char* info : {"", "{}", "false", "[]", R"({"add_dress": 0, "dress_lv": 9, "dress_val": 900})",
                              R"({"add_dress": -5, "dress_lv": 2})"}) {
-        ended = 0;
+        calls = 0;
         show(Json::parse(info));
-        EXPECT_EQ(ended, 1) << info;
+        EXPECT_EQ(calls, 1) << info;
         EXPECT_EQ(popups(), "") << info;
     }
     EXPECT_EQ(PD::user.dressLv, 4);
-    EXPECT_EQ(heard, Heard{});
+    EXPECT_EQ(events, EventNames{});
     EXPECT_FALSE(house.takeSent("link guide_unlock_status"));
 }
 
-TEST_F(Dress, EachPopupFollowsTheLast) {
+TEST_F(Dress, ShowsThePopupsOneAfterTheOther) {
     struct Case {
         Json info;
-        double level, rank, end;  // when each comes; 0: never
+        double level, rank, end;  // seconds until each popup opens, or until the last has closed; 0: doesn't open
     };
     constexpr double kGain = 2.5, kLevel = 2.5, kRank = 2.5;
     for (const Case& c : {Case{gain(4, 9, 9), 0, 0, kGain},
@@ -79,11 +81,12 @@ TEST_F(Dress, EachPopupFollowsTheLast) {
                           {gain(4, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), 0, kGain, kGain + kRank},
                           {gain(5, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), kGain, kGain + kLevel,
                            kGain + kLevel + kRank}}) {
-        heard.clear(), ended = 0;
+        events.clear();
+        calls = 0;
         PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::Locked, {.notify = 0});
         show(c.info);
         EXPECT_EQ(PD::user.dressVal, 540);
-        EXPECT_EQ(heard, (Heard{TM::UPDATE_FASHION_LEVEL, TM::UPDATE_REQ_FASHION}));
+        EXPECT_EQ(events, (EventNames{TM::UPDATE_FASHION_LEVEL, TM::UPDATE_REQ_FASHION}));
         EXPECT_EQ(popups(), "UpDressPanel ");
         double now = 0;
         auto at = [&](double time) {
@@ -91,84 +94,85 @@ TEST_F(Dress, EachPopupFollowsTheLast) {
             now = time;
             return popups();
         };
-        constexpr double kBit = 0.1;
-        at(kGain - kBit);
+        constexpr double kMargin = 0.1;
+        at(kGain - kMargin);
         play("key back");
         EXPECT_EQ(popups(), "UpDressPanel ");
         if (c.level > 0) {
-            EXPECT_EQ(at(c.level + kBit), "UpLevel ");
+            EXPECT_EQ(at(c.level + kMargin), "UpLevel ");
         }
         if (c.rank > 0) {
-            EXPECT_EQ(at(c.rank + kBit), "UpRank ");
+            EXPECT_EQ(at(c.rank + kMargin), "UpRank ");
         }
-        at(c.end - kBit);
-        EXPECT_EQ(ended, 0);
+        at(c.end - kMargin);
+        EXPECT_EQ(calls, 0);
         EXPECT_FALSE(house.takeSent("link guide_unlock_status"));
-        at(c.end + kBit);
-        EXPECT_EQ(ended, 1);
+        at(c.end + kMargin);
+        EXPECT_EQ(calls, 1);
         EXPECT_EQ(popups(), "");
         EXPECT_TRUE(house.takeSent("link guide_unlock_status"));
     }
 }
 
-TEST_F(Dress, ATapGoesOnAtOnce) {
+TEST_F(Dress, ATapClosesAPopup) {
     show(gain(5, 8, 9));
     for (const char* popup : {"UpDressPanel ", "UpLevel ", "UpRank "}) {
-        driver.wait(0.5);  // a second tap
+        driver.wait(0.5);  // an earlier tap would be meant for the last popup
         EXPECT_EQ(popups(), popup);
-        EXPECT_EQ(ended, 0);
+        EXPECT_EQ(calls, 0);
         driver.tapAt({667, 375});
     }
     driver.wait(0.1);
-    EXPECT_EQ(ended, 1);
+    EXPECT_EQ(calls, 1);
 }
 
-TEST_F(Dress, ThePlayerClimbsOverThoseOvertaken) {
+TEST_F(Dress, MovesThePlayerPastOthersInTheRanking) {
     constexpr const char* kSix =
         R"([{"accid": "e", "rank": 7, "nickname": "e"}, {"accid": "a", "rank": 3, "nickname": "a"},
         {"accid": "me", "rank": 2, "nickname": "me"}, {"accid": "b", "rank": "4", "nickname": "b"},
         {"accid": "c", "rank": 5, "nickname": "c"}, {"accid": "d", "rank": 6, "nickname": "d"}])";
     struct Case {
-        int64_t before;
-        const char *near, *first, *last;
+        int64_t oldRank;
+        const char *neighbours, *firstRows, *lastRows;
     };
     for (const Case& c : {Case{3, kSix, "a me* b c d ", "me* a b c d "},
                           {5, kSix, "a b c me* d ", "me* a b c d "},
-                          {9, kSix, "a b c d me* ", "me* a b c d "},  // more won than there are rows
+                          {9, kSix, "a b c d me* ", "me* a b c d "},  // has passed more players than there are rows
                           {9, R"([{"accid": "a", "nickname": "a"}, {"accid": "b", "nickname": "b"}])", "a b ", "b a "},
                           {9, R"([{"accid": "me", "nickname": "me"}])", "me* ", "me* "},
                           {9, "false", "", ""}}) {
-        root->addChild(Panels::create("UpRank", gain(4, 2, c.before, c.near)));
-        EXPECT_EQ(rows(), c.first);
+        root->addChild(Panels::create("UpRank", gain(4, 2, c.oldRank, c.neighbours)));
+        EXPECT_EQ(rows(), c.firstRows);
         driver.wait(2.4);
-        EXPECT_EQ(rows(), c.last);
+        EXPECT_EQ(rows(), c.lastRows);
         EXPECT_TRUE(there("UpRank"));
         driver.wait(0.2);
         EXPECT_FALSE(there("UpRank"));
     }
 }
 
-// A reward that is shown later was booked when it came, and no older one takes its place then.
-TEST_F(Dress, IsBookedWhenTheRewardComes) {
+// Popups that open later must not store an older value again.
+TEST_F(Dress, StoresTheValueWhenTheRewardArrives) {
     auto first = UpDressMg::storeAndShowLater({{"add_dress", 5}, {"dress_val", 405}, {"dress_lv", 4}});
     auto second = UpDressMg::storeAndShowLater({{"add_dress", 5}, {"dress_val", 410}, {"dress_lv", 4}});
     EXPECT_EQ(PD::user.dressVal, 410);
-    second(), first();
+    second();
+    first();
     EXPECT_EQ(PD::user.dressVal, 410);
-    MainScene::status = MainScene::fight;  // none follows into a match
+    MainScene::status = MainScene::fight;  // the popups don't follow the player into a match
     MainScene::closeWindows();
     EXPECT_EQ(popups(), "");
 }
 
-// The arena waits for the end of the contest, which comes once, whatever the room's players are like.
-TEST_F(Dress, TheContestAlwaysEndsOnce) {
-    int told = 0;
+// The arena waits for the event `dbpRankFinish`, so it must come once, whatever the data of the players.
+TEST_F(Dress, ContestReportsItsEndOnce) {
+    int endEvents = 0;
     auto contest = [&](const char* players) {
-        told = 0;
+        endEvents = 0;
         PD::userList = Json::parse(players);
         Ref<BaseGame> panel = Panels::create("DbpRank");
         panel->setName("contest");
-        Events::listen(panel, "dbpRankFinish", [&](const Event&) { ++told; });
+        Events::listen(panel, "dbpRankFinish", [&](const Event&) { ++endEvents; });
         root->addChild(panel);
     };
     contest(
@@ -183,24 +187,24 @@ TEST_F(Dress, TheContestAlwaysEndsOnce) {
     EXPECT_EQ(root->find("rows")->children().size(), 6u);
     driver.wait(2.5);
     EXPECT_EQ(driver.text("contest/txt_nickname"), "刺猬抱抱");
-    EXPECT_EQ(told, 0);
+    EXPECT_EQ(endEvents, 0);
     driver.wait(3);
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(endEvents, 1);
     EXPECT_FALSE(there("contest"));
 
     contest("[]");
     driver.wait(0.2);
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(endEvents, 1);
 
     contest(R"([{"nickname": "a"}])");
     driver.wait(1);
-    Events::dispatch("dbpRankStop");  // the player has come back into the running match
+    Events::dispatch("dbpRankStop");  // the player has returned to the running match
     driver.wait(9);
-    EXPECT_EQ(told, 0);
+    EXPECT_EQ(endEvents, 0);
     EXPECT_FALSE(there("contest"));
 }
 
-TEST(DressServer, TellsOfEachNewSkinOnce) {
+TEST(DressServer, ReportsTheRiseThroughEachNewSkinOnce) {
     LocalServer server({});
     Json& account = server.account("1");
     account.ensure("user").set("dress_val", 1270);
@@ -208,12 +212,12 @@ TEST(DressServer, TellsOfEachNewSkinOnce) {
     EXPECT_FALSE(reward(call, {.gold = 1}).has("dressInfo"));
     giveSkin(account, 14);
     giveSkin(account, 14);
-    const Json told = reward(call, {.props = {{14, 1}}})["dressInfo"];
-    EXPECT_EQ(told["add_dress"], dressValueOf(14));
-    EXPECT_EQ(told["dress_val"], 1270 + dressValueOf(14));
-    EXPECT_EQ(told["ori_dress_lv"], 12);
-    EXPECT_EQ(told["dress_lv"], 13);
-    EXPECT_LT(told["now_rank"].integer(), told["ori_rank"].integer());
-    EXPECT_EQ(told["near_rank"][0]["accid"], "1");
+    const Json rise = reward(call, {.props = {{14, 1}}})["dressInfo"];
+    EXPECT_EQ(rise["add_dress"], dressValueOf(14));
+    EXPECT_EQ(rise["dress_val"], 1270 + dressValueOf(14));
+    EXPECT_EQ(rise["ori_dress_lv"], 12);
+    EXPECT_EQ(rise["dress_lv"], 13);
+    EXPECT_LT(rise["now_rank"].integer(), rise["ori_rank"].integer());
+    EXPECT_EQ(rise["near_rank"][0]["accid"], "1");
     EXPECT_FALSE(reward(call, {.gold = 1}).has("dressInfo"));
 }

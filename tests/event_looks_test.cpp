@@ -1,11 +1,12 @@
-// What the events show without words: prizes, how far one is, and what can be had now.
+// Tests the pictures and bars of the event screens: prizes, progress, and what the player can get now.
+
 #include "tests/looks.h"
 #include "tests/toast.h"
 
 namespace {
 using EventLooks = LookingTest;
 
-TEST_F(EventLooks, ThePassShowsWhatALevelBringsAndHowFarOneIs) {
+TEST_F(EventLooks, PassShowsRewardsAndProgress) {
     playAll({"account survival.played 2", "account endless.kills 3", "account bag.45015 900"});
     look({
         {R"(open PassPortPanel {"selIndex": 2})"},
@@ -56,7 +57,7 @@ TEST_F(EventLooks, ThePassShowsWhatALevelBringsAndHowFarOneIs) {
     });
 }
 
-TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
+TEST_F(EventLooks, DrawsShowPrizesAndWinnings) {
     playAll({"account hunt.value 7", R"(reply AD {"result": 0, "message": ""})"});
     look({
         {"open ManghePanel"},
@@ -69,7 +70,7 @@ TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
         {"wait for Button_confirm 10"},
         {"MangheAwardPanel/buttons", "prop_45002.png "},
         {"tap Button_confirm"},
-        {"ImageFreeChou", "kit/icon-video manghe/tag "},  // the next one is for an advert
+        {"ImageFreeChou", "kit/icon-video manghe/tag "},  // the next draw costs an ad
         {"tap ImageFreeChou"},
         {"wait for Button_confirm 10"},
         {"tap Button_confirm"},
@@ -145,7 +146,7 @@ TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
     });
 }
 
-TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
+TEST_F(EventLooks, FirstDaysAndLengthRewardsShowProgress) {
     playAll({"account endless.played 2", "account endless.best 900", "account history.days 3",
              "account dayTotals.endless.total 4200"});
     look({
@@ -161,7 +162,8 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
         {"card_2", "sevendays/sun sevendays/cloud itembg_5.png hall/money_2.png "},
         {"wait 1"},
     });
-    EXPECT_GT(driver.node("way_1")->width(), driver.node("way_2")->width() + 300);  // a third of its band
+    // A third of the first band is filled.
+    EXPECT_GT(driver.node("way_1")->width(), driver.node("way_2")->width() + 300);
     look({
         {"tap tab_4"},
         {"Day7HappyPanel/left", "* title_select_4.png kit/lock "},
@@ -169,7 +171,7 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
         {R"(open Day7HappyPanel {"popupId": 2})"},
         {"Day7HappyPanel/friends", "day7Happy/day7_bg_2.jpg "},
     });
-    EXPECT_GT(driver.node("way_1")->width(), driver.node("way_2")->width() + 300);  // who comes back sees it, too
+    EXPECT_GT(driver.node("way_1")->width(), driver.node("way_2")->width() + 300);  // a returning player sees the same
     look({
         {"tap Day7HappyPanel/btn_close"},
 
@@ -211,7 +213,7 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
     });
 }
 
-TEST_F(EventLooks, TheCarnivalAndTheDivinationHouseShowPricesAndPrizes) {
+TEST_F(EventLooks, CarnivalAndDivinationHouseShowPricesAndPrizes) {
     playAll({R"(clock "2026-12-10 10:00:00")", "wait 1", "account bag.45005 15", "account bag.45006 60",
              "account bag.45007 40", "account divination.today.endless 1"});
     look({
@@ -275,7 +277,7 @@ TEST_F(EventLooks, TheCarnivalAndTheDivinationHouseShowPricesAndPrizes) {
     });
 }
 
-TEST_F(EventLooks, TheFestivalShowsItsNightsAndPieces) {
+TEST_F(EventLooks, FestivalShowsItsNightsAndPieces) {
     playAll({R"(clock "2026-09-14 10:00:00")", "wait 1", "account bag.1232 26", "account festival.ahead 7",
              "account skins.owned [1,2,3]", "account endless.played 30"});
     look({
@@ -296,7 +298,7 @@ TEST_F(EventLooks, TheFestivalShowsItsNightsAndPieces) {
         {"cell_0", "festival/cloud-* itembg_2.png skin_head_5.png anomaly2.png *"},
         {"tap MoonActivityPanel/btn_close"},
         {"account bag.1232 30"},
-        {"open MoonActivityPanel"},  // a skin can be made on each night that has come
+        {"open MoonActivityPanel"},  // the dot: a skin can be made on each night that is open
         {"nights/night_4", "festival/night-4 kit/dot "},
         {"nights/night_5", "festival/locked "},
         {"nights/night_6", "festival/locked "},

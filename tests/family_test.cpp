@@ -524,7 +524,7 @@ TEST_F(Families, WhoIsSentAwayLosesNothing) {
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
     addScore(server.account("100002"), "activity", 1180, now);
     play("100002", 500, 1);
-    const auto boxes = [this](Visitor& who) { return ask(who, FAMILY_ACT_BOX_STATUS)["activations"].apart(); };
+    const auto boxes = [this](Visitor& who) { return ask(who, FAMILY_ACT_BOX_STATUS)["activations"]; };
     const Json open = boxes(guest)[0]["items"];
     EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "");
     EXPECT_EQ(column(boxes(guest), "status"), "2 3 0 0 0");
@@ -697,7 +697,7 @@ TEST_F(Families, AnAdvertBeforeTheClaimOrAfterItCostsNoReward) {
     server.account("100001").ensure("familyTasks") = Json::object();
     ask(head, TASK_LIST, {{"taskType", 1}});
     server.account("100001").ensure("familyTasks").ensure("day").set("matches", 3);
-    auto task = [this] { return ask(head, TASK_LIST, {{"taskType", 1}})["tasks"][0].apart(); };
+    auto task = [this] { return ask(head, TASK_LIST, {{"taskType", 1}})["tasks"][0]; };
     ASSERT_EQ(task()["status"], 2);
     const auto coins = [](const char* prize) { return Economy::goods(prize).props[0].num; };
     const int64_t both = coins("family.task.day") + coins("family.advert.day"),
@@ -749,7 +749,7 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     server.account("100003")
         .set("familyId", id)
         .ensure("family")
-        .set("season", server.account("100001")["family"]["season"].apart());
+        .set("season", server.account("100001")["family"]["season"]);
     const Json elsewhere = Json(server.account("100001")["family"]["season"]).set("family", "1");
     now = link("100001", "familySession")["data"]["endTime"].integer() * 1000 + kHour;
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});  // too late for the last season

@@ -331,9 +331,8 @@ TEST_F(Features, NothingIsHadForNothing) {
         account().ensure("events").ensure("11").ensure("props").set("101", each);
     };
     const auto owned = [&] {
-        Json all = Json::list({account()["wallet"], account()["bag"], account()["farm"]["foodValue"],
-                               account()["events"]["11"]["props"]});
-        return all.apart();
+        return Json::list({account()["wallet"], account()["bag"], account()["farm"]["foodValue"],
+                           account()["events"]["11"]["props"]});
     };
     const auto paid = [](const Json& before, const Json& after) {
         bool less = before[2].integer() > after[2].integer();
@@ -346,18 +345,18 @@ TEST_F(Features, NothingIsHadForNothing) {
         now += 1000;
         ask("treasure_chest_lottery_page");
         purse(0);
-        const Json poor = owned(), skins = account()["skins"].apart();
+        const Json poor = owned(), skins = account()["skins"];
         EXPECT_NE(ask(row.link, row.params)["code"], 0);
         EXPECT_EQ(owned(), poor);
         EXPECT_EQ(account()["skins"], skins);
         purse(100'000);
-        const Json rich = owned(), whole = account().apart();
+        const Json rich = owned(), whole = account();
         EXPECT_EQ(ask(row.link, row.params)["code"], 0);
         const Json after = owned();
         EXPECT_TRUE(paid(rich, after));
         if (row.draws) continue;
         for (const int missing : {1, 0}) {  // who has just enough gets it, too
-            account() = whole.apart();
+            account() = whole;
             purse(0);
             const auto leave = [&](Json& place, const Json& had, const Json& left) {
                 for (const auto& [what, num] : had.members())

@@ -1,4 +1,4 @@
-// The guides of new players, from the first login to the hall.
+// Tests the guides of new players: the tutorial match and the guide of the black-hole mode.
 #include "engine/scene/Stage.h"
 #include "native/arena/ArenaView.h"
 #include "native/NativeLayer.h"
@@ -18,28 +18,29 @@ protected:
         ASSERT_TRUE(driver.waitFor("Panel_1", 30)) << driver.why();
         EXPECT_EQ(house.state(), "fight");
     }
-    // What the arena and analytics were told of the guide, in order: "12006 -1", "1200622 show".
-    std::vector<std::string> told() {
-        std::vector<std::string> all;
+    // Returns what the game has sent about the guide, in order: "12006 -1" to the arena (`guideNextStep`), "1200622
+    // show" to analytics.
+    std::vector<std::string> guideReports() {
+        std::vector<std::string> reports;
         for (const std::string& line : house.sent()) {
-            if (line.starts_with("native 12006")) all.push_back(line.substr(7));
-            if (line.starts_with("dot 12006")) all.push_back(line.substr(4));
+            if (line.starts_with("native 12006")) reports.push_back(line.substr(7));
+            if (line.starts_with("dot 12006")) reports.push_back(line.substr(4));
         }
-        return all;
+        return reports;
     }
 };
 using Lines = std::vector<std::string>;
 }  // namespace
 
-TEST_F(Guide, ANewPlayerLearnsAllAndArrivesInTheHallWithTheReward) {
+TEST_F(Guide, LeadsToTheHallWithANewSkin) {
     firstLogin();
-    playAll({"tap 667,375", "wait 0.3", "native done", "wait 1.2"});  // before its hint has come up
+    playAll({"tap 667,375", "wait 0.3", "native done", "wait 1.2"});  // before the hint has appeared
     EXPECT_TRUE(driver.shown("Text_tip"));
     EXPECT_FALSE(driver.shown("Panel_2"));
     playAll({"wait for Panel_3", "native done", "wait for Panel_4", "native done", "wait for FuhuoPanel 15", "wait 0.5",
              "tap btn_revive", "wait for Panel_5", "native done", "wait for Button_get"});
     EXPECT_FALSE(driver.shown("Image_commonTipBg"));
-    EXPECT_EQ(told(),
+    EXPECT_EQ(guideReports(),
               (Lines{"1200601 show", "1200601 click", "12006", "1200602 show", "12006", "1200603 show", "12006",
                      "1200604 show", "12006", "1200607 show", "1200607 click", "1200605 show", "1200606 show"}));
     EXPECT_EQ(driver.text("Text_name"), "彩虹独角");
@@ -51,8 +52,8 @@ TEST_F(Guide, ANewPlayerLearnsAllAndArrivesInTheHallWithTheReward) {
     EXPECT_EQ(account()["user"]["is_new"], false);
 }
 
-// First the hall with the new snake, then what the skin is worth.
-TEST_F(Guide, ANewPlayerSeesTheHallBeforeItsWindows) {
+// First the hall with the new snake, then the popup about the skin's dress value.
+TEST_F(Guide, ShowsTheHallBeforeItsPopups) {
     firstLogin();
     onNativeEvent(TM::NativeEventKey::playerGuide, R"({"step":5})");
     playAll({"wait for Button_get", "tap Button_get", "expect state hall"});
@@ -64,44 +65,44 @@ TEST_F(Guide, ANewPlayerSeesTheHallBeforeItsWindows) {
     playAll({"wait for UpDressPanel 0.5", "wait 10", "tap btn_bag", "wait for backPackPanel"});
 }
 
-// The match stands still while the first words are read, while the game asks, and behind the end.
-TEST_F(Guide, SkippingAsksFirst) {
+// The match is paused during the first hint, during the question, and behind the end screen.
+TEST_F(Guide, AsksBeforeItSkips) {
     firstLogin();
     const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
-    auto moves = [&] {
+    auto isRunning = [&] {
         const int64_t before = match.world().ticks();
         driver.wait(1);
         return match.world().ticks() > before;
     };
-    EXPECT_FALSE(moves());
+    EXPECT_FALSE(isRunning());
     playAll({"tap 667,375", "wait for Button_jumpOver", "native done", "wait for Panel_3", "native done",
              "wait for Panel_4"});
-    told();
-    playAll({"tap Button_jumpOver", "key back"});  // too soon: it was meant for the match
-    EXPECT_FALSE(moves());
+    guideReports();
+    playAll({"tap Button_jumpOver", "key back"});  // ignored: so soon after the tap, the key was meant for the match
+    EXPECT_FALSE(isRunning());
     playAll({"key back", "wait 0.1"});
-    EXPECT_EQ(told(), (Lines{"12006 -1", "1200622 show", "1200622 close", "12006 -2"}));
-    EXPECT_TRUE(moves());
+    EXPECT_EQ(guideReports(), (Lines{"12006 -1", "1200622 show", "1200622 close", "12006 -2"}));
+    EXPECT_TRUE(isRunning());
     playAll({"tap Button_jumpOver", "tap GuideJumpOverPanel/Button_jumpOver"});
-    EXPECT_EQ(told(), (Lines{"12006 -1", "1200622 show", "1200622 click", "12006 -2", "12006 5"}));
-    EXPECT_FALSE(moves());
+    EXPECT_EQ(guideReports(), (Lines{"12006 -1", "1200622 show", "1200622 click", "12006 -2", "12006 5"}));
+    EXPECT_FALSE(isRunning());
     playAll({"wait for Button_get", "tap Button_get", "expect state hall"});
 }
 
-TEST_F(Guide, AFallIsExplained) {
+TEST_F(Guide, ExplainsWhyTheSnakeDied) {
     firstLogin();
-    for (const auto& [fall, words] :
+    for (const auto& [death, expected] :
          {std::pair{R"({"isSelf": true, "length": 80})", "text_own 你撞到了边界"},
           {R"({"isSelf": false, "name": "阿呆", "length": 80})", "row_killer 被 阿呆 击败了"}}) {
-        onNativeEvent(TM::NativeEventKey::guideFuhuo, fall);
+        onNativeEvent(TM::NativeEventKey::guideFuhuo, death);
         playAll({"wait for FuhuoPanel 5"});
-        EXPECT_EQ(play(std::string("expect text ") + words), "");
+        EXPECT_EQ(play(std::string("expect text ") + expected), "");
         playAll({"wait 0.5", "tap btn_revive", "expect no FuhuoPanel"});
     }
 }
 
-// The last hint leaves by itself after five seconds, but not into the end screen.
-TEST_F(Guide, NoHintCoversTheEnd) {
+// The last hint disappears after five seconds, or when the end screen opens.
+TEST_F(Guide, HidesTheLastHintBehindTheEndScreen) {
     firstLogin();
     auto report = [&](const char* step) { onNativeEvent(TM::NativeEventKey::playerGuide, step); };
     report(R"({"step":4})");
@@ -113,8 +114,9 @@ TEST_F(Guide, NoHintCoversTheEnd) {
     EXPECT_FALSE(driver.shown("Image_commonTipBg"));
 }
 
-// The server's refusal is no dead end, and the reward is booked once. Who has its skin already gains no dress value by it.
-TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
+// If the request for the reward fails, the player can try again. The reward is credited once. The player already has
+// its skin, so the dress value doesn't rise.
+TEST_F(Guide, RewardsTheBlackHoleGuideOnce) {
     change([&](Json& account) {
         account.ensure("locks").set("27", int(PD::funcLockStateEnums::FirstIn)).set("21", 0);
         account.ensure("skins").ensure("owned").push(17);
@@ -133,23 +135,23 @@ TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::FuncGetSkin), 0) << "the first skin is yet to come";
 }
 
-// Also for who steers by the mouse alone, and touches nothing.
-TEST_F(Guide, WhoDoesNotSkipTheBlackHoleGuidePlaysOn) {
+// Also with the mouse alone, without a touch.
+TEST_F(Guide, ContinuesTheBlackHoleGuideUnlessItIsSkipped) {
     change([&](Json& account) { account.ensure("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"wait 1", "tap modeSc", "wait for btn_skip 20", "wait 1"});
-    told();
+    guideReports();
     playAll({"tap btn_skip", "wait 1"});
     const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
-    const int64_t stood = match.world().ticks();
+    const int64_t pausedAt = match.world().ticks();
     playAll({"wait 1"});
-    EXPECT_EQ(match.world().ticks(), stood);
+    EXPECT_EQ(match.world().ticks(), pausedAt);
     playAll({"tap Button_goon", "wait 1"});
-    EXPECT_GT(match.world().ticks(), stood);
-    EXPECT_EQ(told(), (Lines{"1200620 show", "1200620 close"}));  // and the arena heard nothing
+    EXPECT_GT(match.world().ticks(), pausedAt);
+    EXPECT_EQ(guideReports(), (Lines{"1200620 show", "1200620 close"}));  // nothing was sent to the arena
     playAll({"tap btn_skip", "wait 1"});
-    const int64_t stands = match.world().ticks();
+    const int64_t pausedAgainAt = match.world().ticks();
     playAll({"tap Button_jumpOver", "wait 1"});
-    EXPECT_EQ(match.world().ticks(), stands);
+    EXPECT_EQ(match.world().ticks(), pausedAgainAt);
 }

@@ -24,7 +24,7 @@ struct PlayedGame {
     // What the server keeps of who plays, as of now, and how to change it.
     Json account() {
         Json held;
-        change([&](Json& record) { held = record.apart(); });
+        change([&](Json& record) { held = record; });
         return held;
     }
     void change(const std::function<void(Json&)>& how) {

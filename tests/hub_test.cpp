@@ -1,4 +1,4 @@
-// The app-wide hub: what the servers say of themselves, whatever screen is open.
+// What the game does with messages that can come at any time, whatever screen is open: errors, login replies, switches.
 
 #include <gmock/gmock.h>
 
@@ -23,25 +23,27 @@
 using testing::HasSubstr;
 
 namespace {
+constexpr int kSomeMessage = 1234;
+
 class Hub : public LoggedIn {
 protected:
-    void complain(int code, const std::string& info = "") {
-        tell(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", 1234}});
+    void sendError(int code, const std::string& info = "") {
+        tell(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", kSomeMessage}});
     }
-    std::string told() {
+    std::string shownDialog() {
         for (const char* panel : {"DialogPanel", "GroupTipPanel", "TipPanel"}) {
             if (driver.shown(panel)) return std::string(panel) + " " + driver.text(panel);
         }
         return "";
     }
-    bool playsOn() {
+    bool isBackInHall() {
         return driver.waitUntil([&] { return house.state() == "hall" && connected() && !overlay(); }, 20);
     }
 };
 
-// --- Complaints
+// --- Errors
 
-TEST_F(Hub, EveryComplaintLeavesAWayOn) {
+TEST_F(Hub, EveryErrorLeadsBackToTheHall) {
     enum After { stays, hall, logsIn };
     struct Case {
         int code;
@@ -75,71 +77,71 @@ TEST_F(Hub, EveryComplaintLeavesAWayOn) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.code);
         PD::user.roomId = 0;
-        complain(c.code, "说明");
-        EXPECT_TRUE(App::matchesPattern(c.shown, told())) << told();
-        EXPECT_EQ(MainAssist::getRequestError(1234), "说明");
+        sendError(c.code, "说明");
+        EXPECT_TRUE(App::matchesPattern(c.shown, shownDialog())) << shownDialog();
+        EXPECT_EQ(MainAssist::getRequestError(kSomeMessage), "说明");
         if (c.after != stays) driver.tap("btn_qd");
         EXPECT_EQ(driver.waitUntil([&] { return house.state() == "login"; }, 1), c.after == logsIn);
-        EXPECT_TRUE(playsOn());
+        EXPECT_TRUE(isBackInHall());
         driver.wait(5);
-        EXPECT_EQ(told(), "");
+        EXPECT_EQ(shownDialog(), "");
     }
 }
 
-TEST_F(Hub, ComplaintsInAMatchOrDuringTheLogin) {
+TEST_F(Hub, ErrorsInAMatchOrDuringTheLoginLeadToTheHall) {
     MainScene::gotoScene(MainScene::fight);
-    complain(12);
-    EXPECT_EQ(told(), "");
+    sendError(12);
+    EXPECT_EQ(shownDialog(), "");
     PD::setRoomID(9);
-    complain(7);
+    sendError(7);
     EXPECT_EQ(PD::user.roomId, 0);
     EXPECT_TRUE(driver.tap("btn_qd"));
-    EXPECT_TRUE(playsOn());
+    EXPECT_TRUE(isBackInHall());
 
     for (int code : {-2, 1, 19}) {
         SCOPED_TRACE(code);
         MainScene::gotoScene(MainScene::login);
         EXPECT_TRUE(driver.waitUntil([&] { return SocketClient::checkSocket(); }));
-        complain(code);
+        sendError(code);
         driver.wait(1);
         EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
-        EXPECT_TRUE(playsOn());
+        EXPECT_TRUE(isBackInHall());
     }
 }
 
-TEST_F(Hub, ALogoutThatIsCalledOffLeadsToTheLoginAllTheSame) {
+TEST_F(Hub, FailedLogoutStillLeadsToTheLogin) {
     for (const char* state : {"hall", "login"}) {
         SCOPED_TRACE(state);
         if (state != house.state()) MainScene::gotoScene(MainScene::login);
         EXPECT_TRUE(driver.waitUntil([&] { return SocketClient::checkSocket(); }));
         house.script("logout", {.action = ServerScript::Action::fail});
-        complain(-2);
+        sendError(-2);
         driver.wait(1);
         EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
         driver.wait(20);
-        EXPECT_TRUE(playsOn());
+        EXPECT_TRUE(isBackInHall());
     }
 }
 
-TEST_F(Hub, AnExpiredLoginIsToldOnce) {
-    complain(1, "过期");
-    complain(1, "过期");
+TEST_F(Hub, ShowsAnExpiredLoginOnce) {
+    sendError(1, "过期");
+    sendError(1, "过期");
     EXPECT_TRUE(DialogMg::isDialog);
     EXPECT_FALSE(driver.shown("DialogPanel#2"));
-    MainScene::gotoScene(MainScene::skip);  // the answer counts there, too
+    MainScene::gotoScene(MainScene::skip);  // the dialog works in this state, too
     EXPECT_TRUE(driver.tap("btn_qd"));
     EXPECT_FALSE(DialogMg::isDialog);
-    EXPECT_TRUE(playsOn());
-    complain(1, "过期");
+    EXPECT_TRUE(isBackInHall());
+    sendError(1, "过期");
     EXPECT_TRUE(driver.shown("DialogPanel"));
 }
 
-TEST_F(Hub, WindowsGoWithTheirPlace) {
-    std::string heard;
+TEST_F(Hub, ChangeOfStateClosesWindows) {
+    std::string calls;
     Ref<BaseGame> question = make<BaseGame>();
-    question->whenDecided([&](const Json& decision) { heard += decision.exists() ? "yes" : "nothing"; });
+    question->whenDecided([&](const Json& decision) { calls += decision.exists() ? "yes" : "nothing"; });
     MainScene::root()->addChild(question);
-    DialogMg::showDialog("gone", {.func = [&] { heard += "func"; }});
+    DialogMg::showDialog("gone", {.func = [&] { calls += "func"; }});
     DialogMg::showDialog("stays", {.showType = DialogMg::okOnly, .anyState = true});
     DialogMg::showDialog("", {.showType = DialogMg::network});
     AM::openUserInfoPanel("friend");
@@ -147,38 +149,40 @@ TEST_F(Hub, WindowsGoWithTheirPlace) {
     TipMg::showTip("line");
     driver.wait(0.5);
     MainScene::gotoScene(MainScene::mini);
-    EXPECT_EQ(heard, "nothing");
+    EXPECT_EQ(calls, "nothing");
     EXPECT_FALSE(driver.shown("UserInfoPanel") || driver.shown("rewardPanel3") || driver.shown("DialogPanel#3"));
     EXPECT_TRUE(driver.shown("DialogPanel#2") && driver.shown("TipPanel"));
 }
 
-TEST_F(Hub, AnErrorIsKeptUntilTheNextReply) {
-    std::string during;
-    Events::listen(MainScene::root(), TM::getID(1234),
-                   [&](const Event&) { during = MainAssist::getRequestError(1234); });
-    complain(400, "first");
-    complain(1236, "second");
-    tell(1234, Json::object());
-    EXPECT_EQ(during, "second");
-    EXPECT_EQ(MainAssist::getRequestError(1234), "");
+TEST_F(Hub, KeepsAnErrorUntilTheNextReply) {
+    std::string errorDuringReply;
+    Events::listen(MainScene::root(), TM::getID(kSomeMessage),
+                   [&](const Event&) { errorDuringReply = MainAssist::getRequestError(kSomeMessage); });
+    sendError(400, "first");
+    sendError(1236, "second");
+    tell(kSomeMessage, Json::object());
+    EXPECT_EQ(errorDuringReply, "second");
+    EXPECT_EQ(MainAssist::getRequestError(kSomeMessage), "");
 }
 
-TEST_F(Hub, AnAdvertInAMatchIsKnownToTheServer) {
-    Json seen;
-    Events::listen(MainScene::root(), TM::UPDATE_FHADV, [&](const Event& event) { seen = event.value; });
-    complain(0, "1113");
-    EXPECT_EQ(sent()["native 12007"], 0);
-    complain(0, "1301");
+TEST_F(Hub, SyncsFramesAfterAnAdInAMatch) {
+    const std::string syncFrames = "native " + std::to_string(NativeCommand::syncFrameIndex);
+    constexpr const char *kAdWatched = "1301", *kRevived = "1113";
+    Json adEvent;
+    Events::listen(MainScene::root(), TM::UPDATE_FHADV, [&](const Event& event) { adEvent = event.value; });
+    sendError(0, kRevived);
+    EXPECT_EQ(sent()[syncFrames], 0);
+    sendError(0, kAdWatched);
     EXPECT_TRUE(PM.inAdState);
-    EXPECT_EQ(seen["info"].text(), "1301");
-    complain(0, "1113");
+    EXPECT_EQ(adEvent["info"].text(), kAdWatched);
+    sendError(0, kRevived);
     EXPECT_FALSE(PM.inAdState);
-    EXPECT_EQ(sent()["native 12007"], 1);
+    EXPECT_EQ(sent()[syncFrames], 1);
 }
 
 // --- The login reply
 
-TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
+TEST_F(Hub, LoginOpensTheHallOrTheFirstMatch) {
     struct Case {
         const char* what;
         const char* user;
@@ -206,16 +210,16 @@ TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
     }
 }
 
-TEST_F(Hub, AGarbledLoginReplyIsTriedAgain) {
+TEST_F(Hub, ReconnectsAfterAMalformedLoginReply) {
     house.runOnServer([](LocalServer& server) {
         server.pushBytes(Channel::game, Messages::LoginIn, int(Messages::BodyKind::json), "{\"roomId\":");
     });
     driver.wait(0.5);
     EXPECT_FALSE(SocketClient::checkSocket());
-    EXPECT_TRUE(playsOn());
+    EXPECT_TRUE(isBackInHall());
 }
 
-TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
+TEST_F(Hub, ReconnectResumesAMatch) {
     struct Case {
         const char* reply;
         const char* state;
@@ -232,7 +236,7 @@ TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
         PM.intoGroup = true;
         PD::setTeamInfo("somebody");
         tell(Messages::LoginIn, Json::parse(c.reply));
-        driver.wait(0.2);  // the black hole's lobby leads on
+        driver.wait(0.2);  // the black-hole lobby opens the match
         EXPECT_EQ(house.state(), c.state);
         EXPECT_EQ(PM.fightMode, c.mode);
         EXPECT_FALSE(PM.intoGroup || PD::teamInfo.isInTeam);
@@ -240,11 +244,12 @@ TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
     EXPECT_EQ(PD::user.teamTotalMatchTimes, 12);
 }
 
-TEST_F(Hub, AGongAnnouncesItsOwner) {
+TEST_F(Hub, GongAnnouncesItsOwnerAtLogin) {
     struct Case {
         User::Gong gong;
         int times;
     };
+    const std::string notice = "game " + std::to_string(Messages::SendSysMsg);
     for (const Case& c :
          {Case{{.id = 3, .show = true}, 1}, {{.id = 3, .show = false}, 0}, {{.id = 0, .show = true}, 0}}) {
         MainScene::status = MainScene::login;  // as if the login had just ended
@@ -252,14 +257,14 @@ TEST_F(Hub, AGongAnnouncesItsOwner) {
         sent();
         house.runOnServer([](LocalServer& server) { server.pushToAll(Messages::LoginIn, {{"roomId", 0}}); });
         driver.wait(0.5);
-        EXPECT_EQ(sent()["game 1302"], c.times) << c.gong.id;
+        EXPECT_EQ(sent()[notice], c.times) << c.gong.id;
         EXPECT_EQ(house.state(), "hall");
     }
 }
 
 // --- Time
 
-TEST_F(Hub, TimeInTheBackgroundRunsOut) {
+TEST_F(Hub, VipAndGiftsExpireInTheBackground) {
     PD::bagGiftData.clear();
     for (int left : {100, 20, -1}) PD::bagGiftData.push_back({{"endTime", PD::deadlineIn(left)}});
     MainAssist::checkBagGiftLeftTime();
@@ -277,14 +282,14 @@ TEST_F(Hub, TimeInTheBackgroundRunsOut) {
 
 // --- Switches
 
-TEST_F(Hub, SwitchesCountByTheirOwnRules) {
+TEST_F(Hub, AppliesSwitches) {
     struct Case {
         const char* reply;
         std::function<Json()> value;
         Json expected;
     };
     const auto share = [] { return Json(PD::shareOpen); };
-    const auto box = [] { return Json(PD::newUserBagOpen); };
+    const auto newcomerPacks = [] { return Json(PD::newUserBagOpen); };
     const auto invite = [] { return Json(PM.inviteShowYunkong); };
     const auto popup = [] { return Json(PD::user.realName_popup.value_or(-9)); };
     const auto ai = [] { return Json::list({PM.new_AI, PM.divide_ratio}); };
@@ -292,13 +297,13 @@ TEST_F(Hub, SwitchesCountByTheirOwnRules) {
     const auto track = [] { return Json(PM.tracking.trackingAuthorizedStatus); };
     const Case cases[] = {
         {R"({"share_info":{"close_status":1}})", share, false},
-        {R"({"share_info":{}})", share, false},  // absent: as it was
+        {R"({"share_info":{}})", share, false},  // no value: stays as it was
         {R"({})", share, false},
         {R"({"share_info":{"close_status":0}})", share, true},
-        {R"({"share_info":{"close_status":"0"}})", share, false},  // the number alone counts
-        {R"({"new_user_bag_switch":{"button_show":"1"}})", box, true},
-        {R"({"new_user_bag_switch":null})", box, true},
-        {R"({"new_user_bag_switch":{"button_show":true}})", box, false},
+        {R"({"share_info":{"close_status":"0"}})", share, false},  // only the number counts, not the text
+        {R"({"new_user_bag_switch":{"button_show":"1"}})", newcomerPacks, true},
+        {R"({"new_user_bag_switch":null})", newcomerPacks, true},
+        {R"({"new_user_bag_switch":{"button_show":true}})", newcomerPacks, false},
         {R"({"invite_activity":{"show":"1"}})", invite, true},
         {R"({"invite_activity":{"show":1}})", invite, false},
         {R"({"invite_activity":{"show":"1"}})", invite, true},
@@ -323,27 +328,27 @@ TEST_F(Hub, SwitchesCountByTheirOwnRules) {
     EXPECT_TRUE(PM.tracking.audit_trackingAuthorizedStatus);
 }
 
-TEST_F(Hub, SwitchesAreAskedForUntilTheyCome) {
+TEST_F(Hub, RequestsSwitchesUntilTheyCome) {
     for (const char* nothing : {"", "{\"share", R"({"code":-1,"message":"没有网络"})"}) {
         sent();
         Events::dispatch(TM::UPDATE_CLOUD, nothing);
-        Events::dispatch(TM::UPDATE_CLOUD, nothing);  // another login was tried meanwhile
+        Events::dispatch(TM::UPDATE_CLOUD, nothing);  // as after a second attempt to log in
         Events::dispatch(TM::UPDATE_BIGFIGHTBASICCONF, nothing);
         driver.wait(2.9);
         EXPECT_EQ(sent()["link cloudControlSwitch"], 0) << nothing;
         driver.wait(0.3);
-        auto asked = sent();
-        EXPECT_EQ(asked["link cloudControlSwitch"], 1);
-        EXPECT_EQ(asked["link big_fight_basicConf"], 1);
+        auto requests = sent();
+        EXPECT_EQ(requests["link cloudControlSwitch"], 1);
+        EXPECT_EQ(requests["link big_fight_basicConf"], 1);
     }
     PD::big_fight.clear();
-    playAll({"open ScuffleDifficultyPanel", "wait 1"});  // the melee's rules come while the player looks at it
+    playAll({"open ScuffleDifficultyPanel", "wait 1"});  // the melee's rules come while its screen is open
     Events::dispatch(TM::UPDATE_BIGFIGHTBASICCONF, R"({"code":0,"data":[{"gear":2,"target":73}]})");
     EXPECT_EQ(PD::big_fight.at(2).target, 73);
     EXPECT_EQ(play("expect text ScuffleDifficultyPanel *73*"), "");
 }
 
-TEST_F(Hub, AccountsAreSplitBetweenOldAndNewOpponents) {
+TEST_F(Hub, SplitsAccountsBetweenOldAndNewComputerPlayers) {
     struct Case {
         Json version;
         double ratio;
@@ -352,7 +357,7 @@ TEST_F(Hub, AccountsAreSplitBetweenOldAndNewOpponents) {
     };
     for (const Case& c : {Case{"0", 100, "2", false},
                           {"2", 0, "2", true},
-                          {0, 100, "2", true},  // the number is no "0"
+                          {0, 100, "2", true},  // the number isn't the text "0"
                           {"1", 50, "106", true},
                           {"1", 50, "107", false},
                           {"1", 55, "107", true},
@@ -369,21 +374,21 @@ TEST_F(Hub, AccountsAreSplitBetweenOldAndNewOpponents) {
 
 // --- Modules and services
 
-TEST_F(Hub, AServiceThatFailsLeavesTheOthers) {
-    static int asked = 0, heard = 0;
+TEST_F(Hub, StartsTheOtherServicesIfOneFails) {
+    static int attempts = 0, starts = 0;
     MainAssist::Service broken("0", [] {
-        if (++asked == 1) throw std::runtime_error("not today");
+        if (++attempts == 1) throw std::runtime_error("not today");
     });
-    MainAssist::Service sound("1", [] { ++heard; });
+    MainAssist::Service working("1", [] { ++starts; });
     MainAssist::listenMsg();
-    EXPECT_EQ(asked, 1);
-    EXPECT_EQ(heard, 1);
+    EXPECT_EQ(attempts, 1);
+    EXPECT_EQ(starts, 1);
 }
 
-class SomeWindow : public BaseGame {};
+class TestWindow : public BaseGame {};
 
-TEST_F(Hub, TheServerOpensPanelsByTheirNumber) {
-    Panels::Entry entry("HubTestWindow", [](const Json&) { return make<SomeWindow>(); });
+TEST_F(Hub, OpensPanelsByTheirModuleNumber) {
+    Panels::Entry entry("HubTestWindow", [](const Json&) { return make<TestWindow>(); });
     EXPECT_TRUE(ModuleMgr::isAddPanelModule(ModuleId::MainHall).open);
     EXPECT_FALSE(ModuleMgr::isAddPanelModule(77).open);
     ModuleMgr::tryOpenModule(77, "a");
@@ -398,28 +403,28 @@ TEST_F(Hub, TheServerOpensPanelsByTheirNumber) {
     EXPECT_FALSE(driver.shown("HubTestWindow#3"));
 }
 
-// --- Bad input
+// --- Malformed messages
 
-TEST_F(Hub, GarbledMessagesChangeNothing) {
-    const std::vector<int> heard{Messages::HeartBeat,
-                                 Messages::SYSTEM_ERROR,
-                                 Messages::JoinTeam,
-                                 Messages::LeaveTeam,
-                                 Messages::Invitation,
-                                 Messages::BeInvitation,
-                                 Messages::InvitedOperation,
-                                 Messages::Kickout,
-                                 Messages::UpdateTeamUserState,
-                                 Messages::SendSysMsg,
-                                 Messages::GetDataInfo,
-                                 Messages::CrossLogin,
-                                 Messages::JoinChatChannel,
-                                 Messages::GetChatMsg,
-                                 Messages::OnlineStatus,
-                                 Messages::ERRORMSG,
-                                 Messages::ChatHeartbeat,
-                                 Messages::LoginInChat,
-                                 Messages::GAME_PUSH_INVENTORY_CHG};
+TEST_F(Hub, IgnoresMalformedMessages) {
+    const std::vector<int> messages{Messages::HeartBeat,
+                                    Messages::SYSTEM_ERROR,
+                                    Messages::JoinTeam,
+                                    Messages::LeaveTeam,
+                                    Messages::Invitation,
+                                    Messages::BeInvitation,
+                                    Messages::InvitedOperation,
+                                    Messages::Kickout,
+                                    Messages::UpdateTeamUserState,
+                                    Messages::SendSysMsg,
+                                    Messages::GetDataInfo,
+                                    Messages::CrossLogin,
+                                    Messages::JoinChatChannel,
+                                    Messages::GetChatMsg,
+                                    Messages::OnlineStatus,
+                                    Messages::ERRORMSG,
+                                    Messages::ChatHeartbeat,
+                                    Messages::LoginInChat,
+                                    Messages::GAME_PUSH_INVENTORY_CHG};
     const std::vector<std::string> bodies{
         "",
         "{",
@@ -440,7 +445,7 @@ TEST_F(Hub, GarbledMessagesChangeNothing) {
         R"({"chatId":"friend_0","bizId":1,"msgId":"x","content":[],"sendUser":[]})",
         R"({"chatId":[{},null],"accid":5})",
         R"({"mapid":"../../1","mapversion":"..","state":"2","roomId":{}})"};
-    for (int message : heard) {
+    for (int message : messages) {
         for (const std::string& body : bodies) {
             if (message == Messages::SYSTEM_ERROR && body.empty()) continue;
             Events::dispatch(TM::getID(message), body);
@@ -449,7 +454,7 @@ TEST_F(Hub, GarbledMessagesChangeNothing) {
     }
     driver.wait(20);
     if (driver.shown("Button_know")) driver.tap("Button_know");
-    EXPECT_TRUE(playsOn()) << house.state();
-    EXPECT_EQ(told(), "");
+    EXPECT_TRUE(isBackInHall()) << house.state();
+    EXPECT_EQ(shownDialog(), "");
 }
 }  // namespace

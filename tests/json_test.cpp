@@ -122,13 +122,39 @@ TEST(Json, APartOfAFunctionsResultStays) {
     for (const Json& each : answer()["data"]["list"]) EXPECT_EQ(each["id"], 7);
 }
 
-TEST(Json, ACopyApartLeavesReferencesWhole) {
+TEST(Json, ACopyKeepsItsValueWhenTheOriginalChangesThroughAReference) {
+    Json record{{"user", {{"bag", {{"coins", 5}}}}}};
+    Json& bag = record.ensure("user").ensure("bag");
+    const Json before = record;
+    bag.set("coins", 6);
+    EXPECT_EQ(before["user"]["bag"]["coins"], 5);
+}
+
+TEST(Json, AReferenceIntoTheOriginalOutlivesACopy) {
     Json record{{"user", {{"bag", {{"coins", 5}}}}}};
     const Json& bag = record["user"]["bag"];
-    const Json before = record.apart();
-    record.ensure("user").ensure("bag").set("coins", 6);
+    {
+        const Json before = record;
+        record.ensure("user").ensure("bag").set("coins", 6);
+    }
     EXPECT_EQ(bag["coins"], 6);
-    EXPECT_EQ(before["user"]["bag"]["coins"], 5);
+}
+
+TEST(Json, MovesWithoutCopyingItsParts) {
+    Json inner{{"list", Json::list({1, 2})}};
+    const Json* item = &inner["list"][0];
+    Json outer{{"first", {{"second", std::move(inner)}}}};
+    EXPECT_EQ(&outer["first"]["second"]["list"][0], item);
+    EXPECT_FALSE(inner.exists());
+    const Json list = std::move(outer)["first"]["second"]["list"];
+    EXPECT_EQ(&list[0], item);
+}
+
+TEST(Json, APartCanReplaceItsWhole) {
+    Json value{{"a", {{"b", Json::list({"text"})}}}};
+    value = value["a"];
+    value = std::move(value.ensure("b"));
+    EXPECT_EQ(value.dump(), R"(["text"])");
 }
 
 TEST(Json, WhatIsWrittenStaysWhereItIsWhileMoreIsAddedBesideIt) {

@@ -301,7 +301,7 @@ TEST_F(Letters, BringTheSkinOfTheSeventhDay) {
     ask("userInfo");
     const Json mail = ask("mail_index")["data"]["list"][0];
     EXPECT_EQ(mail["title"], "七日狂欢奖励");
-    const Json skin = mail["prop"][0]["id"], before = account()["skins"]["owned"].apart();
+    const Json skin = mail["prop"][0]["id"], before = account()["skins"]["owned"];
     EXPECT_FALSE(before.contains(skin));
     ask("mail_receive_rewards", {{"mail_Key", mail["key"]}});
     EXPECT_TRUE(account()["skins"]["owned"].contains(skin));

@@ -572,14 +572,13 @@ TEST_F(TwoInARoom, EachSeatIsThatOfItsPlayer) {
         for (const auto& one : players) {
             const Json* seat = near.room.ensure("battle").find("accid", one.accid);
             ASSERT_TRUE(seat);
-            const Json& account = town.server.account(one.accid);
             EXPECT_EQ((*seat)["nickname"], one.name);
             EXPECT_EQ((*seat)["skinId"], one.skin);
             EXPECT_EQ((*seat)["killSkinId"], one.effect);
             EXPECT_EQ((*seat)["dressLv"], one.dress);
             EXPECT_EQ(Json::parse((*seat)["extraInfo"].text())["pendant_id"], one.pendant);
             EXPECT_EQ((*seat)["rankId"],
-                      (model == std::string("rank") ? tierOf(account) : blackHoleTierOf(account))["id"]);
+                      (model == std::string("rank") ? tierOf(one.stars) : blackHoleTierOf(2 * one.stars))["id"]);
         }
         near.leave(), far.leave();
         near.vanish(), far.vanish();

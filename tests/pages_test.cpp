@@ -673,7 +673,7 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
     };
     for (const auto& one : cases) {
         for (const auto& [path, value] : one.record) set(path, value);
-        const Json before = account()["wallet"].apart();
+        const Json before = account()["wallet"];
         EXPECT_EQ(refusal(one.link, one.params), one.why) << one.link;
         if (*one.why) {
             EXPECT_EQ(account()["wallet"], before);
@@ -828,7 +828,7 @@ TEST_F(ServerPages, EachDeedCountsWhereATaskAsksForIt) {
     };
     for (const auto& one : deeds) {
         SCOPED_TRACE(one.about);
-        const Json before = account().apart();
+        const Json before = account();
         one.deed();
         for (const auto& [counter, times] : one.counts)
             EXPECT_EQ(account().at(counter).integer() - before.at(counter).integer(), times) << counter;

@@ -1,4 +1,4 @@
-// The player's record: what its setters store and tell, what a login brings, and what is kept for whom and until when.
+// The player's data: setters, what a login brings, and what is counted for each day and account.
 
 #include <gmock/gmock.h>
 
@@ -25,6 +25,7 @@
 #include "src/parts/requests/Requests.h"
 #include "src/parts/requests/VipInfo.h"
 #include "src/player/clock/GameDay.h"
+#include "src/player/Events.h"
 #include "src/player/Fashion.h"
 #include "src/player/HallState.h"
 #include "src/player/Honor.h"
@@ -39,7 +40,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 struct Player : ScreenTest {
-    std::vector<std::string> heard;  // "UPDATE_COIN=5"
+    std::vector<std::string> events;  // "UPDATE_COIN=5"
 
     Player() {
         PD::init();
@@ -48,28 +49,28 @@ struct Player : ScreenTest {
     void listen(std::initializer_list<std::string> keys) {
         for (const std::string& key : keys) {
             Events::listen(root, key, [this, key](const Event& event) {
-                heard.push_back(event.value.exists() ? key + "=" + event.value.text() : key);
+                events.push_back(event.value.exists() ? key + "=" + event.value.text() : key);
             });
         }
     }
-    std::vector<std::string> take() { return std::exchange(heard, {}); }
-    // The requests of one link since it was last asked, without what all of them carry.
-    int sent(const std::string& link) {
+    std::vector<std::string> takeEvents() { return std::exchange(events, {}); }
+    // Returns how many requests of a link have been sent since the last call.
+    int countSent(const std::string& link) {
         int count = 0;
         while (house.takeSent(link)) ++count;
         return count;
     }
-    void clock(const char* time) { ASSERT_EQ(play(std::string("clock \"") + time + "\""), ""); }
+    void setClock(const char* time) { ASSERT_EQ(play(std::string("clock \"") + time + "\""), ""); }
 };
 
 // --- Setters
 
-// Some setters fire only when they were given a value, some always; none changes anything without one.
-TEST_F(Player, SettersStoreWhatIsGiven) {
+// Some setters dispatch an event only if they get a value, others always. Without a value, none changes anything.
+TEST_F(Player, SettersIgnoreMissingValues) {
     struct Case {
         std::string event;
-        void (*give)();
-        void (*leaveOut)();
+        void (*set)();
+        void (*setNothing)();
         std::string (*value)();
         const char* expected;
         bool firesAlways;
@@ -102,19 +103,19 @@ TEST_F(Player, SettersStoreWhatIsGiven) {
         {TM::UPDATE_FIGHT_SKIN, [] { PD::setFightSkinId(2002); }, [] { PD::setFightSkinId({}); },
          [] { return std::to_string(user.fightSkin); }, "2002", true},
     };
-    for (const Case& one : cases) {
-        SCOPED_TRACE(one.event);
-        listen({one.event});
-        one.give();
-        EXPECT_EQ(take().size(), 1u);
-        EXPECT_EQ(one.value(), one.expected);
-        one.leaveOut();
-        EXPECT_EQ(take().size(), one.firesAlways ? 1u : 0u);
-        EXPECT_EQ(one.value(), one.expected);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.event);
+        listen({c.event});
+        c.set();
+        EXPECT_EQ(takeEvents().size(), 1u);
+        EXPECT_EQ(c.value(), c.expected);
+        c.setNothing();
+        EXPECT_EQ(takeEvents().size(), c.firesAlways ? 1u : 0u);
+        EXPECT_EQ(c.value(), c.expected);
     }
 }
 
-TEST_F(Player, CountsAreShownInTheirUnits) {
+TEST_F(Player, StoresAndShortensCounts) {
     const std::pair<double, const char*> shown[] = {{9999, "9999"},   {10000, "1.0万"},     {12999, "1.2万"},
                                                     {99999, "9.9万"}, {123456789, "1.2亿"}, {-5, "-5"}};
     for (auto [coins, text] : shown) {
@@ -126,19 +127,24 @@ TEST_F(Player, CountsAreShownInTheirUnits) {
     PD::setCoin(50, true);
     PD::setReviveCard(2);
     PD::setReviveCard(-3, true);
-    EXPECT_THAT(take(), ElementsAre("UPDATE_COIN=9980", "UPDATE_COIN=10030", "UPDATE_REVIVE=2", "UPDATE_REVIVE=0"));
-    PD::setPacket(Json::parse(R"([{"id": 45001, "num": 6}, {"id": "45011", "num": "2"}, {"id": 6, "num": 40}, {"id": 9},
-            {"id": 45023, "num": 3}, {"id": 45024, "num": 4}])"));
+    EXPECT_THAT(takeEvents(),
+                ElementsAre("UPDATE_COIN=9980", "UPDATE_COIN=10030", "UPDATE_REVIVE=2", "UPDATE_REVIVE=0"));
+    PD::setPacket(Json::list({{{"id", int(TM::ID_REVIVECARD)}, {"num", 6}},
+                              {{"id", std::to_string(TM::ID_CHATLABA)}, {"num", "2"}},
+                              {{"id", int(TM::ID_GOLD)}, {"num", 40}},
+                              {{"id", 9}},
+                              {{"id", int(TM::ID_STEPSTONE)}, {"num", 3}},
+                              {{"id", int(TM::ID_AWAKEN)}, {"num", 4}}}));
     EXPECT_EQ(PD::packet.reviveCard, 6);
     EXPECT_EQ(PD::packet.bugle, 2);
     EXPECT_EQ(PD::packet.stepstone, 3);
     EXPECT_EQ(PD::packet.awaken, 4);
-    EXPECT_THAT(take(), ElementsAre("UPDATE_COIN=40"));
+    EXPECT_THAT(takeEvents(), ElementsAre("UPDATE_COIN=40"));
 }
 
-TEST_F(Player, AnUnknownSkinBecomesTheDefault) {
+TEST_F(Player, UnknownSkinBecomesTheDefault) {
     GD::skinClient.fill(Json::parse(R"({"1": {}, "12": {}})"));
-    GD::setting = {{"skinDefault", 1}, {"winSkin", 12}};  // the last one is for developers at a desktop
+    GD::setting = {{"skinDefault", 1}, {"winSkin", 12}};  // winSkin is for developers on the desktop
     listen({TM::UPDATE_SKIN});
     PD::setSkinID(12);
     EXPECT_EQ(PD::user.skinID, 12);
@@ -147,23 +153,23 @@ TEST_F(Player, AnUnknownSkinBecomesTheDefault) {
     PD::setSkinID({});
     PD::setSkinID(12, true);
     EXPECT_EQ(PD::user.skinID, 12);
-    EXPECT_EQ(take().size(), 3u);
+    EXPECT_EQ(takeEvents().size(), 3u);
 }
 
-TEST_F(Player, VipTimeRunsOutOnce) {
+TEST_F(Player, VipExpiresOnce) {
     listen({TM::UPDATE_VIP_TIME_OVER, TM::UPDATE_VIP_GET_AWARD});
     PD::showVipEntrance = 1;
     PD::setVipTime(2);
     EXPECT_TRUE(PD::user.isVip);
     EXPECT_TRUE(house.takeSent("changeVipState*\"isVip\":true,\"vipTime\":2,\"showVipEntrance\":1"));
-    take();
+    takeEvents();
     driver.wait(0.9);
     EXPECT_TRUE(PD::user.isVip);
-    EXPECT_THAT(take(), IsEmpty());
+    EXPECT_THAT(takeEvents(), IsEmpty());
     driver.wait(5);
     EXPECT_FALSE(PD::user.isVip);
-    EXPECT_THAT(take(), ElementsAre(TM::UPDATE_VIP_TIME_OVER, TM::UPDATE_VIP_GET_AWARD));
-    EXPECT_EQ(sent("changeVipState"), 1);
+    EXPECT_THAT(takeEvents(), ElementsAre(TM::UPDATE_VIP_TIME_OVER, TM::UPDATE_VIP_GET_AWARD));
+    EXPECT_EQ(countSent("changeVipState"), 1);
 
     PD::setVipTime(3600);
     PD::setVipTime(-1, true);
@@ -171,32 +177,32 @@ TEST_F(Player, VipTimeRunsOutOnce) {
     driver.wait(2);
     EXPECT_EQ(PD::secondsUntil(PD::user.vipEndTime), -1);
     EXPECT_TRUE(PD::user.isVip);
-    EXPECT_EQ(sent("changeVipState"), 3);
+    EXPECT_EQ(countSent("changeVipState"), 3);
 }
 
-TEST_F(Player, TheServersClockFollowsTheDevices) {
-    clock("2026-03-05 12:00:00");
+TEST_F(Player, ServerClockFollowsTheDeviceClock) {
+    setClock("2026-03-05 12:00:00");
     PD::setServerTime(5'000'000'123);
     EXPECT_EQ(PD::getServerTime(), 5'000'000'123);
     driver.wait(10);
     EXPECT_EQ(PD::getServerTime_Sec(), 5'000'010);
 }
 
-TEST_F(Player, ACountdownEndsAtTheSameMomentWhenTheLineIsSlow) {
-    const auto ends = [this] {
+TEST_F(Player, SlowRepliesDoNotMoveDeadlines) {
+    const auto requestDeadline = [this] {
         AM::getLimitedSkinLotteryData();
         driver.wait(10);
         return PD::limitedSkinLotteryMainData["ends"].integer();
     };
-    const int64_t prompt = ends();
-    EXPECT_GT(prompt, PD::getServerTime_Sec());
+    const int64_t fastDeadline = requestDeadline();
+    EXPECT_GT(fastDeadline, PD::getServerTime_Sec());
     house.script("skin_lottery_index", {.action = ServerScript::Action::delay, .seconds = 8});
-    EXPECT_NEAR(double(ends()), double(prompt), 1);
+    EXPECT_NEAR(double(requestDeadline()), double(fastDeadline), 1);
 }
 
 // --- What a login brings
 
-TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
+TEST(PlayerLogin, AppliesEveryFieldAndForgetsThePreviousAccount) {
     PlayedGame game;
     game.start();
     ASSERT_TRUE(game.reach("login"));
@@ -221,9 +227,10 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
         "freeModifySex": true, "modifySexCostDia": 50, "charm_value": 66, "dress_val": 99,
         "redEnvelopes": {"massDressUpLv": 9}})";
     game.house.script("userInfo", {.body = {{"code", 0}, {"data", Json::parse(record)}}});
-    game.house.script("txz_levelreward_list", {.body = {{"code", 5}}});  // it would tell a level of its own
-    const Json knapsack = Json::list({{{"id", 45002}, {"num", 8}}});
-    game.house.script("backpack", {.body = {{"code", 0}, {"data", {{"knapsack", knapsack}}}}});  // knows the money, too
+    game.house.script("txz_levelreward_list", {.body = {{"code", 5}}});  // the real reply would change the pass level
+    const Json knapsack = Json::list({{{"id", int(TM::ID_TICKET)}, {"num", 8}}});
+    // without gold and diamonds
+    game.house.script("backpack", {.body = {{"code", 0}, {"data", {{"knapsack", knapsack}}}}});
     PD::user.charmVal = 77;
     bool mail = false;
     Events::listen(MainScene::root(), TM::UPDATE_MAIL_RED_POINT, [&](const Event&) { mail = true; });
@@ -275,15 +282,15 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
     EXPECT_TRUE(pass.isBuy && pass.purchaseLevelOpen && pass.isTrial && pass.buyKingSwitch);
     EXPECT_EQ(PD::luckLotteryConfig.status, 1);
     EXPECT_EQ(PD::getDevourRankId(), 60001);
-    EXPECT_EQ(PD::getPropPriceConfig(45011)->val, 20);
+    EXPECT_EQ(PD::getPropPriceConfig(TM::ID_CHATLABA)->val, 20);
     EXPECT_TRUE(PD::newBagStatusOpen && PD::ownFamily());
     EXPECT_EQ(PD::getSkinIsLimit(1), PD::skinType::permanent);
-    // The entrance is known before the phone hears of the VIP time.
+    // `showVipEntrance` is set before the phone gets the VIP time.
     EXPECT_TRUE(game.house.takeSent("changeVipState*\"vipTime\":600,\"showVipEntrance\":4"));
 
-    // Another account, of which the server says next to nothing.
+    // Another account, with hardly any data.
     PD::gameTryOutSkinId = 8;
-    PD::enterSurverGuideState = 1;  // would lead the next account into a survival match
+    PD::enterSurverGuideState = 1;  // would lead into a survival match
     game.house.script("userInfo", {.body = {{"code", 0}, {"data", {{"gold", 5}}}}});
     MainScene::gotoScene(MainScene::login);
     ASSERT_TRUE(game.reach("hall"));
@@ -300,12 +307,12 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
 
 // --- Counters by day and by account
 
-TEST_F(Player, WatchedAdsCountByDayAndAccount) {
-    clock("2026-03-05 23:00:00");
+TEST_F(Player, CountsWatchedAdsByDayAndAccount) {
+    setClock("2026-03-05 23:00:00");
     PD::loadWatchAdTimes();
     for (int i = 0; i < 3; ++i) PD::addWatchAdTime();
     EXPECT_EQ(PD::todayWatchAd.times, 3);
-    clock("2026-03-06 00:10:00");
+    setClock("2026-03-06 00:10:00");
     PD::addWatchAdTime();
     EXPECT_EQ(PD::todayWatchAd.times, 1);
     PD::addWatchAdTime();
@@ -315,18 +322,18 @@ TEST_F(Player, WatchedAdsCountByDayAndAccount) {
     PD::setAccid("7");
     PD::loadWatchAdTimes();
     EXPECT_EQ(PD::todayWatchAd.times, 2);
-    clock("2026-04-06 09:00:00");  // the day of the month counts
+    setClock("2026-04-06 09:00:00");  // only the day of the month is compared
     PD::loadWatchAdTimes();
     EXPECT_EQ(PD::todayWatchAd.times, 2);
 }
 
-TEST_F(Player, PostersAreShownSoOftenADay) {
+TEST_F(Player, CountsPostersByDay) {
     const Json list = Json::parse(R"([
         {"activity_id": 1, "actType": 16, "switch": 1, "popup_num": "1", "popup_prop": "45001,45002", "popup_prop_name": "卡,券"},
         {"activity_id": 2, "actType": 16, "switch": 1, "popup_num": 9},
         {"activity_id": 3, "actType": 17, "switch": 0, "popup_num": 2},
         {"activity_id": 4, "actType": 1, "switch": 1, "popup_num": "0", "coinName": "糖"}])");
-    clock("2026-03-05 12:00:00");
+    setClock("2026-03-05 12:00:00");
     PD::setActivityData2(list);
     EXPECT_EQ(PD::activityData2.size(), 3u);
     EXPECT_EQ(PD::getActivityByTypeData2(16)->activity_id, 1);
@@ -338,7 +345,7 @@ TEST_F(Player, PostersAreShownSoOftenADay) {
     PD::setPopupTimesByType(16, 1);
     PD::setActivityData2(list);
     EXPECT_EQ(PD::actShow_propList[16].popupCur, 2);
-    clock("2026-03-06 12:00:00");
+    setClock("2026-03-06 12:00:00");
     PD::setActivityData2({});
     EXPECT_EQ(PD::actShow_propList[16].popupCur, 2);
     PD::setActivityData2(list);
@@ -348,15 +355,15 @@ TEST_F(Player, PostersAreShownSoOftenADay) {
     EXPECT_FALSE(PD::getActivityData2(1)->onoff);
 }
 
-TEST_F(Player, PopUpsOfTheDayBelongToTheLogin) {
+TEST_F(Player, ShowsPopUpsOnceOnTheDayOfTheLogin) {
     auto logIn = [this](const char* time) {
-        clock(time);
+        setClock(time);
         PD::init();
         PD::setAccid("7");
         PD::loadAutoPopPanel();
     };
     logIn("2026-03-05 23:50:00");
-    clock("2026-03-06 00:10:00");
+    setClock("2026-03-06 00:10:00");
     PD::addAutoPopPanel("special_gift_bag");
     EXPECT_TRUE(PD::checkAutoPopPanel("special_gift_bag"));
     PD::removeAutoPopPanel("special_gift_bag");
@@ -374,19 +381,31 @@ TEST_F(Player, PopUpsOfTheDayBelongToTheLogin) {
     EXPECT_FALSE(PD::needShowPop("Day7Happy"));
 }
 
-// --- Function locks
+TEST_F(Player, StoresSettingsAsTexts) {
+    AM::saveLocalData("player_test", 3);
+    EXPECT_EQ(AM::getLocalData("player_test"), "3");
+    EXPECT_EQ(AM::getLocalData("player_test_missing", 5), "5");
+}
 
-TEST_F(Player, LocksMoveForwardAndTellTheServer) {
+TEST_F(Player, RecognisesTodaysStamp) {
+    const auto [isToday, today] = AM::isSameDay("0_0_0");
+    EXPECT_FALSE(isToday);
+    EXPECT_TRUE(AM::isSameDay(today).first);
+}
+
+// --- Locks of features
+
+TEST_F(Player, FeatureLocksOnlyMoveForward) {
     using Func = PD::funcEnums;
     using State = PD::funcLockStateEnums;
     listen({TM::UPDATE_FUNC_LOCK_STATE});
     PD::initLockData({});
     EXPECT_THAT(PD::getAllFuncUnlockIds(), IsEmpty());
     AM::checkFuncLockState(true);
-    EXPECT_EQ(sent("guide_unlock_status"), 0);
+    EXPECT_EQ(countSent("guide_unlock_status"), 0);
     PD::initLockData(Json::parse(
         R"({"totalUnlock": false, "unlockList": [{"id": 2, "state": 0, "desc": "三局"}, {"id": 7, "state": 2}, {"id": 2, "state": 4}]})"));
-    EXPECT_THAT(take(), IsEmpty());
+    EXPECT_THAT(takeEvents(), IsEmpty());
     EXPECT_THAT(PD::getAllFuncUnlockIds(), ElementsAre(2, 7));
     EXPECT_EQ(PD::getFuncLockTip(2), "三局");
     EXPECT_EQ(PD::getFuncState(Func::GameEndless), State::End);
@@ -394,11 +413,11 @@ TEST_F(Player, LocksMoveForwardAndTellTheServer) {
 
     PD::setFuncState(Func::ActPassport, State::End);
     PD::setFuncState(Func::ActPassport, State::End, {.tip = "换了"});
-    EXPECT_THAT(take(), ElementsAre("UPDATE_FUNC_LOCK_STATE=7"));
+    EXPECT_THAT(takeEvents(), ElementsAre("UPDATE_FUNC_LOCK_STATE=7"));
     EXPECT_EQ(PD::getFuncLockTip(7), "换了");
     EXPECT_TRUE(house.takeSent("guide_set_status*\"moduleId\":7,\"status\":4"));
 
-    // What the server unlocks is not told back to it.
+    // The game doesn't report the unlocks that come from the server.
     house.script(
         "guide_unlock_status",
         {.body = Json::parse(R"({"code": 0, "data": {"unlockList": [{"id": 2, "state": 1, "desc": "去看看"}]}})")});
@@ -406,14 +425,14 @@ TEST_F(Player, LocksMoveForwardAndTellTheServer) {
     AM::checkFuncLockState(true);
     EXPECT_TRUE(house.takeSent("guide_unlock_status*\"moduleIds\":\"2\""));
     driver.wait(0.5);
-    EXPECT_THAT(take(), ElementsAre("UPDATE_FUNC_LOCK_STATE=2", TM::UDPATE_POPS));
+    EXPECT_THAT(takeEvents(), ElementsAre("UPDATE_FUNC_LOCK_STATE=2", TM::UDPATE_POPS));
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::Guide);
-    EXPECT_EQ(sent("guide_set_status"), 0);
+    EXPECT_EQ(countSent("guide_set_status"), 0);
 }
 
 // --- Tiers, VIP, skins
 
-TEST_F(Player, TiersAndMedalsFallBackToWhatThereIs) {
+TEST_F(Player, UnknownTiersAndLevelsUseExistingPictures) {
     PD::setHonor(Json::parse(R"([{"id": "30301", "name": "黄金Ⅲ", "icon": 103, "star": 5}])"));
     EXPECT_EQ(PD::getHonorInfoById(30301).icon_name, "dw_103.png");
     EXPECT_EQ(PD::getHonorInfoById(0).icon_name, "dw_101.png");
@@ -430,7 +449,8 @@ TEST_F(Player, TiersAndMedalsFallBackToWhatThereIs) {
         EXPECT_EQ(label->style().color, color) << name;
     }
 
-    for (const char* sheet : {"common/dressIcon", "common/vipIcon"}) Pictures::loadSheet(sheet);  // as the login does
+    // the login loads them otherwise
+    for (const char* sheet : {"common/dressIcon", "common/vipIcon"}) Pictures::loadSheet(sheet);
     const std::pair<int, int> icons[] = {{14, 1}, {15, 2}, {99, 3}, {249, 5}, {250, 6}, {9999, 6}};
     for (auto [level, icon] : icons) EXPECT_EQ(PD::getFashionIcon(level), icon) << level;
     PD::setFashionData({}, {}, std::vector{1, 2, 3, 4, 5, 6, 7, 8});
@@ -445,7 +465,7 @@ TEST_F(Player, TiersAndMedalsFallBackToWhatThereIs) {
     EXPECT_EQ(medal->picture(), "vipicon_lev1.png");
 }
 
-TEST_F(Player, VipPrivilegesAreThoseOfTheLevel) {
+TEST_F(Player, VipPrivilegesDependOnTheLevel) {
     EXPECT_EQ(PD::getVIPScoreAdd(1), 0);
     PD::VIPConfigInfo = Json::parse(R"({"lv": 2, "redPackageNum": 1, "config": [
         {"lv": 1, "privilege": [{"type": 1, "value": 100}]},
@@ -461,7 +481,7 @@ TEST_F(Player, VipPrivilegesAreThoseOfTheLevel) {
     EXPECT_EQ(PD::getVIPRedPacketConfig().num, 0);
 }
 
-TEST_F(Player, SkinsAreOwnedForGoodOrForATime) {
+TEST_F(Player, SkinsAreOwnedPermanentlyOrForATime) {
     using Kind = PD::skinType;
     PD::addSkinList(
         Json::parse(
@@ -470,7 +490,7 @@ TEST_F(Player, SkinsAreOwnedForGoodOrForATime) {
     const std::pair<int, int> kinds[] = {{1, Kind::permanent},  {20, Kind::permanent}, {23, Kind::permanent},
                                          {24, Kind::not_exist}, {30, Kind::limit},     {31, Kind::not_exist}};
     for (auto [skin, kind] : kinds) EXPECT_EQ(PD::getSkinIsLimit(skin), kind) << skin;
-    // Another skin's news leaves its end alone; bought for good, it has none.
+    // Data about another skin doesn't change this one's end. A permanent skin has no end.
     const int64_t end = PD::skinDatas[30].overTimestamp;
     driver.wait(100);
     PD::setSkinDatas(40, {{"expirationTime", 60}});
@@ -485,7 +505,7 @@ TEST_F(Player, SkinsAreOwnedForGoodOrForATime) {
 
 // --- Sharing, treasure, the family's season
 
-TEST_F(Player, TheShareButtonSendsTheModesCard) {
+TEST_F(Player, ShareButtonSendsTheModesPicture) {
     auto box = root->add<Node>();
     box->setSize({200, 100});
     box->setPosition({600, 300});
@@ -507,33 +527,33 @@ TEST_F(Player, TheShareButtonSendsTheModesCard) {
         house.takeSent("share*\"f\":\"1002\"*\"nickName\":\"小熊貓\"*\"bgImageUrl\":\"b.png\"*\"snakeLength\":777"));
 }
 
-// Servers send a list as an object, too.
-TEST_F(Player, FurtherGamesMayComeAsAnObject) {
+// Some servers send lists as objects.
+TEST_F(Player, ListOfMoreGamesCanBeAnObject) {
     PD::setMoreGameData(Json::parse(R"({"show_status": "1", "games": {"a": {"show_type": "2", "name": "b"}}})"));
     EXPECT_EQ(PD::moreGameData["games"][0]["show_type"], Json(2));
 }
 
-TEST_F(Player, ATreasureHuntsDetailsAreAskedForOnce) {
+TEST_F(Player, LoadsTheDetailsOfATreasureHuntOnce) {
     listen({TM::UPDATE_XUNBAO_TIMES_STATE});
     const Json hunt = Json::parse(R"([{"activity_id": 9, "treasureSurplus": "0", "reward": 1}])");
     PD::setTreasureBaseData(Json::list());
     PD::setTreasureBaseData(hunt);
     PD::setTreasureBaseData(hunt);
-    EXPECT_EQ(sent("treasure_index*\"actId\":9"), 1);
-    EXPECT_EQ(take().size(), 2u);
+    EXPECT_EQ(countSent("treasure_index*\"actId\":9"), 1);
+    EXPECT_EQ(takeEvents().size(), 2u);
 }
 
-TEST_F(Player, OneFamilysSeasonIsFollowed) {
+TEST_F(Player, LoadsTheFamilySeasonOnce) {
     house.script("familySession", {.body = Json::parse(R"({"code": 0, "data": {"switch": true, "endTime": 99}})")});
     PD::setOwnFamilyId("a");
     driver.wait(60);
     PD::setOwnFamilyId("b");
     driver.wait(130);
-    EXPECT_EQ(sent("familySession"), 1);
+    EXPECT_EQ(countSent("familySession"), 1);
     EXPECT_TRUE(PD::user.seasonSwitch);
     EXPECT_EQ(PD::user.season_endTime, 99);
     PD::setOwnFamilyId("");
     driver.wait(200);
-    EXPECT_EQ(sent("familySession"), 0);
+    EXPECT_EQ(countSent("familySession"), 0);
 }
 }  // namespace

@@ -1,6 +1,7 @@
 // The server's rank boards: one world of players, in which the own row and the place in the list agree.
 #include <gtest/gtest.h>
 
+#include "server/features/Tiers.h"
 #include "server/Players.h"
 #include "tests/visitor.h"
 
@@ -116,6 +117,56 @@ TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {
         for (const Json& mail : list["data"]["list"])
             letters += mail["title"] == "排位赛季榜奖励" && mail["gold"] == 5000;
         EXPECT_EQ(letters, 1) << "after login " << login;
+    }
+}
+
+// By then, the residents have begun the next season with fewer stars.
+TEST_F(RankBoards, ASeasonsPlaceIsThatOfItsEndHoweverLateItIsPaid) {
+    ask("userInfo");
+    ask("refresh_hall");
+    server.account("me").ensure("rank").set("stars", 62);
+    server.account("better").ensure("rank").set("stars", 63);
+    now = periodEnd(Period::month, now) - 1;
+    const int64_t place = standings(server, "teamStars").placeOf("me");
+    now += 5 * 86'400'000;
+    EXPECT_LT(standings(server, "teamStars").placeOf("me"), place);
+    for (int login : {1, 2}) {
+        ask("userInfo");
+        std::string letters;
+        const Json list = ask("mail_index");
+        for (const Json& mail : list["data"]["list"])
+            if (mail["title"] == "排位赛季榜奖励") letters += mail["content"].text();
+        EXPECT_TRUE(letters.ends_with("：第" + std::to_string(place) + "名")) << letters;
+        EXPECT_EQ(letters.find("名次"), letters.rfind("名次")) << "after login " << login;
+    }
+    server.account("better").ensure("rank").set("stars", 42);  // has begun the new season first
+    EXPECT_EQ(ask("receive_season_reward")["code"], 0);
+    EXPECT_EQ(ask("team_pattern")["data"]["historySeason"][0]["rank"], place);
+}
+
+TEST_F(RankBoards, AnAccountThatNoLongerExistsHasTheFirstStar) {
+    for (const char* accid : {"stranger", "2000999"}) EXPECT_EQ(tierOf(server, accid), tierOf(1)) << accid;
+}
+
+TEST_F(RankBoards, ResidentsPlayEachSeasonByThePlayersRules) {
+    for (const auto& [board, starsAfter] :
+         {std::pair{"teamStars", &starsAfterSeason}, {"blackHole", &blackHoleStarsAfterSeason}}) {
+        SCOPED_TRACE(board);
+        std::set<int64_t> leaders;
+        for (int64_t month = periodAt(Period::month, now), last = month + 12; month < last; ++month) {
+            const int64_t before = lastMomentOf(Period::month, month - 1);
+            const std::vector<int64_t> left = simulatedScores(board, Period::all, before),
+                                       start = simulatedScores(board, Period::all, before + 1),
+                                       end = simulatedScores(board, Period::all, lastMomentOf(Period::month, month));
+            int climbed = 0;
+            for (size_t i = 0; i < kResidents; ++i) {
+                EXPECT_EQ(start[i], starsAfter(left[i])) << "resident " << i + 1;
+                climbed += end[i] > start[i];
+            }
+            EXPECT_GT(climbed, kResidents / 2);
+            leaders.insert(std::ranges::max_element(end) - end.begin());
+        }
+        EXPECT_GT(leaders.size(), 2u);
     }
 }
 

@@ -327,6 +327,22 @@ TEST_F(RoomModesInTheGame, EachFallIntoTheBlackHoleCanBeAnswered) {
     EXPECT_EQ(house.game.check(), "");
 }
 
+// The space bar and the mouse button boost in the match, and revive in the offer.
+TEST_F(RoomModesInTheGame, ThePressThatStillBoostsDoesNotRevive) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playAll({"tap modeSc", "wait 2", "tap btn_start", "wait for btn_leave 60", "wait 9", "native die",
+             "wait for btn_free"});
+    for (const char* button : {"btn_free", "btn_pay"}) {
+        driver.touch(button, TouchPhase::began);
+        driver.wait(0.05);
+        driver.touch(button, TouchPhase::ended);
+    }
+    playAll({"key space", "wait 2"});
+    EXPECT_TRUE(driver.shown("FuhuoPanel"));
+    playAll({"key space", "wait 2", "expect no FuhuoPanel"});
+}
+
 // The answer comes after the snake is back; or what the next revival costs can't be loaded, and the server says so.
 TEST_F(RoomModesInTheGame, APaidRevivalCostsWhatItsButtonSays) {
     start();

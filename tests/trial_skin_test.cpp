@@ -1,4 +1,4 @@
-// The offers before a match: what is taken, what is paid, and that nobody is kept from playing.
+// Tests the skins that the game offers on trial before a match.
 #include "engine/io/Storage.h"
 #include "engine/text/Text.h"
 #include "src/base/texts/Languages.h"
@@ -12,7 +12,7 @@ namespace {
 class TrialSkinOffer : public LoggedIn {
 protected:
     TrialSkinOffer() {
-        change([](Json& account) {  // a match that has an offer
+        change([](Json& account) {  // the next match has an offer
             account.ensure("history").set("matches", 6);
         });
     }
@@ -21,15 +21,15 @@ protected:
         ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel/btn_use"));
         driver.wait(1);
     }
-    // What the three windows show.
-    std::string shown() {
-        std::string all;
-        for (const char* place : {"place_1", "place_2", "place_3"}) {
-            Node* reel = Panels::layer()->find(place)->children()[0];
+    // Returns the texts on the three reels.
+    std::string reelTexts() {
+        std::string result;
+        for (const char* reelParent : {"place_1", "place_2", "place_3"}) {
+            Node* reel = Panels::layer()->find(reelParent)->children()[0];
             for (const Ref<Node>& cell : reel->children())
-                if (cell->visible()) all += cell->find<Text>("name")->text() + " ";
+                if (cell->visible()) result += cell->find<Text>("name")->text() + " ";
         }
-        return all;
+        return result;
     }
 };
 
@@ -39,10 +39,10 @@ constexpr const char* kOther = R"(reply refreshQianNeng {"code":0,"data":{"costG
     "refreshDiamonds":5,"trialSkinId":13,"attrIds":[3,1],"trialAdd":[{"id":1}]}})";
 }  // namespace
 
-TEST_F(TrialSkinOffer, TheReelsTurnToWhatWasPaidForAndItGoesIntoTheMatch) {
+TEST_F(TrialSkinOffer, TakesAPaidChangeIntoTheMatch) {
     playAll({kOffer, kOther});
     open();
-    EXPECT_EQ(shown(), "击杀吸收 小火龙 空潜能 ");
+    EXPECT_EQ(reelTexts(), "击杀吸收 小火龙 空潜能 ");
     EXPECT_EQ(driver.text("btn_change/text"), "100换一换");
     EXPECT_EQ(looks(driver.node("btn_change/line")), "hall/money_1.png ");
     const double coins = PD::user.coin;
@@ -50,11 +50,11 @@ TEST_F(TrialSkinOffer, TheReelsTurnToWhatWasPaidForAndItGoesIntoTheMatch) {
     driver.wait(1);
     EXPECT_EQ(PD::user.coin, coins - 100);
     EXPECT_FALSE(driver.shown("EndlessSkinSYPanel/btn_close"));
-    driver.wait(4.8);  // two reels rest, the third still turns
+    driver.wait(4.8);  // two reels have stopped, the third is still turning
     tap("btn_use");
     EXPECT_EQ(driver.text("TipPanel"), "请等待转动结束");
     driver.wait(1);
-    EXPECT_EQ(shown(), "加速 彩虹独角 吸收范围 ");
+    EXPECT_EQ(reelTexts(), "加速 彩虹独角 吸收范围 ");
     EXPECT_EQ(driver.text("btn_change/text"), "5换一换");
     EXPECT_EQ(looks(driver.node("btn_change/line")), "hall/money_2.png ");
     EXPECT_EQ(play("expect text EndlessSkinSYPanel *移动速度+10%*吸收范围+20%*"), "");
@@ -68,7 +68,7 @@ TEST_F(TrialSkinOffer, TheReelsTurnToWhatWasPaidForAndItGoesIntoTheMatch) {
     EXPECT_EQ(PD::gamePotentialAdd.size(), 2u);
 }
 
-TEST_F(TrialSkinOffer, ARefusalCostsNothing) {
+TEST_F(TrialSkinOffer, ARefusedChangeCostsNothing) {
     playAll({kOffer, R"(reply refreshQianNeng {"code":7,"message":"请稍后","data":{"costGold":100}})"});
     open();
     const double coins = PD::user.coin;
@@ -76,9 +76,9 @@ TEST_F(TrialSkinOffer, ARefusalCostsNothing) {
     driver.wait(0.5);
     EXPECT_EQ(driver.text("TipPanel"), "请稍后");
     EXPECT_EQ(PD::user.coin, coins);
-    EXPECT_EQ(shown(), "击杀吸收 小火龙 空潜能 ");
+    EXPECT_EQ(reelTexts(), "击杀吸收 小火龙 空潜能 ");
 
-    PD::setCoin(99);  // one too few: nothing is asked for
+    PD::setCoin(99);  // too little for a change, so the game sends no request
     driver.wait(2);
     house.sent();
     tap("btn_change");
@@ -87,7 +87,7 @@ TEST_F(TrialSkinOffer, ARefusalCostsNothing) {
     EXPECT_FALSE(house.takeSent("refreshQianNeng"));
 }
 
-TEST_F(TrialSkinOffer, ADoubleClickThatOpensItPaysForNothing) {
+TEST_F(TrialSkinOffer, DoubleTapThatOpensTheWindowPaysForNothing) {
     Hall::enterEndlessGame();
     ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel/btn_change"));
     tap("btn_change");
@@ -98,14 +98,14 @@ TEST_F(TrialSkinOffer, ADoubleClickThatOpensItPaysForNothing) {
     EXPECT_TRUE(house.takeSent("refreshQianNeng"));
 }
 
-// Whatever is late, one tap leads into the match; what was paid for is booked all the same, once.
-TEST_F(TrialSkinOffer, NobodyWaitsForIt) {
+// The player can begin the match while the paid change is still loading. The price is charged once all the same.
+TEST_F(TrialSkinOffer, DoesNotMakeThePlayerWaitForAChange) {
     playAll({"delay refreshQianNeng 8"});
     open();
     const double coins = PD::user.coin;
     tap("btn_change");
     driver.wait(0.5);
-    tap("btn_use");  // the new ones are on their way
+    tap("btn_use");  // does nothing while the change is loading
     EXPECT_FALSE(house.takeSent("phone AD"));
     tap("EndlessSkinSYPanel/btn_close");
     ASSERT_TRUE(reach("skip"));
@@ -115,7 +115,7 @@ TEST_F(TrialSkinOffer, NobodyWaitsForIt) {
     EXPECT_EQ(PD::user.coin, coins - 100);
 }
 
-TEST_F(TrialSkinOffer, ASlowAnswerIsWaitedForAndNoneStartsTheMatch) {
+TEST_F(TrialSkinOffer, WaitsForASlowReplyAndPlaysWithoutOne) {
     playAll({kOffer, "delay endlessSkinShiyong 8"});
     Hall::enterEndlessGame();
     driver.wait(3);
@@ -136,7 +136,7 @@ TEST_F(TrialSkinOffer, ASlowAnswerIsWaitedForAndNoneStartsTheMatch) {
     }
 }
 
-TEST_F(TrialSkinOffer, WhoIsRefusedStaysInTheHallAndMayAskAgain) {
+TEST_F(TrialSkinOffer, StaysInTheHallAfterARefusalAndCanTryAgain) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     for (auto [enter, refusal] :
          {std::pair{&Hall::enterEndlessGame, R"(reply endlessSkinShiyong {"code":7,"message":"请稍后"})"},
@@ -157,7 +157,7 @@ TEST_F(TrialSkinOffer, WhoIsRefusedStaysInTheHallAndMayAskAgain) {
     }
 }
 
-TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {
+TEST_F(TrialSkinOffer, CanTryAgainAfterAnUnfinishedAd) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     playAll({kOffer, R"(reply AD {"result":1,"message":"看完才有奖励"})"});
     for (auto [enter, start] : {std::pair{&Hall::enterEndlessGame, "fight_start*\"is_trial\":0"},
@@ -169,7 +169,7 @@ TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {
         driver.wait(0.7);
         EXPECT_EQ(driver.text("TipPanel"), "看完才有奖励");
         house.sent();
-        tap("btn_use");  // it can be tried again
+        tap("btn_use");
         driver.wait(0.7);
         EXPECT_TRUE(house.takeSent("phone AD"));
         tap("btn_close");
@@ -181,7 +181,7 @@ TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {
     }
 }
 
-TEST_F(TrialSkinOffer, APickThatIsOnNoReelIsTold) {
+TEST_F(TrialSkinOffer, ReportsAnOfferThatIsOnNoReel) {
     playAll({R"(reply endlessSkinShiyong {"code":0,"data":{"trialSkinId":5,"skinIds":[],"attrs":{}}})"});
     open();
     EXPECT_EQ(driver.text("TipPanel"), "没有找到皮肤5");
@@ -190,7 +190,7 @@ TEST_F(TrialSkinOffer, APickThatIsOnNoReelIsTold) {
     EXPECT_TRUE(reach("skip"));
 }
 
-TEST_F(TrialSkinOffer, SurvivalBeginsOnceHoweverItIsTapped) {
+TEST_F(TrialSkinOffer, BeginsSurvivalOnlyOnce) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     playAll({"delay survival_start 2"});
     Hall::enterSurviveGame();
@@ -204,33 +204,33 @@ TEST_F(TrialSkinOffer, SurvivalBeginsOnceHoweverItIsTapped) {
     EXPECT_TRUE(PD::gameTryOutSkinId);
 }
 
-// Until a login has told who plays, it may be the one before.
-TEST_F(TrialSkinOffer, NobodyElseFindsIt) {
+// During a login, the account isn't known yet, and the game keeps the trial for the last player.
+TEST_F(TrialSkinOffer, KeepsATrialOnlyForItsPlayer) {
     const std::string me = PD::user.accid;
     TrialSkin::saveTrial("fight", {{"trialSkinId", 5}});
-    for (const auto& [accid, kept] : {std::pair{User().accid, true}, {me, true}, {"another", false}, {me, false}}) {
+    for (const auto& [accid, isKept] : {std::pair{User().accid, true}, {me, true}, {"another", false}, {me, false}}) {
         PD::user.accid = accid;
-        EXPECT_EQ(TrialSkin::savedTrial("fight").exists(), kept) << accid;
+        EXPECT_EQ(TrialSkin::savedTrial("fight").exists(), isKept) << accid;
     }
 }
 
-// However a start gets lost, no second advert is asked for: what the first one was seen for goes into the next match.
-TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
+// If the request that begins the match gets lost, the player needn't watch a second ad.
+TEST_F(TrialSkinOffer, KeepsATrialUntilAMatchHasBegunWithIt) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     const struct {
         const char *link, *mode, *lines;  // the last tap begins a match
-    } ways[] = {{"fight_start", "fight", "tap modeWj"},
-                {"big_fight_roomId", "bigFight", "tap modeDld; wait 2; tap 220,400"},
-                {"baping_fight_activityInfo", "pipeline", "tap modeMore; wait 1; tap btn_pipe"},
-                {"survival_start", "survival", "tap modeMore; wait 1; tap btn_survival"}};
-    for (const auto& [link, mode, lines] : ways) {
+    } cases[] = {{"fight_start", "fight", "tap modeWj"},
+                 {"big_fight_roomId", "bigFight", "tap modeDld; wait 2; tap 220,400"},
+                 {"baping_fight_activityInfo", "pipeline", "tap modeMore; wait 1; tap btn_pipe"},
+                 {"survival_start", "survival", "tap modeMore; wait 1; tap btn_survival"}};
+    for (const auto& [link, mode, lines] : cases) {
         SCOPED_TRACE(link);
         change([](Json& account) { account.ensure("history").set("matches", 6); });
-        const auto begin = [&, lines = std::string(lines)](const std::string& how) {
-            std::istringstream each(lines);
-            for (std::string line; std::getline(each >> std::ws, line, ';');) EXPECT_EQ(play(how + line), "");
+        const auto begin = [&, lines = std::string(lines)](const std::string& prefix) {
+            std::istringstream remaining(lines);
+            for (std::string line; std::getline(remaining >> std::ws, line, ';');) EXPECT_EQ(play(prefix + line), "");
         };
-        play("try tap VipFreeAdPanel/Button_close");  // what an advert brings
+        play("try tap VipFreeAdPanel/Button_close");  // opens by itself after an ad
         begin("");
         ASSERT_TRUE(driver.waitFor("btn_use"));
         driver.wait(1);
@@ -241,7 +241,7 @@ TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
         play("clear");
         EXPECT_TRUE(TrialSkin::savedTrial(mode).exists());
         if (driver.shown("btn_use")) tap("btn_use");
-        else begin("try ");  // its window may stand there
+        else begin("try ");  // "try", because a window of the first attempt may still be open
         ASSERT_TRUE(reach("fight"));
         EXPECT_FALSE(house.takeSent("phone AD"));
         EXPECT_TRUE(PD::gameTryOutSkinId);

@@ -490,7 +490,7 @@ TEST_F(WelfareTest, AStreamersGiftMayAskForAnAdvertButOfNoVip) {
     for (auto [advert, vip, marks] :
          {std::tuple{false, false, "plain "}, {true, false, "forAd ad "}, {true, true, "forAd vip "}}) {
         PD::setVipTime(vip ? 90 : 0);
-        open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", gift.apart().set("visitAdRequired", advert)}});
+        open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", Json(gift).set("visitAdRequired", advert)}});
         std::string shown;
         for (const char* mark : {"plain", "forAd", "ad", "vip"})
             if (driver.shown(std::string("Button_double/") + mark)) shown += std::string(mark) + " ";

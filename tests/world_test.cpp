@@ -13,6 +13,7 @@
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
+#include "server/features/Tiers.h"
 #include "server/Money.h"
 #include "server/Players.h"
 #include "server/Tables.h"
@@ -56,6 +57,17 @@ struct World : testing::Test {
         for (Resident who{1}; who.number <= kResidents; ++who.number)
             if (fits(who)) return who;
         return {};
+    }
+    // Gives the room of a ranked match that has just ended.
+    Json playRanked(Visitor& me, int stars) {
+        server->account("me").ensure("rank").set("stars", stars);
+        me.send(Messages::Matching, {{"gameModel", "rank"}});
+        pass(10'000);
+        EXPECT_EQ(me.heard.back().first, int(Messages::CreateRoom));
+        const Json room = me.heard.back().second;
+        server->schedule("me", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 1}});
+        pass(1000);
+        return room;
     }
     void befriendAll() {
         for (Resident who{1}; who.number <= kResidents; ++who.number) {
@@ -936,6 +948,60 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     server->schedule("mate", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
     pass(1000);
     EXPECT_EQ(server->readAccount("mate")["blackHole"]["tasks"]["together"], 1);
+}
+
+TEST_F(World, ARankedMatchIsPlayedAmongEqualsAndSeldomWithTheSameTwice) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    std::map<std::string, Json> onBoard;
+    for (int page = 1; page <= 7; ++page) {
+        const Json rows = ask("team_national_rank", {{"page_num", page}})["rank_list"];
+        for (const Json& row : rows) onBoard[row["accid"].text()] = row["dan_id"];
+    }
+    for (const int stars : {2, 26, 56}) {
+        SCOPED_TRACE(stars);
+        std::set<std::string> last;
+        for (int match = 0; match < 2; ++match) {
+            std::set<std::string> others;
+            int64_t steps = 0;
+            int again = 0;
+            const Json room = playRanked(me, stars);
+            for (const Json& seat : room["battle"]) {
+                const std::string accid = seat["accid"].text();
+                if (accid == "me") continue;
+                others.insert(accid);
+                again += last.contains(accid);
+                steps += std::abs(seat["rankId"].integer() - tierOf(stars)["id"].integer());
+                EXPECT_EQ(seat["rankId"], onBoard[accid]);
+                EXPECT_EQ(seat["rankId"], ask("centIndex", {{"_accid", accid}})["ranInfo"]["id"]);
+            }
+            EXPECT_EQ(others.size(), 14u);
+            EXPECT_LT(steps, 3 * 14);
+            EXPECT_LE(again, 2);
+            last = others;
+        }
+    }
+}
+
+TEST_F(World, WhoWasInTheLastMatchCanBeInvitedForAQuarterOfAnHour) {
+    enum { offline, idle };
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    const Json room = playRanked(me, 120);
+    std::vector<std::string> others;
+    for (const Json& seat : room["battle"])
+        if (const Resident who = Resident::byId(seat["accid"].text()); who && !who.isOnline(now + 16 * kMinute))
+            others.push_back(who.accid());
+    ASSERT_FALSE(others.empty());
+    pass(14 * kMinute);
+    for (const std::string& accid : others) {
+        EXPECT_EQ(onlineStatusOf(*server, accid), idle);
+        me.send(Messages::Invitation, {{"accid", accid}, {"gameModel", "rank"}});
+        EXPECT_EQ(me.heard.back().first, int(Messages::Invitation));
+    }
+    pass(2 * kMinute);
+    for (const std::string& accid : others) EXPECT_EQ(onlineStatusOf(*server, accid), offline);
+    EXPECT_GT(partyOf(*server, "me").size(), 1u);  // some have come
 }
 
 TEST_F(World, WhoWaitsForAMatchGoesOnWaitingWhenTheServerIsStartedAnew) {

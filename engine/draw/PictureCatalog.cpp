@@ -330,4 +330,4 @@ const std::vector<std::string>& PictureCatalog::sheetsOf(std::string_view frame)
     return cached->second;
 }
 
-Json PictureCatalog::section(std::string_view name) const { return sections_[name]; }
+const Json& PictureCatalog::section(std::string_view name) const { return sections_[name]; }

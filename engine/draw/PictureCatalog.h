@@ -35,7 +35,7 @@ public:
 
     bool isSheet(std::string_view name) const { return sheets_.count(std::string(name)) > 0; }
     const std::vector<std::string>& sheetsOf(std::string_view frame) const;
-    Json section(std::string_view name) const;  // another object, such as "letters"
+    const Json& section(std::string_view name) const;  // another object, such as "letters"
 
 private:
     // "{1-40}" or "{red,blue}" in a name.

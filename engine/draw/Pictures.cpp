@@ -564,7 +564,7 @@ FrameRef emoji(std::string_view text, double height) {
 }
 
 std::vector<std::string> all() { return store().catalogue.names(); }
-Json section(std::string_view name) { return store().catalogue.section(name); }
+const Json& section(std::string_view name) { return store().catalogue.section(name); }
 
 void reset() {
     rawStore() = {};

@@ -34,6 +34,7 @@ Color averageColor(const FrameRef& frame);  // ignores clear parts
 FrameRef masked(const FrameRef& picture, const FrameRef& mask);
 FrameRef emoji(std::string_view text, double height);  // a colour emoji, with its height in points
 std::vector<std::string> all();                        // every declared picture; for a range, its first one
-Json section(std::string_view name);                   // another object of the picture files, such as "letters"
+// Returns another object of the picture files, such as "letters". The reference is valid until the search paths change.
+const Json& section(std::string_view name);
 void reset();
 }  // namespace Pictures

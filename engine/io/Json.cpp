@@ -17,7 +17,7 @@ template <class T>
 class Boxed {
 public:
     explicit Boxed(T value) : value_(std::make_unique<T>(std::move(value))) {}
-    Boxed(const Boxed& o) : Boxed(*o.value_) {}
+    Boxed(const Boxed& o) : value_(std::make_unique<T>(*o.value_)) {}
     Boxed(Boxed&&) = default;
     Boxed& operator=(Boxed&&) = default;
     T& operator*() const { return *value_; }
@@ -28,7 +28,7 @@ private:
 };
 }  // namespace
 
-// Texts, lists and objects each have a body of their own kind, which copies share.
+// Texts, lists and objects each have a body of their own kind.
 struct Json::Body {
     struct Text;
     struct Items;
@@ -330,7 +330,7 @@ public:
                 text_ += "null";
                 break;
             case Kind::boolean:
-                text_ += value.integer_ ? "true" : "false";
+                text_ += value.number_.integer ? "true" : "false";
                 break;
             case Kind::integer:
             case Kind::decimal:
@@ -383,6 +383,16 @@ private:
     std::string text_;
 };
 
+Json::Json(const Json& other) : kind_(other.kind_), number_(other.number_) {
+    if (!other.body_) return;
+    if (kind_ == Kind::list) body_ = std::make_shared<Body::Items>(static_cast<Body::Items&>(*other.body_));
+    else if (kind_ == Kind::object) body_ = std::make_shared<Body::Parts>(Body::parts(*other.body_));
+    else body_ = other.body_;
+}
+
+// The parts of a temporary value can be changed, though one is found as const.
+Json Json::moved(const Json& part) { return part.exists() ? std::move(const_cast<Json&>(part)) : Json(); }
+
 Json::Json(unsigned long v) : Json(static_cast<unsigned long long>(v)) {}
 Json::Json(unsigned long long v) {
     if (v <= uint64_t(std::numeric_limits<int64_t>::max())) *this = Json(int64_t(v));
@@ -391,22 +401,22 @@ Json::Json(unsigned long long v) {
 Json::Json(double v) {
     if (v == std::floor(v) && std::abs(v) < kWholeLimit) {
         kind_ = Kind::integer;
-        integer_ = int64_t(v);
+        number_.integer = int64_t(v);
     } else {
         kind_ = Kind::decimal;
-        decimal_ = v;
+        number_.decimal = v;
     }
 }
 Json::Json(std::string v) : kind_(Kind::text), body_(std::make_shared<Body::Text>(std::move(v))) {}
-Json::Json(std::initializer_list<Member> members) : kind_(Kind::object) {
-    if (members.size() > 0) Body::parts(uniqueBody()).members.reserve(members.size());
-    for (const Member& m : members) set(m.first, m.second);
+Json::Json(std::initializer_list<Named> members) : kind_(Kind::object) {
+    if (members.size() > 0) Body::parts(body()).members.reserve(members.size());
+    for (const Named& member : members) set(member.name, std::move(member.value));
 }
 
 Json Json::list(std::initializer_list<Json> items) {
     Json l;
     l.kind_ = Kind::list;
-    if (items.size() > 0) Body::items(l.uniqueBody()).reserve(items.size());
+    if (items.size() > 0) Body::items(l.body()).reserve(items.size());
     for (const Json& item : items) l.push(item);
     return l;
 }
@@ -424,9 +434,9 @@ double Json::number(double otherwise) const {
     double v = 0;
     switch (kind_) {
         case Kind::integer:
-            return double(integer_);
+            return double(number_.integer);
         case Kind::decimal:
-            return decimal_;
+            return number_.decimal;
         case Kind::text:
             return numberIn(Body::text(*body_), v) ? v : otherwise;
         default:
@@ -435,7 +445,7 @@ double Json::number(double otherwise) const {
 }
 
 int64_t Json::integer(int64_t otherwise) const {
-    if (kind_ == Kind::integer) return integer_;
+    if (kind_ == Kind::integer) return number_.integer;
     if (kind_ == Kind::text) {
         int64_t exact = 0;
         const std::string& t = Body::text(*body_);
@@ -449,9 +459,9 @@ int64_t Json::integer(int64_t otherwise) const {
 std::string Json::text(std::string otherwise) const {
     switch (kind_) {
         case Kind::integer:
-            return std::to_string(integer_);
+            return std::to_string(number_.integer);
         case Kind::decimal:
-            return decimalText(decimal_);
+            return decimalText(number_.decimal);
         case Kind::text:
             return Body::text(*body_);
         default:
@@ -460,7 +470,7 @@ std::string Json::text(std::string otherwise) const {
 }
 
 bool Json::flag(bool otherwise) const {
-    if (kind_ == Kind::boolean) return integer_ != 0;
+    if (kind_ == Kind::boolean) return number_.integer != 0;
     if (kind_ == Kind::text && Body::text(*body_) == "true") return true;
     if (kind_ == Kind::text && Body::text(*body_) == "false") return false;
     double v = number(std::numeric_limits<double>::quiet_NaN());
@@ -498,24 +508,21 @@ const Json& Json::at(std::string_view path) const& {
     return *value;
 }
 
-Json::Body& Json::uniqueBody() {
-    const bool list = kind_ == Kind::list;
-    if (!body_) body_ = list ? std::shared_ptr<Body>(std::make_shared<Body::Items>()) : std::make_shared<Body::Parts>();
-    else if (body_.use_count() > 1)
-        body_ = list ? std::shared_ptr<Body>(std::make_shared<Body::Items>(static_cast<Body::Items&>(*body_)))
-                     : std::make_shared<Body::Parts>(Body::parts(*body_));
+Json::Body& Json::body() {
+    if (!body_ && kind_ == Kind::list) body_ = std::make_shared<Body::Items>();
+    else if (!body_) body_ = std::make_shared<Body::Parts>();
     return *body_;
 }
 
 Json& Json::ensure(std::string_view key) {
     Undo::noteWrite(*this, key);
     if (kind_ != Kind::object) *this = object();
-    Body::Parts& parts = Body::parts(uniqueBody());
+    Body::Parts& parts = Body::parts(body());
     Json* found = parts.find(key);
     return found ? *found : parts.add(key);
 }
 
-Json& Json::set(std::string_view key, Json value) {
+Json& Json::set(std::string_view key, Json value) & {
     ensure(key) = std::move(value);
     return *this;
 }
@@ -528,13 +535,13 @@ Json& Json::addTo(std::string_view key, int64_t more) {
 
 Json& Json::push(Json item) {
     if (kind_ != Kind::list) *this = list();
-    Body::items(uniqueBody()).emplace_back(std::move(item));
+    Body::items(body()).emplace_back(std::move(item));
     return *this;
 }
 
 Json& Json::item(int index) {
     if (kind_ != Kind::list) throw std::out_of_range("what is no list has no items");
-    return *Body::items(uniqueBody()).at(size_t(index));
+    return *Body::items(body()).at(size_t(index));
 }
 
 Json* Json::find(std::string_view key, const Json& is) {
@@ -547,11 +554,11 @@ Json* Json::find(std::string_view key, const Json& is) {
 void Json::erase(std::string_view key) {
     if (kind_ != Kind::object || !body_ || !Body::parts(*body_).find(key)) return;
     Undo::noteWrite(*this, key);
-    Body::parts(uniqueBody()).erase(key);
+    Body::parts(body()).erase(key);
 }
 void Json::erase(int index) {
     if (kind_ == Kind::list && index >= 0 && size_t(index) < size())
-        Body::items(uniqueBody()).erase(Body::items(*body_).begin() + index);
+        Body::items(body()).erase(Body::items(*body_).begin() + index);
 }
 void Json::erase(const Json* item) {
     for (int i = 0; kind_ == Kind::list && i < int(size()); ++i) {
@@ -560,25 +567,6 @@ void Json::erase(const Json* item) {
 }
 
 bool Json::contains(const Json& item) const { return isList() && std::ranges::find(*this, item) != end(); }
-
-// Nobody writes into a text: it gives way to another one.
-Json Json::apart() const {
-    if (!body_ || kind_ == Kind::text) return *this;
-    Json copy;
-    copy.kind_ = kind_;
-    if (kind_ == Kind::list) {
-        auto& items = Body::items(copy.uniqueBody());
-        items.reserve(size());
-        for (const auto& item : Body::items(*body_)) items.emplace_back(item->apart());
-    } else {
-        Body::Parts& parts = Body::parts(copy.uniqueBody());
-        parts.members.reserve(size());
-        for (const auto& member : Body::parts(*body_).members)
-            parts.members.emplace_back(Member(member->first, member->second.apart()));
-        parts.places = Body::parts(*body_).places;
-    }
-    return copy;
-}
 
 template <>
 const Json::Member& Json::Each<Json::Member>::operator*() const {
@@ -602,7 +590,7 @@ bool Json::operator==(const Json& other) const {
     if (body_ && body_ == other.body_ && kind_ == other.kind_) return true;
     if (size() == 0 && other.size() == 0 && isList() && other.isList()) return true;
     if (kind_ != other.kind_ || size() != other.size()) return false;
-    if (kind_ == Kind::boolean) return integer_ == other.integer_;
+    if (kind_ == Kind::boolean) return number_.integer == other.number_.integer;
     if (kind_ == Kind::text) return Body::text(*body_) == Body::text(*other.body_);
     for (size_t i = 0; kind_ == Kind::object && i < size(); ++i) {  // mostly in the same order
         const Member &mine = *Body::parts(*body_).members[i], &theirs = *Body::parts(*other.body_).members[i];

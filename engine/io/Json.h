@@ -1,7 +1,7 @@
 #pragma once
-// A JSON value, read with a forgiving hand: replies come from outside, so a number may be a text, a list may be `{}`,
-// an object may be missing or `false`. Reading never throws; what is not there reads as absent. Absent, null, false, 0
-// and "" stay apart. Copies are cheap; one taken while a reference into the original is held changes with it (`apart()`).
+// A JSON value. It is lenient, since replies come from outside: a number may be a text, a list may be `{}`, an object may
+// be missing or `false`. Reading never throws; a missing value reads as absent. Absent, null, false, 0 and "" all differ.
+// A copy shares nothing with its original. It costs time for each part, so pass large values by reference, or move them.
 //
 //     Json reply = Json::parse(text);
 //     if (!reply.exists()) ...                       // did not decode
@@ -32,29 +32,39 @@ public:
     using Member = std::pair<std::string, Json>;
 
     Json() = default;  // absent
+    Json(const Json& other);
+    Json(Json&& other) noexcept { *this = std::move(other); }
+    Json& operator=(const Json& other) { return *this = Json(other); }  // `customValue` may be a part of this value
+    Json& operator=(Json&& other) noexcept {                            // leaves `customValue` absent
+        kind_ = std::exchange(other.kind_, Kind::absent);
+        number_ = other.number_;
+        body_ = std::move(other.body_);
+        return *this;
+    }
     Json(std::nullptr_t) : kind_(Kind::null) {}
-    Json(bool v) : kind_(Kind::boolean), integer_(v) {}
+    Json(bool v) : kind_(Kind::boolean), number_{.integer = v} {}
     Json(int v) : Json(int64_t(v)) {}
     Json(unsigned v) : Json(int64_t(v)) {}
-    Json(long v) : kind_(Kind::integer), integer_(v) {}
-    Json(long long v) : kind_(Kind::integer), integer_(v) {}
+    Json(long v) : kind_(Kind::integer), number_{.integer = v} {}
+    Json(long long v) : kind_(Kind::integer), number_{.integer = v} {}
     Json(unsigned long v);
     Json(unsigned long long v);
     Json(double v);  // a whole number is written without a fraction
     Json(const char* v) : Json(std::string(v)) {}
     Json(std::string_view v) : Json(std::string(v)) {}
     Json(std::string v);
-    Json(std::initializer_list<Member> members);  // an object
+    struct Named;
+    Json(std::initializer_list<Named> members);  // an object; the values in braces move into it
     template <class T>
-    Json(const std::vector<T>& items) : Json(list()) {
-        for (const T& item : items) push(item);
+    Json(std::vector<T> items) : Json(list()) {
+        for (auto&& item : items) push(T(std::move(item)));
     }
     template <class T, size_t N>
     requires(!std::is_same_v<T, char>) Json(const T (&items)[N]) : Json(list()) {
         for (const T& item : items) push(item);
     }
 
-    static Json object() { return Json(std::initializer_list<Member>{}); }
+    static Json object() { return Json(std::initializer_list<Named>{}); }
     static Json list(std::initializer_list<Json> items = {});
     // Absent when it does not decode, from `badLine` on, or is nested beyond all use.
     static Json parse(std::string_view text, int* badLine = nullptr);
@@ -68,7 +78,7 @@ public:
     bool isObject() const { return kind_ == Kind::object; }
     bool isList() const { return kind_ == Kind::list || (kind_ == Kind::object && size() == 0); }  // `{}` may be one
     // Not absent, null or false.
-    bool isSet() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !integer_); }
+    bool isSet() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !number_.integer); }
 
     // The value as the caller needs it, or `otherwise` when there is none of the kind. Numbers may stand in texts.
     double number(double otherwise = 0) const;
@@ -82,17 +92,24 @@ public:
     const Json& operator[](const char* key) const& { return (*this)[std::string_view(key)]; }
     const Json& operator[](int index) const&;      // from 0
     const Json& at(std::string_view path) const&;  // "data.list.0.id"
-    // Of a value that is about to go, such as a function's result: the part itself.
-    Json operator[](std::string_view key) const&& { return (*this)[key]; }
-    Json operator[](const char* key) const&& { return (*this)[key]; }
-    Json operator[](int index) const&& { return (*this)[index]; }
+    // Of a temporary value, such as a function's result: the part itself, moved out of it.
+    template <class Key>
+    Json operator[](const Key& key) && {
+        return moved((*this)[key]);
+    }
+    template <class Key>
+    Json operator[](const Key& key) const&& {
+        return (*this)[key];
+    }
+    Json at(std::string_view path) && { return moved(at(path)); }
     Json at(std::string_view path) const&& { return at(path); }
     bool has(std::string_view key) const { return (*this)[key].exists(); }
     bool contains(const Json& item) const;  // of a list
 
     // Writing. An absent value becomes an object or a list by being written to. What `put`, `item` and `find` return
     // stays good, whatever is added beside it, until it is taken away.
-    Json& set(std::string_view key, Json value);      // returns *this
+    Json& set(std::string_view key, Json value) &;  // returns *this
+    Json set(std::string_view key, Json value) && { return std::move(set(key, std::move(value))); }
     Json& addTo(std::string_view key, int64_t more);  // to a number, held inside the range; returns *this
     Json& ensure(std::string_view key);               // the member itself, made when missing
     Json& push(Json item);
@@ -114,19 +131,25 @@ public:
 
     std::string dump(int indent = -1) const;  // an empty list is written as {}
     bool operator==(const Json& other) const;
-    // A copy that shares nothing. While it is kept, references into the original go on seeing what is written there.
-    Json apart() const;
 
 private:
     struct Body;
-    Body& uniqueBody();
+    Body& body();  // of a list or object; made when missing
+    static Json moved(const Json& part);
 
     Kind kind_ = Kind::absent;
     union {
-        int64_t integer_ = 0;
-        double decimal_;
-    };
-    std::shared_ptr<Body> body_;
+        int64_t integer = 0;
+        double decimal;
+    } number_ = {};
+    std::shared_ptr<Body> body_;  // copies share a text's, which is never changed
+};
+
+// A member of an object in braces.
+struct Json::Named {
+    Named(std::string n, Json v) : name(std::move(n)), value(std::move(v)) {}
+    std::string name;
+    mutable Json value;  // what stands in braces is const, and still moves into its object
 };
 
 // Goes through the values (`T` is Json) or the members with their names (Member).

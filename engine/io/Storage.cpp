@@ -19,7 +19,7 @@ bool flush() {
     if (file.empty()) return false;
     const FolderLock turn(file);
     Json all = Files::readSaved(file);
-    if (!all.exists()) all = entries.apart();
+    if (!all.exists()) all = entries;
     for (const std::string& key : unwritten) {
         if (entries.has(key)) all.set(key, entries[key]);
         else all.erase(key);

@@ -11,7 +11,7 @@ Undo::Undo(Json& record, std::function<void()> first) : record_(record), onFirst
 
 void Undo::keep(std::string_view part) {
     if (onFirstWrite_) std::exchange(onFirstWrite_, nullptr)();
-    if (!parts_.contains(part)) parts_.emplace(part, record_[part].apart());
+    if (!parts_.contains(part)) parts_.emplace(part, record_[part]);
 }
 
 Json Undo::before(std::initializer_list<const char*> parts) const {
@@ -19,7 +19,7 @@ Json Undo::before(std::initializer_list<const char*> parts) const {
     Json all = Json::object();
     for (const char* part : parts) {
         const auto kept = parts_.find(part);
-        all.set(part, kept == parts_.end() ? record_[part].apart() : kept->second);
+        all.set(part, kept == parts_.end() ? record_[part] : kept->second);
     }
     return all;
 }
@@ -30,7 +30,7 @@ bool Undo::changed() const {
 
 void Undo::rollBack() {
     for (const auto& [part, was] : std::exchange(parts_, {})) {
-        if (was.exists()) record_.set(part, was.apart());
+        if (was.exists()) record_.set(part, was);
         else record_.erase(part);
     }
     parts_.clear();

@@ -79,8 +79,7 @@ void BitmapText::setFont(std::string font) {
 }
 
 void BitmapText::reshape() {
-    Json fonts = Pictures::section("letters");
-    const Json& font = fonts[withoutEnding(font_)];
+    const Json& font = Pictures::section("letters")[withoutEnding(font_)];
     const Json& signs = font["signs"];
     Shape& shape = *shape_;
     shape.style = styleOf(font);

@@ -105,7 +105,7 @@ void sendMissedFamilyNews(Call& call) {
 
 void enterFamily(Call& call, const std::string& accid, const std::string& id, bool tells) {
     Json& account = call.server.account(accid);
-    for (const Json& other : account["family"]["applied"].apart()) {
+    for (const Json& other : Json(account["family"]["applied"])) {
         Json& family = writableFamily(call.server, other.text());
         forgetRequest(family, accid);
         updateRequestsDot(call, family);
@@ -132,7 +132,7 @@ void enterFamily(Call& call, const std::string& accid, const std::string& id, bo
 
 void makeLeader(Call& call, const std::string& accid) {
     Json& members = ownFamily(call).ensure("members");
-    const Json before = members.apart();
+    const Json before = members;
     for (const auto& [other, position] : before.members())
         if (position == leader) {
             members.set(other, int(member));
@@ -195,7 +195,7 @@ Json familyInfo(Call& call, const FamilyScore& place, int64_t rank) {
             {"currExp", exp - from},
             {"maxExp", level < int(familyLevels().size()) ? familyLevels()[level]["needs"].integer() - from : 0},
             {"joinPermission", rightsOf(family["approves"])},
-            {"dismissPermission", dismiss},
+            {"dismissPermission", std::move(dismiss)},
             {"dissolution", false},
             {"deputyNum", countOf(family, deputy)},
             {"maxDeputyNum", limitOf(family, "deputies")},
@@ -238,7 +238,7 @@ Json chosenStyles(const Json& styles) {
 
 // Who gains or loses a right is told so, and who has waited is let in once nobody asks any more.
 void setRights(Call& call, Json& family) {
-    const Json before = family.apart();
+    const Json before = family;
     const Json& asked = call.params;
     family.set("isAgree", asked["isAgree"].integer() == 1)
         .set("dressLv", std::max<int64_t>(0, asked["dressLv"].integer()));
@@ -268,7 +268,7 @@ void setRights(Call& call, Json& family) {
                      : mayNotDismiss);
         }
     }
-    const Json waiting = family["requests"].apart();
+    const Json waiting = family["requests"];
     for (const Json& request : waiting)
         if (!family["isAgree"].flag() && !isFull(family))
             enterFamily(call, request["accid"].text(), familyIdOf(call.account), true);

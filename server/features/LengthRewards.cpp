@@ -195,11 +195,11 @@ Json lengthEvent(Call& call) {
                        {"adNeed", prize.adverts},
                        {"adNum", watched(event, id)}});
         }
-        waves.push({{"day", wave + 1}, {"list", list}});
+        waves.push({{"day", wave + 1}, {"list", std::move(list)}});
     }
     return {{"status", open && !isFirstDay(call.account) ? 1 : 0},
             {"loginDays", event["days"].integer()},
-            {"rewards", waves}};
+            {"rewards", std::move(waves)}};
 }
 
 bool addToLengthEvent(Call& call, int64_t length) {

@@ -13,6 +13,7 @@ void payRankRewards(Call& call);
 struct OnWeekEnd {
     OnWeekEnd(void (*fn)(Call& call, std::string_view board, int64_t place));
 };
-// The place in a season that has ended, by the stars with which it did: before those of the new one take their place.
-// `part`: "rank" (ranked teams) or "blackHole", as the player's record has them.
-void paySeason(Call& call, std::string_view part);
+// Returns the player's place at the end of the season that their stars belong to, and pays its prize once. 0: the season still
+// runs. Call it before the new season's stars replace the old ones. `part`: "rank" (ranked teams) or "blackHole", as the
+// player's record has them.
+int64_t paySeason(Call& call, std::string_view part);

@@ -14,6 +14,7 @@
 #include "server/features/SoloMatches.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
+#include "server/OnlineAfterMatch.h"
 #include "server/Players.h"
 
 namespace {
@@ -91,7 +92,7 @@ struct MatchCandidates {
 };
 MatchCandidates findCandidates(Call& call, const RoomMode& model) {
     std::vector<std::pair<int64_t, std::string>> order;
-    const Json waiting = queue(call.server, model).apart();
+    const Json waiting = queue(call.server, model);
     for (const auto& [owner, party] : waiting.members())
         if (isActive(call.server, party)) order.emplace_back(party["since"].integer(), owner);
     std::ranges::sort(order);
@@ -123,7 +124,7 @@ Json seatOf(Call& call, const RoomMode& model, const std::string& accid, int tea
         {"index", index},
         {"nickname", card["nickname"]},
         {"headUrl", card["figure_url"]},
-        {"rankId", (model.teams > 1 ? tierOf(account) : blackHoleTierOf(account))["id"]},
+        {"rankId", (model.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"]},
         {"skinId", account["skins"]["worn"].integer(1)},
         {"killSkinId", account["skins"]["killSkin"]},
         {"dressLv", card["dress_lv"]},
@@ -131,8 +132,26 @@ Json seatOf(Call& call, const RoomMode& model, const std::string& accid, int tea
         {"extraInfo", Json{{"picFrameId", card["picFrameId"]}, {"pendant_id", account["skins"]["pendant"]}}.dump()}};
 }
 
+// Sorts residents by how far their stars are from the players' average. Those whom a player has just met come later.
+void sortByStars(LocalServer& server, std::vector<Resident>& residents, const std::set<std::string>& players,
+                 int64_t since) {
+    constexpr int kMostLuck = 15, kPlayedLately = 30;  // stars that a resident seems to be farther away
+    const std::vector<int64_t> stars = residentScores(server, "teamStars", Period::all, server.now());
+    int64_t sum = 0;
+    std::set<std::string> met;
+    for (const std::string& accid : players) {
+        sum += scoreOf(server, accid, "teamStars");
+        for (const Json& one : server.readAccount(accid)["met"]["rank"]) met.insert(one["accid"].text());
+    }
+    const int64_t mean = sum / int64_t(players.size());
+    std::ranges::stable_sort(residents, {}, [&](const Resident& who) {
+        return std::abs(stars[size_t(who.number) - 1] - mean) + who.pick(std::to_string(since), kMostLuck + 1) +
+               (met.contains(who.accid()) ? kPlayedLately : 0);
+    });
+}
+
 // Each party stays together; the smallest team takes the next one. `since`: the same company comes for who asks twice.
-std::vector<std::vector<std::string>> teamsOf(const RoomMode& model,
+std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const RoomMode& model,
                                               const std::vector<std::vector<std::string>>& parties, int64_t since) {
     std::vector<std::vector<std::string>> teams(size_t(model.teams));
     for (const auto& party : parties) {
@@ -141,13 +160,17 @@ std::vector<std::vector<std::string>> teamsOf(const RoomMode& model,
     }
     // The first residents are the best dressed. Now more, now fewer of them stay away, so that the same one seldom wins twice.
     const int first = Resident{2}.pick(std::to_string(since), kResidents / 2);
-    int next = 0;
+    std::vector<Resident> others;
+    for (Resident who{1 + first}; who.number <= kResidents; ++who.number) others.push_back(who);
     std::set<std::string> taken;
     for (const auto& party : parties) taken.insert(party.begin(), party.end());
-    auto somebody = [&] {  // of those who are there, while there are any
+    const bool ranked = model.teams > 1;
+    if (ranked) sortByStars(server, others, taken, since);
+    size_t next = 0;
+    auto somebody = [&] {  // around the black hole, of those who are there, while there are any
         for (int tried = 0;; ++tried) {
-            const Resident who{1 + first + next++ % (kResidents - first)};
-            const bool there = tried >= kResidents || who.isOnline(since);
+            const Resident who = others[next++ % others.size()];
+            const bool there = ranked || tried >= kResidents || who.isOnline(since);
             if (there && taken.insert(who.accid()).second) return who.accid();
         }
     };
@@ -183,7 +206,7 @@ Json newRoom(Call& call, const RoomMode& model, const std::vector<std::vector<st
             {"mapId", model.mapId},
             {"mapVersion", "1"},
             {"made", call.server.now()},
-            {"battle", battleOf(call, model, teamsOf(model, parties, since))}};
+            {"battle", battleOf(call, model, teamsOf(call.server, model, parties, since))}};
 }
 
 void openRoom(Call& call, const RoomMode& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
@@ -243,7 +266,7 @@ Json matchingScreenInfo(Call& call) {
     const auto own =
         std::ranges::find_if(all.parties, [&](const auto& party) { return std::ranges::count(party, call.accid) > 0; });
     if (own == all.parties.end()) return ok(info);
-    std::vector<std::string> players = teamsOf(model, all.parties, all.since)[0];
+    std::vector<std::string> players = teamsOf(call.server, model, all.parties, all.since)[0];
     const auto self = std::ranges::find(players, call.accid);
     std::rotate(players.begin(), self, self + 1);
     Json heads = Json::list(), shown = Json::object();
@@ -267,6 +290,7 @@ Json matchingScreenInfo(Call& call) {
 void storeRecentPlayers(Call& call, const Json& room) {
     enum Met : int { bestMate = 1, bestRival, mate, rival };
     constexpr int kMost = 20;
+    constexpr int64_t kOnlineMillis = 15 * 60'000;
     int64_t own = 0;
     for (const Json& seat : room["battle"])
         if (seat["accid"] == call.accid) own = seat["teamId"].integer();
@@ -276,6 +300,9 @@ void storeRecentPlayers(Call& call, const Json& room) {
         const bool best = call.params["best"].contains(seat["accid"].text());
         const Met as = seat["teamId"] == own ? (best ? bestMate : mate) : best ? bestRival : rival;
         met.push({{"accid", seat["accid"]}, {"evaluate_type", int(as)}});
+        if (Resident::byId(seat["accid"].text()))
+            call.server.runtimeState<OnlineAfterMatch>().until[seat["accid"].text()] =
+                call.server.steadyNow() + kOnlineMillis;
     }
     call.account.ensure("met").set(room["model"].text(), met);
 }
@@ -284,9 +311,8 @@ Json recentPlayers(Call& call, const RoomMode& model) {
     Json list = Json::list();
     for (const Json& one : call.account["met"][model.name]) {
         const std::string accid = one["accid"].text();
-        const Json& account = call.server.readAccount(accid);
         Json row = cardOf(call.server, accid);
-        row.set("danId", (model.teams > 1 ? tierOf(account) : blackHoleTierOf(account))["id"])
+        row.set("danId", (model.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"])
             .set("onlineStatus", onlineStatusOf(call.server, accid))
             .set("evaluate_type", one["evaluate_type"]);
         list.push(row);

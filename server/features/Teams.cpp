@@ -10,6 +10,7 @@
 #include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/LocalServer.h"
+#include "server/OnlineAfterMatch.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 
@@ -67,12 +68,13 @@ std::string modelIn(const Call& call) { return call.params["gameModel"].text() =
 // The caller as the others of a team see them.
 Json asMember(Call& call, const std::string& model) {
     const Json &user = call.account["user"], &skins = call.account["skins"];
+    const Json tier = model == "devour" ? blackHoleTierOf(call.server, call.accid) : tierOf(call.server, call.accid);
     return {{"accid", call.accid},
             {"nickname", user["nickname"]},
             {"headUrl", user["figure_url"]},
             {"skinId", skins["worn"]},
             {"killSkinId", skins["killSkin"]},
-            {"rankId", (model == "devour" ? blackHoleTierOf(call.account) : tierOf(call.account))["id"]},
+            {"rankId", tier["id"]},
             {"extraInfo", Json{{"picFrameId", user["picFrameId"]}}.dump()}};
 }
 
@@ -207,7 +209,7 @@ void considerInvitation(Call& call) {
     constexpr int kSettles = 10;  // seconds until one who comes has a word to say
     const Resident who = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
-    const bool comes = who.isOnline(call.server.now()) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
+    const bool comes = call.server.isOnline(call.accid) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
     call.server.scheduleResident(
         call.accid, 2 + who.pick("reads " + team, 4), "#" + std::to_string(Messages::InvitedOperation),
         {{"teamId", team}, {"gameModel", call.params["gameModel"]}, {"isAgree", comes}, {"seconds", kShield}});
@@ -304,7 +306,8 @@ int onlineStatusOf(LocalServer& server, const std::string& accid) {
     if (isSearching(server, accid)) return matching;
     if (!teamOf(server.readAccount(accid)).empty()) return inTeam;
     const Resident who = Resident::byId(accid);
-    return who ? pastimeOf(who, server.now()) : idle;
+    const bool isFree = !who || server.runtimeState<OnlineAfterMatch>().has(accid, server.steadyNow());
+    return isFree ? idle : pastimeOf(who, server.now());
 }
 
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) {

@@ -1,8 +1,8 @@
 #include "server/features/Tiers.h"
 
 #include "server/Economy.h"
+#include "server/Players.h"
 #include "server/Products.h"
-#include "server/Residents.h"
 #include "server/Tables.h"
 
 namespace {
@@ -48,6 +48,7 @@ const Json& snakes() {
 
 int rankedSeason(int64_t now) { return int(periodAt(Period::month, now)) - kSeasonsBegan; }
 int blackHoleSeason(int64_t now) { return rankedSeason(now) - 1; }
+int64_t seasonEnd(int64_t now, int64_t ago) { return lastMomentOf(Period::month, periodAt(Period::month, now) - ago); }
 
 int64_t migratedTier(int64_t id) {
     constexpr int kHundred = 100;
@@ -72,18 +73,23 @@ const Json& tiers() {
     return all;
 }
 
-Json tierOf(const Json& account) {
-    const Json tier = tierAt(tiers(), account["rank"]["stars"].integer(1));
+Json tierOf(int64_t stars) {
+    const Json tier = tierAt(tiers(), stars);
     return {{"id", tier["id"]}, {"star", tier["star"]}};
 }
-
-int64_t starsAfterSeason(const Json& account) { return carriedStars(tiers(), account["rank"]["stars"].integer(1)); }
-
-Json blackHoleTierOf(const Json& account) { return tierAt(snakes(), account["blackHole"]["stars"].integer()); }
-
-int64_t blackHoleStarsAfterSeason(const Json& account) {
-    return carriedStars(snakes(), account["blackHole"]["stars"].integer());
+Json tierOf(LocalServer& server, const std::string& accid) {
+    constexpr int kFirstStars = 1;  // also of an account that no longer exists
+    return tierOf(server.knows(accid) ? scoreOf(server, accid, "teamStars") : kFirstStars);
 }
+
+Json blackHoleTierOf(int64_t stars) { return tierAt(snakes(), stars); }
+Json blackHoleTierOf(LocalServer& server, const std::string& accid) {
+    return blackHoleTierOf(scoreOf(server, accid, "blackHole"));
+}
+
+int64_t starsAfterSeason(int64_t stars) { return carriedStars(tiers(), stars); }
+int64_t blackHoleStarsAfterSeason(int64_t stars) { return carriedStars(snakes(), stars); }
+const SeasonBoard teams("teamStars", starsAfterSeason), blackHole("blackHole", blackHoleStarsAfterSeason);
 
 const Json& tierRewards() {
     static const Json all = [] {

@@ -63,14 +63,14 @@ Json backpack(Call& call) {
         if (propCount(call.account, skin.integer()) == 0)
             knapsack.push({{"id", skin}, {"num", 1}, {"limit", lentUntil ? lentUntil : -1}});
     }
-    return ok({{"nowTime", call.server.now() / 1000}, {"knapsack", knapsack}});
+    return ok({{"nowTime", call.server.now() / 1000}, {"knapsack", std::move(knapsack)}});
 }
 
 Json shownIds(Call&) {
     Json ids = Json::list();
     for (const auto& [id, item] : table("items").members())
         if (item["showInbag"].flag()) ids.push(std::stoi(id));
-    return ok(ids);
+    return ok(std::move(ids));
 }
 
 // Clothes come one by one: the second of a kind is pieces.

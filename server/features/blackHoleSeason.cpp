@@ -57,7 +57,7 @@ Json tasks(const Json& account) {
                    {"receive", int(taken                              ? claimed
                                    : count >= task["times"].integer() ? claimable
                                                                       : toDo)},
-                   {"reward", reward}});
+                   {"reward", std::move(reward)}});
     }
     return list;
 }
@@ -94,7 +94,7 @@ void startSeason(Call& call) {
         if (task["receive"] == int(claimable))
             left += goodsIn(Economy::at("blackHoleTasks")[int(task["id"].integer()) - 1]["goods"].text());
     sendUnclaimed(call, "黑洞任务", left);
-    const int64_t stars = blackHoleStarsAfterSeason(call.account);
+    const int64_t stars = blackHoleStarsAfterSeason(call.account["blackHole"]["stars"].integer());
     call.account.ensure("blackHole")
         .set("stars", stars)
         .set("season", blackHoleSeason(call.server.now()))
@@ -107,11 +107,12 @@ const OnPeriodEnd ending([](Call& call) {
 });
 
 // The tier that the new season begins with.
-int64_t nextTier(const Json& account) { return blackHoleTierOf(account)["newRank"].integer(); }
+int64_t nextTier(Call& call) { return blackHoleTierOf(call.server, call.accid)["newRank"].integer(); }
 
-Json rewardOf(const Json& account) {
+Json rewardOf(Call& call) {
+    const Json tier = blackHoleTierOf(call.server, call.accid)["id"];
     for (Json row : blackHoleTierRewards())
-        if (row["rank"] == blackHoleTierOf(account)["id"]) return row;
+        if (row["rank"] == tier) return row;
     return Json::object();
 }
 
@@ -120,18 +121,19 @@ Json settlement(Call& call) {
         call.account.ensure("blackHole").set("season", blackHoleSeason(call.server.now()));
     if (!hasSeasonEnded(call)) return Json::object();
     return {{"lastSeasonId", call.account["blackHole"]["season"]},
-            {"rankId", blackHoleTierOf(call.account)["id"]},
-            {"reward", rewardOf(call.account)},
-            {"newSeason", {{"rankId", nextTier(call.account)}}}};
+            {"rankId", blackHoleTierOf(call.server, call.accid)["id"]},
+            {"reward", rewardOf(call)},
+            {"newSeason", {{"rankId", nextTier(call)}}}};
 }
 HallPart due("blackHoleMatchSettle", settlement);
 
 // Begins the next one, and tells what the tier reached has earned.
 Goods endSeason(Call& call) {
-    const Json earned = rewardOf(call.account);
+    const Json earned = rewardOf(call);
     Goods goods{.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
     for (const Json& prop : earned["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
-    noteSeason(call.account, "hole", blackHoleTierOf(call.account), call.account["blackHole"]["season"].integer());
+    noteSeason(call.account, "hole", blackHoleTierOf(call.server, call.accid),
+               call.account["blackHole"]["season"].integer());
     startSeason(call);
     return goods;
 }
@@ -150,7 +152,7 @@ int64_t restoredToday(Call& call) {
 }
 
 Json info(Call& call) {
-    const Json last = settlement(call), tier = blackHoleTierOf(call.account);
+    const Json last = settlement(call), tier = blackHoleTierOf(call.server, call.accid);
     const int64_t now = call.server.now(), left = periodEnd(Period::month, now) - dayStart(gameDay(now));
     const int running = blackHoleSeason(now);
     Json told{{"seasonId", running},
@@ -166,7 +168,7 @@ Json info(Call& call) {
                                          {"rankAward", rewardRows()}}})},
                   {"base", {{"seeNum", restoredToday(call)}, {"watchAd", kRestoresADay}}}}}}}};
     if (last.size() > 0) told.set("lastSeasonInfo", last);
-    return ok(told);
+    return ok(std::move(told));
 }
 
 // --- Leaving early
@@ -195,7 +197,7 @@ Json restore(Call& call) {
 }
 
 UserInfoPart rank("blackHoleRank", [](Call& call) -> Json {
-    const Json tier = blackHoleTierOf(call.account);
+    const Json tier = blackHoleTierOf(call.server, call.accid);
     return {{"id", tier["id"]}, {"star", tier["star"]}};
 });
 

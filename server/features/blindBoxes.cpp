@@ -104,7 +104,7 @@ Json mainPage(Call& call) {
     const size_t first = size_t(freeBox(call) - kFirstBox - 1);
     for (size_t i = 0; i < boxes(call).size(); ++i)
         list.push(rowOf(call, boxes(call)[(first + i) % boxes(call).size()]));
-    return ok({{"list", list},
+    return ok({{"list", std::move(list)},
                {"advInfo",
                 {{"advSwitch", true},
                  {"advTimes", Economy::amount("blindBox.goldAdvertsADay")},

@@ -121,7 +121,7 @@ Json settle(Call& call) {
     if (mystery)
         answer.set("snake_feed_reward",
                    {{"len", length}, {"rewards", itemsOf(mysteryReward(1))}, {"multi", kMostTimes}});
-    answer = ok(answer);
+    answer = ok(std::move(answer));
     match->set("mystery", mystery).set("settled", answer).set("claimed", false).set("familyCoins", coins);
     return answer;
 }

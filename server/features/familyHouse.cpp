@@ -231,8 +231,8 @@ Json requests(Call& call) {
                    {"dressUpLv", card["dress_lv"]},
                    {"endLessNum", account["endless"]["played"]},
                    {"survivalNum", account["survival"]["played"]},
-                   {"matchRank", tierOf(account)["id"]},
-                   {"blackHoleRank", blackHoleTierOf(account)["id"]}});
+                   {"matchRank", tierOf(call.server, accid)["id"]},
+                   {"blackHoleRank", blackHoleTierOf(call.server, accid)["id"]}});
     }
     return {{"joinRequestInfos", rows}};
 }
@@ -241,7 +241,7 @@ Json answerRequests(Call& call) {
     const std::string id = familyIdOf(call.account), target = call.params["targetAccid"].text();
     const bool allow = call.params["allow"].flag();
     if (!canApprove(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
-    const Json waiting = ownFamily(call)["requests"].apart();
+    const Json waiting = ownFamily(call)["requests"];
     bool some = false, wasFull = false;
     for (const Json& request : waiting) {
         const std::string accid = request["accid"].text();

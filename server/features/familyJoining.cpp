@@ -78,15 +78,16 @@ Json list(Call& call) {
     const RowsOfPage here(page, size, int64_t(all.size()));
     for (int64_t i = here.first; i < here.end; ++i) rows.push(familyInfo(call, all[size_t(i)], i + 1));
     Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(all.size()) + size - 1) / size}}},
-               {"families", rows},
+               {"families", std::move(rows)},
                {"nextFamilyJoinEnableTime", nextJoin(call)}};
     if (page > 1) return reply;
     const bool some = std::any_of(all.begin(), all.begin() + int(std::min(all.size(), kMostLooked)),
                                   [&](const FamilyScore& one) { return acceptsFastApply(call, one.id); });
-    return reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
-                                   {"nextAvailableTs", nextFastApply(call)},
-                                   {"fastJoinText", "第一次加入家族，送你见面礼！"},
-                                   {"firstTimeRewards", firstJoinGoods(call)}});
+    reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
+                            {"nextAvailableTs", nextFastApply(call)},
+                            {"fastJoinText", "第一次加入家族，送你见面礼！"},
+                            {"firstTimeRewards", firstJoinGoods(call)}});
+    return reply;
 }
 
 Json search(Call& call) {

@@ -109,7 +109,7 @@ Json claim(Call& call) {
         showDots(call);
         Json record = taskRow(call, task);
         if (advert && status == finished)
-            for (const Json& item : record["rewards"].apart()) record.ensure("advertisementRewards").push(item);
+            for (const Json& item : record["rewards"]) record.ensure("advertisementRewards").push(item);
         return {{"recvType", int(advert)}, {"tasks", record}};
     }
     throw Refusal{"没有这个任务"};

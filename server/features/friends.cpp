@@ -55,7 +55,8 @@ Json rowOf(Call& call, const std::string& accid) {
     const bool mine = follows(call.account, accid);
     Json row = cardOf(call.server, accid);
     if (call.link != "teamFriendsList") row.erase("is_tiktok");  // who bears it can't be followed, or no longer
-    row.set("rank", call.params["isBlackHole"].integer() == 1 ? blackHoleTierOf(account) : tierOf(account))
+    row.set("rank", call.params["isBlackHole"].integer() == 1 ? blackHoleTierOf(call.server, accid)
+                                                              : tierOf(call.server, accid))
         .set("dress", {{"dress_up_lv", row["dress_lv"]}})
         .set("is_online",
              call.link == "teamFriendsList" ? onlineStatusOf(call.server, accid) : call.server.isOnline(accid))

@@ -54,7 +54,7 @@ Json rowOf(const Gift& gift) {
 Json gifts(Call&) {
     Json list = Json::list();
     for (const Gift& gift : kGifts) list.push(rowOf(gift));
-    return ok({{"list", list}});
+    return ok({{"list", std::move(list)}});
 }
 
 bool isLent(const Json& item, int gift, int64_t now) {

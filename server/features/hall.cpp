@@ -29,7 +29,7 @@ Json refresh(Call& call) {
               {"endlessMaxLen", best},
               {"liveMaxScore", survival},
               {"endless_play", endless["played"].integer()},
-              {"match", {{"rank", tierOf(call.account)}}},
+              {"match", {{"rank", tierOf(call.server, call.accid)}}},
               {"blackHole", seasonOf(blackHoleSeason(now), now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"endlessDailyReward", int(lengths != Unclaimed::nothing)},
@@ -39,7 +39,7 @@ Json refresh(Call& call) {
               {"lengthAct", lengthEvent(call)},
               {"act_popup_show", 0}};
     addHallParts(call, data);
-    return ok(data);
+    return ok(std::move(data));
 }
 
 Feature hall("hall", [](Handlers& on) {

@@ -17,6 +17,16 @@ constexpr int kNoSuchPlayer = 404;
 constexpr int64_t kMinuteSeconds = 60;
 constexpr size_t kSeasonsKept = 20;
 
+// The two modes with seasons.
+struct RoomMode {
+    const char* name;   // of its record in an account's `honours`
+    const char* board;  // on which its stars count
+    Json (*tierAt)(int64_t stars);
+    int (*season)(int64_t now);
+};
+constexpr RoomMode kTeams{"team", "teamStars", tierOf, rankedSeason},
+    kBlackHole{"hole", "blackHole", blackHoleTierOf, blackHoleSeason};
+
 // `honours` of an account has a record a mode.
 Json& raiseTo(Json& record, const char* field, int64_t value) {
     return record.set(field, std::max(record[field].integer(), value));
@@ -46,9 +56,9 @@ OnMatch settled([](Call& call, const MatchResult& match) {
             .addTo("ten", match.seconds > 10 * kMinuteSeconds);
         if (match.credible) addScore(call.account, "survivalKills", match.kills, now);
     } else if (match.mode == arena::team) {
-        addRoomMatch(call, honours.ensure("team"), tierOf(call.account));
+        addRoomMatch(call, honours.ensure("team"), tierOf(call.server, call.accid));
     } else if (match.mode == arena::devour) {
-        addRoomMatch(call, honours.ensure("hole"), blackHoleTierOf(call.account));
+        addRoomMatch(call, honours.ensure("hole"), blackHoleTierOf(call.server, call.accid));
     }
 });
 
@@ -58,19 +68,27 @@ Json earned(const Json& record) {
         list.push({{"id", std::atoi(title.c_str())}, {"num", count}});
     return list;
 }
-// Of a resident's it is known how long ago they were.
-Json seasonsOf(const Json& record, int running) {
-    Json list = Json::list();
-    for (Json one : record["seasons"]) {
-        if (const int64_t ago = one["stage"].integer(); ago < 0)
-            one.set("stage", running + ago).set("season", running + ago);
-        list.push(one);
+
+// Returns a resident's last two seasons as noteSeason writes them for a player. They follow from the board.
+Json seasonsOf(const Resident& who, const RoomMode& mode, int64_t now) {
+    Json record = Json::object();
+    const int running = mode.season(now);
+    for (int season = std::max(1, running - 2); season < running; ++season) {
+        const std::vector<int64_t> all = simulatedScores(mode.board, Period::all, seasonEnd(now, running - season));
+        const int64_t stars = all[size_t(who.number) - 1],
+                      better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
+        noteSeason(record, mode.name, mode.tierAt(stars).set("rank", better + 1), season);
     }
-    return list;
+    return record["honours"][mode.name];
 }
 
-// Of both room modes, each with the fields that its page reads.
-Json ladder(const Json& record, const Json& tier, int season) {
+// Each with the fields that its page reads.
+Json ladder(Call& call, const Json& account, const RoomMode& mode) {
+    const std::string accid = account["accid"].text();
+    const Resident who = Resident::byId(accid);
+    const Json& record = account["honours"][mode.name];
+    const Json past = who ? seasonsOf(who, mode, call.server.now()) : record;
+    const Json tier = mode.tierAt(scoreOf(call.server, accid, mode.board));
     const int64_t now = tier["id"].integer(), mvp = record["mvp"].integer();
     return {{"matchInfo",
              {{"id", now},
@@ -83,16 +101,12 @@ Json ladder(const Json& record, const Json& tier, int season) {
               {"maxLen", record["longest"].integer()},
               {"maxWeight", record["heaviest"].integer()},
               {"maxKill", record["mostKills"].integer()}}},
-            {"highestMatch", {{"id", std::max(now, record["tier"].integer())}}},
+            {"highestMatch", {{"id", std::max(now, past["tier"].integer())}}},
             {"honorList", earned(record)},
-            {"historySeason", seasonsOf(record, season)}};
+            {"historySeason", past.has("seasons") ? past["seasons"] : Json::list()}};
 }
-Json team(Call& call, const Json& account) {
-    return ladder(account["honours"]["team"], tierOf(account), rankedSeason(call.server.now()));
-}
-Json hole(Call& call, const Json& account) {
-    return ladder(account["honours"]["hole"], blackHoleTierOf(account), blackHoleSeason(call.server.now()));
-}
+Json team(Call& call, const Json& account) { return ladder(call, account, kTeams); }
+Json hole(Call& call, const Json& account) { return ladder(call, account, kBlackHole); }
 
 // -1: not on the board.
 int64_t placeOn(Call& call, const char* board) {
@@ -146,16 +160,6 @@ void fillHonours(Json& account, const Resident& who) {
             record.ensure("titles").set(std::to_string(title),
                                         played / (6 + who.pick("title " + std::to_string(title), 12)));
     }
-    auto past = [&who](const char* board, int season) {  // its stars were fewer then
-        return who.allTimeScore(board) * (50 + who.pick(board + std::to_string(season), 50)) / 100;
-    };
-    const std::vector<int64_t> all = simulatedScores("teamStars", Period::all, 0);
-    for (int ago : {2, 1}) {
-        const int64_t stars = past("teamStars", ago),
-                      better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
-        noteSeason(account, "team", tierOf({{"rank", {{"stars", stars}}}}).set("rank", better + 1), -ago);
-    }
-    noteSeason(account, "hole", blackHoleTierOf({{"blackHole", {{"stars", past("blackHole", 1)}}}}), -1);
     const int64_t endless = account["endless"]["played"].integer();
     account.ensure("honours").set("endless", {{"first", endless / (5 + who.pick("first", 20))},
                                               {"third", endless / (4 + who.pick("third", 12))}});

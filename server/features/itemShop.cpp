@@ -27,7 +27,7 @@ const Json& shopOf(Call& call) {
 
 // What is always there, and what takes turns from day to day.
 Json goodsOf(const Json& shop, int64_t now) {
-    Json goods = shop["goods"].apart();
+    Json goods = shop["goods"];
     const int64_t aDay = shop["aDay"].integer(), all = int64_t(shop["inTurn"].size());
     for (int64_t i = 0; i < aDay; ++i) goods.push(shop["inTurn"][int((gameDay(now) * aDay + i) % all)]);
     return goods;
@@ -78,7 +78,7 @@ Json list(Call& call) {
 
 Json buy(Call& call) {
     const Json& shop = shopOf(call);
-    const Json goods = goodsOf(shop, call.server.now())[call.number("index") - 1].apart();
+    const Json goods = goodsOf(shop, call.server.now())[call.number("index") - 1];
     if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + nameOf(goods))
         throw Refusal{"商品已经换了，再看看吧"};
     Json& had = purchasesIn(call, shop["type"].integer());

@@ -27,7 +27,7 @@ Goods paidFor(const Json& row) {
 
 // What the last day has finished and nobody claimed waits beside what did so before.
 Json finishedTasks(const Json& mine) {
-    Json waiting = mine["waiting"].isList() ? mine["waiting"].apart() : Json::list();
+    Json waiting = mine["waiting"].isList() ? mine["waiting"] : Json::list();
     int64_t id = 0;
     for (const Json& task : figures("tasks")) {
         const bool today =

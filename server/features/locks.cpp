@@ -30,7 +30,7 @@ Json lockOf(Call& call, int id) {
 
 Json unlockInfo(Call& call) {
     Json list = Json::list();
-    const Json states = call.account["locks"].apart();
+    const Json states = call.account["locks"];
     for (const auto& [id, state] : states.members()) list.push(lockOf(call, std::atoi(id.c_str())));
     return {{"totalUnlock", list.empty()}, {"unlockList", list}};
 }

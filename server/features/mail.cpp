@@ -214,7 +214,7 @@ Json claimMails(Call& call, const Json& wishes, bool whole) {
         const bool empty = (*mail)["prop"].empty() && !(*mail)["gold"].integer() && !(*mail)["diamonds"].integer();
         if (empty) mail->set("view_status", int(claimed));
     }
-    mails(call) = left;
+    mails(call) = std::move(left);
     return ok(reward(call, won));
 }
 

@@ -287,7 +287,7 @@ Json levels(Call& call) {
                    {"kReward", king[size_t(level % 10)]},
                    {"cReceive", int(statusOf(pass, false, level))},
                    {"kReceive", int(statusOf(pass, true, level))}});
-    return ok({{"lv", pass["level"]}, {"list", list}});
+    return ok({{"lv", pass["level"]}, {"list", std::move(list)}});
 }
 
 Json claimLevels(Call& call) {

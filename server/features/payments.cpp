@@ -58,10 +58,10 @@ Json packs(Call& call, bool colourful) {
         if (colourful)
             row.set("prop", Json::list({{{"id", kColourful}, {"num", pack.diamonds}},
                                         {{"id", kColourfulGift}, {"num", pack.gift}}}));
-        list.push(row);
+        list.push(std::move(row));
         ++index;
     }
-    return ok({{"list", list}, {"colorfulDiamonds", call.account["wallet"]["colorful"].integer()}});
+    return ok({{"list", std::move(list)}, {"colorfulDiamonds", call.account["wallet"]["colorful"].integer()}});
 }
 
 void sellPacks() {

@@ -24,7 +24,7 @@ constexpr int kWidestPlace = 24, kNoName = 400, kNoAge = 400, kTooPoor = 402, kN
 // Up to the first of these a player has no heart, up to the next the first one, and so on.
 Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
 
-// `free`: the mark of the record that the next change of this kind costs nothing.
+// `claimFree`: the mark of the record that the next change of this kind costs nothing.
 Json chargeForChange(Call& call, const char* free, int64_t cost) {
     Json& mark = call.account.ensure("user").ensure(free);
     const bool isFree = mark.isBool() && mark.flag();
@@ -107,8 +107,8 @@ Json profileCard(Call& call) {
         .set("followed", accid == call.accid                       ? -1
                          : call.account["follows"].contains(accid) ? 0
                                                                    : 1)
-        .set("ranInfo", tierOf(account))
-        .set("blackInfoRank", blackHoleTierOf(account))
+        .set("ranInfo", tierOf(call.server, accid))
+        .set("blackInfoRank", blackHoleTierOf(call.server, accid))
         .set("guardList", guardsOf(call.server, account))
         .set("is_spot_guard", int(hasLitHeart(call, accid)))
         .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"])

@@ -104,15 +104,19 @@ Json page(Call& call, const std::string& board, Period period, const FieldNames&
     Json own{{"reward", Json::object()}};
     if (place > 0) own = rowAt(place);
     else show(own, call.account, 0);
-    return {{names.rows, rows}, {names.place, place}, {names.level, call.account["user"]["dress_lv"]},
-            {"hidden_rank", 0}, {"province", home},   {"cur_reward", own["reward"]},
+    return {{names.rows, std::move(rows)},
+            {names.place, place},
+            {names.level, call.account["user"]["dress_lv"]},
+            {"hidden_rank", 0},
+            {"province", home},
+            {"cur_reward", own["reward"]},
             {"own", own}};
 }
 
 Json endless(Call& call, Period period) {
     Json data = page(call, "endless", period, kUsualFields,
                      [](Json& row, const Json&, int64_t value) { row.set("len", value); });
-    return ok(data.set("max_len", data["own"]["len"]));
+    return ok(std::move(data.set("max_len", data["own"]["len"])));
 }
 
 const char* valueBoard(Call& call) {  // by `list_type`
@@ -122,7 +126,7 @@ const char* valueBoard(Call& call) {  // by `list_type`
 Json values(Call& call) {
     Json data = page(call, valueBoard(call), periodOf(call.params["rank_type"].text()), kUsualFields,
                      [](Json& row, const Json&, int64_t value) { row.set("val", value); });
-    return ok(data.set("max_val", data["own"]["val"]));
+    return ok(std::move(data.set("max_val", data["own"]["val"])));
 }
 
 std::string meleeBoard(Call& call) {
@@ -136,43 +140,43 @@ Json fastest(Call& call, const std::string& board) {
                          if (value > 0) row.set("gameTime", speedOf(value));
                      });
     if (const Json& time = data["own"]["gameTime"]; time.exists()) data.set("cur_gameTime", time);
-    return ok(data);
+    return ok(std::move(data));
 }
 
 Json teams(Call& call) {
-    Json data = page(call, "teamStars", Period::all, kPlainFields, [](Json& row, const Json& account, int64_t) {
-        const Json tier = tierOf(account);
+    Json data = page(call, "teamStars", Period::all, kPlainFields, [](Json& row, const Json&, int64_t stars) {
+        const Json tier = tierOf(stars);
         row.set("dan_id", tier["id"]).set("dan_star", tier["star"]);
     });
-    return ok(data.set("dan_id", data["own"]["dan_id"]).set("dan_star", data["own"]["dan_star"]));
+    return ok(std::move(data.set("dan_id", data["own"]["dan_id"]).set("dan_star", data["own"]["dan_star"])));
 }
 
 Json blackHole(Call& call) {
-    Json data = page(call, "blackHole", Period::all, kUsualFields, [](Json& row, const Json& account, int64_t) {
-        const Json tier = blackHoleTierOf(account);
+    Json data = page(call, "blackHole", Period::all, kUsualFields, [](Json& row, const Json&, int64_t stars) {
+        const Json tier = blackHoleTierOf(stars);
         row.set("rankIcon", tier["icon"]).set("rankName", tier["name"]).set("star", tier["star"]);
     });
     const Json own = data["own"];
-    return ok(data.set("cur_rankIcon", own["rankIcon"])
-                  .set("cur_rankName", own["rankName"])
-                  .set("cur_star", own["star"])
-                  .set("cur_gameScore", 0));
+    return ok(std::move(data.set("cur_rankIcon", own["rankIcon"])
+                            .set("cur_rankName", own["rankName"])
+                            .set("cur_star", own["star"])
+                            .set("cur_gameScore", 0)));
 }
 
 Json pets(Call& call) {
     Json data = page(call, "petMetres", Period::all, kUsualFields, [](Json& row, const Json& account, int64_t) {
         row.set("snakeInfo", petOf(account).set("stageName", ""));
     });
-    return ok(data.set("curSnakeInfo", data["own"]["snakeInfo"]));
+    return ok(std::move(data.set("curSnakeInfo", data["own"]["snakeInfo"])));
 }
 
 Json clothes(Call& call) {
     Json data = page(call, "dress", Period::all, kPlainFields,
                      [](Json& row, const Json&, int64_t value) { row.set("dress_val", value); });
     const Json& user = call.account["user"];
-    return ok(data.set("dress_val", user["dress_val"])
-                  .set("figure_url", user["figure_url"])
-                  .set("nickname", user["nickname"]));
+    return ok(std::move(data.set("dress_val", user["dress_val"])
+                            .set("figure_url", user["figure_url"])
+                            .set("nickname", user["nickname"])));
 }
 
 int64_t endOfLastMonth(int64_t now) { return periodStart(Period::month, now) - 1; }
@@ -202,7 +206,7 @@ Json families(Call& call) {
     }
     if (!own.empty() && !data.has("myRankInfo"))
         data.set("myRankInfo", {{"rank", 0}, {"family", familyCard(call.server, own)}, {"val", 0}});
-    return ok(data.set("list", rows));
+    return ok(std::move(data.set("list", std::move(rows))));
 }
 
 Json move(Call& call) {
@@ -325,19 +329,23 @@ void payRankRewards(Call& call) {
     places.send(call, "排行榜奖励");
 }
 
-void paySeason(Call& call, std::string_view part) {
+int64_t paySeason(Call& call, std::string_view part) {
     const bool teams = part == "rank";
-    const std::string board = teams ? "teamStars" : "blackHole";
+    const std::string board = teams ? "teamStars" : "blackHole", placePaid = board + " place";
     const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : blackHoleSeason(now),
                   season = call.account[part]["season"].integer(running);
-    if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
-    call.account.ensure("rankPaid").set(board, season);
+    if (season >= running) return 0;
+    const int64_t place = placeAtMoment(call.server, board, Period::all, seasonEnd(now, running - season),
+                                        scoreOf(call.server, call.accid, board));
+    Json& paid = call.account.ensure("rankPaid");
+    if (paid[board].integer() >= season) return paid[placePaid].integer(place);
+    paid.set(board, season).set(placePaid, place);
     const std::string name = teams ? "排位赛季榜" : "黑洞赛季榜";
-    const int64_t place = standings(call.server, board).placeOf(call.accid);
     const std::vector<Step> steps = stepsOf(board, Period::all);
     RankMail prize;
     prize.add(name, place, stepAt(steps, place));
     prize.send(call, name + "奖励");
+    return place;
 }
 
 Json rankRewards(std::string_view board) {

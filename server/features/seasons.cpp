@@ -10,7 +10,6 @@
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
-#include "server/Players.h"
 
 namespace {
 constexpr int kNothingDue = 311;
@@ -36,7 +35,7 @@ int64_t wonEarly(Call& call) {
 
 void startSeason(Call& call) {
     paySeason(call, "rank");
-    const int64_t stars = starsAfterSeason(call.account);
+    const int64_t stars = starsAfterSeason(call.account["rank"]["stars"].integer());
     call.account.ensure("rank")
         .set("stars", stars + wonEarly(call))
         .set("season", rankedSeason(call.server.now()))
@@ -56,7 +55,7 @@ Json settlement(Call& call) {
     if (!call.account["rank"]["season"].exists())
         call.account.ensure("rank").set("season", rankedSeason(call.server.now()));
     if (!hasSeasonEnded(call)) return Json::object();
-    Json due = rewardOf(tierOf(call.account)["id"].integer());
+    Json due = rewardOf(tierOf(call.server, call.accid)["id"].integer());
     due.set("lastSeasonId", call.account["rank"]["season"]).set("lastDanId", due["rankId"].integer());
     return due;
 }
@@ -65,9 +64,10 @@ HallPart running("matchStage", [](Call& call) { return Json(rankedSeason(call.se
 
 // Begins the next one, and tells what the tier reached has earned.
 Goods endSeason(Call& call) {
-    const Json earned = rewardOf(tierOf(call.account)["id"].integer());
-    const int64_t place = standings(call.server, "teamStars").placeOf(call.accid);
-    noteSeason(call.account, "team", tierOf(call.account).set("rank", place), call.account["rank"]["season"].integer());
+    Json tier = tierOf(call.server, call.accid);
+    const Json earned = rewardOf(tier["id"].integer());
+    noteSeason(call.account, "team", tier.set("rank", paySeason(call, "rank")),
+               call.account["rank"]["season"].integer());
     startSeason(call);
     return {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
 }
@@ -82,7 +82,7 @@ Feature seasons("seasons", [](Handlers& on) {
         return ok({{"seasonId", rankedSeason(now)},
                    {"switch", end - now > kSettles},
                    {"endTime", end / 1000},
-                   {"rank", tierOf(call.account)}});
+                   {"rank", tierOf(call.server, call.accid)}});
     });
     on.link("get_match_reward", [](Call& call) {
         return ok({{"matchStage", rankedSeason(call.server.now())}, {"rankAward", tierRewards()}});

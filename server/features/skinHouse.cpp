@@ -68,7 +68,7 @@ Json rowOf(Call& call, int64_t id, const Theme& theme) {
         bonuses.push({{"need", bonus.need},
                       {"addition", Json::list({{{"id", bonus.attribute}, {"val", bonus.value}}})},
                       {"actState", int(stateOf(call, id, theme, bonus))}});
-    return {{"id", id}, {"name", theme.name}, {"skinLab", skins}, {"propAdd", bonuses}};
+    return {{"id", id}, {"name", theme.name}, {"skinLab", std::move(skins)}, {"propAdd", std::move(bonuses)}};
 }
 
 Json themeInfo(Call& call) {
@@ -80,7 +80,7 @@ Json themeInfo(Call& call) {
 Json themeList(Call& call) {
     Json list = Json::list();
     for (const auto& [id, theme] : themes()) list.push(rowOf(call, id, theme));
-    return ok({{"fighting", call.account["skins"]["worn"].integer(Skins::kBase)}, {"list", list}});
+    return ok({{"fighting", call.account["skins"]["worn"].integer(Skins::kBase)}, {"list", std::move(list)}});
 }
 
 // All steps that the player has reached in a theme.

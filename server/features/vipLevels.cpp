@@ -68,9 +68,9 @@ Json vipLevels(const Json& account, int64_t now) {
     return {{"lv", own},
             {"amount", account["recharge"]["total"].integer()},
             {"isMaxLv", own == levels()},
-            {"config", config},
-            {"dailyRewardLvs", daily},
-            {"lvRewardStatus", once},
+            {"config", std::move(config)},
+            {"dailyRewardLvs", std::move(daily)},
+            {"lvRewardStatus", std::move(once)},
             {"redPackageNum", envelopesToday(account, now)},
             {"tips", tips}};
 }

@@ -26,7 +26,7 @@ Json listed(Call& call, const Json& kept) {
     for (const Json& one : kept) {
         const std::string accid = one["accid"].text();
         const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
-        const Json tier = tierOf(account);
+        const Json tier = tierOf(call.server, accid);
         list.push(cardOf(call.server, accid)
                       .set("location", account["user"]["location"])
                       .set("danId", tier["id"])

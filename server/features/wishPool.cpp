@@ -20,7 +20,7 @@ const Json& skinsOf(int64_t now) {
 
 // Of the season, with the skins in their places.
 Json milestones(int64_t now) {
-    Json all = Economy::at("wishPool.milestones").apart();
+    Json all = Economy::at("wishPool.milestones");
     for (int i = 0, skin = 0; i < int(all.size()); ++i)
         if (all[i]["site"].integer() == kSkins) all.item(i).set("id", skinsOf(now)[skin++]);
     return all;

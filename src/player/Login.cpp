@@ -109,8 +109,8 @@ void checkNames() {
     for (const auto& [name, handlers] : parts()) {
         bool isKnown =
             std::any_of(std::begin(kSteps), std::end(kSteps), [name = name](const Step& s) { return s.name == name; });
-        if (!isKnown) Log::warnOnce(name, "no login brings " + std::string(name));
-        if (handlers.size() > 1) Log::warnOnce(name, "two parts of the game take the login's " + std::string(name));
+        if (!isKnown) Log::warnOnce(name, "unknown part of the login: " + std::string(name));
+        if (handlers.size() > 1) Log::warnOnce(name, "a part of the login is registered twice: " + std::string(name));
     }
 }
 

@@ -64,7 +64,8 @@ void addAutoPopPanel(const std::string& name) {
 
 void removeAutoPopPanel(const std::string& name) {
     auto found = std::ranges::find(autoPopPanels, name, &AutoPop::id);
-    if (found == autoPopPanels.end() || std::exchange(found->alreadyShow, true)) return;
+    if (found == autoPopPanels.end() || found->alreadyShow) return;
+    found->alreadyShow = true;
     save();
 }
 

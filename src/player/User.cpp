@@ -126,7 +126,10 @@ void setAge(std::optional<int> age) {
     Events::dispatch(TM::UPDATE_AGE);
 }
 void setProvinceAndCity(std::optional<std::string> province, std::optional<std::string> city) {
-    if (province && city) user.province = *province, user.city = *city;
+    if (province && city) {
+        user.province = *province;
+        user.city = *city;
+    }
     Events::dispatch(TM::UPDATE_PROVINCE_CITY);
 }
 
@@ -164,7 +167,10 @@ void setHaveNewMail(bool hasNew) { user.mailTip = hasNew; }
 
 void setSkinID(std::optional<int64_t> skinID, bool notdispatch) {
     if (shell().platform() == Platform::windows) {
-        if (int64_t forced = GD::setting["winSkin"].integer(); forced > 0) skinID = forced, notdispatch = true;
+        if (int64_t forced = GD::setting["winSkin"].integer(); forced > 0) {
+            skinID = forced;
+            notdispatch = true;
+        }
         if (int tree = int(GD::setting["winIsTree"].integer()); tree > 0) user.winIsTree = tree;
         if (int speed = int(GD::setting["winSpeedId"].integer()); speed > 0) user.winSpeedId = speed;
     }

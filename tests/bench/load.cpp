@@ -221,7 +221,7 @@ void fill(const std::string& file, int64_t accounts) {
     Json one, family;
     {
         LocalServer server({.veterans = true});
-        one = server.account("stored").apart();
+        one = server.account("stored");
     }
     Store store(file);
     std::vector<Store::Entry> entries;

@@ -58,7 +58,8 @@ void MainScene::gotoScene(State to) {
         for (auto fn : beforeLeaving()) fn();
     }
     State from = std::exchange(status, to);  // already the new state when the old panel is removed
-    if (Ref<Node> old = std::exchange(panels[size_t(from)], nullptr)) old->remove();
+    const Ref<Node> oldPanel = std::exchange(panels[size_t(from)], nullptr);
+    if (oldPanel) oldPanel->remove();
     closeWindows();
     Events::dispatch(TM::SCENE_LEFT);
     if (status != to || panels[size_t(to)]) return;  // the old panel has changed the state again

@@ -9,6 +9,10 @@ struct Watch {
     int pending = 0, failed = 0;
 };
 std::shared_ptr<Watch> currentWatch;
+
+struct RequestState {
+    bool hasEnded = false, hasFailed = false;
+};
 }  // namespace
 
 namespace RequestWatch {
@@ -24,10 +28,11 @@ void run(const std::function<void()>& sendRequests, std::function<void(bool succ
 std::function<void(bool)> addRequest() {
     if (!currentWatch) return {};
     ++currentWatch->pending;
-    return [watch = currentWatch, ended = std::make_shared<bool>(false),
-            good = std::make_shared<bool>(true)](bool succeeded) {
-        if (!std::exchange(*ended, true)) --watch->pending;
-        watch->failed += int(!succeeded) - int(!std::exchange(*good, succeeded));
+    return [watch = currentWatch, request = std::make_shared<RequestState>()](bool succeeded) {
+        if (!request->hasEnded) --watch->pending;
+        if (request->hasFailed) --watch->failed;  // a late reply replaces the failure
+        if (!succeeded) ++watch->failed;
+        *request = {.hasEnded = true, .hasFailed = !succeeded};
         watch->onProgress(watch->failed == 0, watch->pending);
     };
 }

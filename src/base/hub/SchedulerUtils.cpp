@@ -13,7 +13,10 @@ int SchedulerUtils::newCountdown(CountdownPara para) {
         throw std::invalid_argument("Invalid totalTime(" + wholeSeconds(para.totalTime) + "), interval(" +
                                     wholeSeconds(para.interval) + ")");
     }
-    if (para.totalTime == 0) return para.stepOverFun(para.key), 0;
+    if (para.totalTime == 0) {
+        para.stepOverFun(para.key);
+        return 0;
+    }
     if (para.interval == 0) para.interval = para.totalTime;
     auto handle = std::make_shared<int>(0);
     *handle = schedule(

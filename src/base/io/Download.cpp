@@ -47,7 +47,7 @@ bool loadFile(const std::string& url, const std::string& subfolder, const std::s
     // Servers send parts of these paths.
     const bool isSafe = (subfolder.empty() || Files::isSafeRelative(subfolder)) && Files::isPlainName(name);
     if (url.empty() || !isSafe) {
-        Log::warn("loadFile: no link, or no place below the writable path: " + subfolder + name);
+        Log::warn("loadFile: no URL, or an unsafe path: " + subfolder + name);
         if (failed) failed();
         return false;
     }

@@ -9,7 +9,10 @@ constexpr size_t kIndent = 5;  // tabs, so that records stand out from other lin
 bool isRecord(const Json& value) { return value.kind() == Json::Kind::object || value.kind() == Json::Kind::list; }
 
 void addValues(std::string& line, const Json& record) {
-    for (const Json& value : record) isRecord(value) ? addValues(line, value) : void(line += value.text() + " ");
+    for (const Json& value : record) {
+        if (isRecord(value)) addValues(line, value);
+        else line += value.text() + " ";
+    }
 }
 
 void addFields(std::string& lines, const Json& record, size_t indent) {

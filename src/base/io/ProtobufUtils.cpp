@@ -18,7 +18,8 @@ void importProtocol(const std::string& file) {
     std::string error = "missing";
     std::shared_ptr<Schema> found;
     for (std::string path = Files::fullPath(file); !path.empty(); path = Files::fallbackFor(path)) {
-        if ((found = Schema::parse(Files::read(path).value_or(""), &error))) break;
+        found = Schema::parse(Files::read(path).value_or(""), &error);
+        if (found) break;
     }
     if (!found) return Log::warnOnce(file, file + ": " + error);
     schema = std::move(found);

@@ -42,7 +42,7 @@ void loadLocal(const std::string& file) {
     int line = 1;
     Json local = Json::parse(*text, &line);
     if (!local.isObject()) {
-        return Log::warn(file + ":" + std::to_string(line) + ": is not a JSON object, it is left aside");
+        return Log::warn(file + ":" + std::to_string(line) + ": not a JSON object, so the file is ignored");
     }
     const Json& user = local["testUserData"];
     testUserData.isTest = user["isTest"].flag(testUserData.isTest);

@@ -38,7 +38,7 @@ public:
     void fill(const Json& rows) override {
         rows_.clear();
         indexById_.clear();
-        int64_t next = 0;
+        int64_t position = 0;
         auto add = [this](const Json& row, int64_t id) {
             indexById_[id] = rows_.size();
             rows_.emplace_back(row, id);
@@ -46,7 +46,10 @@ public:
         if (rows.isObject()) {
             for (const auto& [key, row] : rows.members()) add(row, Json(key).integer());
         } else {
-            for (const Json& row : rows) ++next, add(row, row["id"].integer(next));
+            for (const Json& row : rows) {
+                ++position;
+                add(row, row["id"].integer(position));
+            }
         }
     }
 

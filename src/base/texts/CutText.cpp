@@ -25,12 +25,11 @@ struct Classes {
 bool isBetween(unsigned code, unsigned low, unsigned high) { return code >= low && code <= high; }
 
 Kept classifyByte(unsigned char c, Classes allowed, const std::vector<int>& dropped) {
-    bool kept = isBetween(c, '0', '9')   ? allowed.digit()
-                : isBetween(c, 'A', 'Z') ? allowed.upper()
-                : isBetween(c, 'a', 'z')
-                    ? allowed.lower()
-                    : allowed.punctuation() && std::find(dropped.begin(), dropped.end(), c) == dropped.end();
-    return kept ? Kept::text : Kept::no;
+    auto textIf = [](bool isAllowed) { return isAllowed ? Kept::text : Kept::no; };
+    if (isBetween(c, '0', '9')) return textIf(allowed.digit());
+    if (isBetween(c, 'A', 'Z')) return textIf(allowed.upper());
+    if (isBetween(c, 'a', 'z')) return textIf(allowed.lower());
+    return textIf(allowed.punctuation() && std::find(dropped.begin(), dropped.end(), c) == dropped.end());
 }
 
 Kept classifyThreeBytes(unsigned code, Classes allowed) {
@@ -81,7 +80,8 @@ LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int>
         if (lead < 0xC0) {
             kept = classifyByte(lead, allowed, dropped);
         } else if (bytes == 2) {
-            kept = allowed.emoji() ? Kept::emoji : lead == 0xC2 && allowed.sign() ? Kept::text : Kept::no;
+            if (allowed.emoji()) kept = Kept::emoji;
+            else if (lead == 0xC2 && allowed.sign()) kept = Kept::text;
             mayEndText = kept != Kept::no;
         } else if (bytes == 3 && (allowed.sign() || allowed.chinese())) {
             unsigned code = (lead & 0x0Fu) << 12 | (static_cast<unsigned char>(str[at + 1]) & 0x3Fu) << 6 |

@@ -13,7 +13,7 @@
 
 namespace {
 constexpr int64_t kMinute = 60, kHour = 3600, kDay = 86400;
-constexpr double kWan = 1e4, kYi = 1e8;
+constexpr double kWan = 1e4, kYi = 1e8;  // 万, 亿
 
 std::string formatted(const char* format, ...) {
     char buffer[256];
@@ -29,6 +29,11 @@ std::string clockText(int64_t hours, int64_t minutes, int64_t seconds) {
 }
 
 std::string timeOfDay(const LocalTime& t) { return clockText(t.hour, t.minute, t.second); }
+
+double roundAs(AM::Rounding type, double value) {
+    if (type == AM::Rounding::half) return std::floor(value + 0.5);
+    return type == AM::Rounding::down ? std::floor(value) : std::ceil(value);
+}
 }  // namespace
 
 namespace AM {
@@ -65,7 +70,10 @@ std::string fromatDDHHMMSS(double time, bool isSimple, int formatType) {
     auto days = std::to_string(t.days) + "天", hours = std::to_string(t.hours) + "时";
     auto minutes = std::to_string(t.minutes) + "分", seconds = std::to_string(t.seconds) + "秒";
     if (formatType == 2 && t.days > 0) return days + hours;
-    if (formatType != 0) return t.hours > 0 ? hours + minutes : t.minutes > 0 ? minutes + seconds : seconds;
+    if (formatType != 0) {
+        if (t.hours > 0) return hours + minutes;
+        return t.minutes > 0 ? minutes + seconds : seconds;
+    }
     if (t.days > 0) return isSimple ? days : days + hours + minutes;
     if (t.hours > 0) return isSimple ? hours : hours + minutes;
     return t.minutes > 0 ? minutes : seconds;
@@ -100,10 +108,7 @@ std::string formatValue(double value, const ValuePara& para) {
     for (const Unit& unit : {Unit{kYi, LG::palyerDataTip::yi}, Unit{kWan, LG::palyerDataTip::wan}}) {
         if (value < unit.size || (!para.sign.empty() && para.sign != unit.word)) continue;
         // Multiplies before it divides: 1.15 times 100 would be just below 115.
-        double scale = std::pow(10, para.digit), rounded = value * scale / unit.size;
-        rounded = para.type == Rounding::half   ? std::floor(rounded + 0.5)
-                  : para.type == Rounding::down ? std::floor(rounded)
-                                                : std::ceil(rounded);
+        const double scale = std::pow(10, para.digit), rounded = roundAs(para.type, value * scale / unit.size);
         return formatted("%.*f", para.digit, rounded / scale) + unit.word;
     }
     return Json(value).text();
@@ -198,7 +203,10 @@ int getStrCount(const std::string& msg) {
 }
 
 int chsize(unsigned char first, bool fitWidth) {
-    int bytes = first < 0xC0 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF8 ? 4 : first < 0xFC ? 5 : 6;
+    int bytes = 1;
+    for (int limit : {0xC0, 0xE0, 0xF0, 0xF8, 0xFC}) {
+        if (first >= limit) ++bytes;
+    }
     return fitWidth ? std::min(bytes, 2) : bytes;
 }
 

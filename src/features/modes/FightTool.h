@@ -1,5 +1,5 @@
 #pragma once
-// Questions about matches that screens outside of them ask, too.
+// Helpers for match screens: the skin for the next match, and facts about the other players.
 
 #include <cstdint>
 #include <string>
@@ -8,10 +8,10 @@
 #include "engine/io/Json.h"
 
 namespace FightTool {
-int64_t getSkinID();  // what the player fights in: skin 1 as a new player, else the one on trial, else the one worn
+int64_t getSkinID();  // skin for the next match: 1 for a new player, else the one on trial, else the worn one
 
-std::pair<Json, int> getOwnSettle(
-    const Json& data);                           // the player's row of a team settlement, and the team's place from 1
-int getUserDressLv(int index);                   // of a player in the room
-bool userIsAttention(const std::string& accid);  // whom the player follows
+// Returns the player's row of a team result and the team's place, counted from 1.
+std::pair<Json, int> getOwnSettle(const Json& data);
+int getUserDressLv(int index);                   // dress level of a player in the room, by `index`
+bool userIsAttention(const std::string& accid);  // whether the player follows `accid`
 }  // namespace FightTool

@@ -36,7 +36,7 @@ void initLockData(const Json& unlockInfo) {
     for (int id = 1; id <= kFuncs; ++id) locks[id] = {};
     if (!unlockInfo["totalUnlock"].flag()) {
         const Json& list = unlockInfo["unlockList"];
-        for (int i = int(list.size()) - 1; i >= 0; --i) {  // the first of equal ids holds
+        for (int i = int(list.size()) - 1; i >= 0; --i) {  // backwards, so that the first row of an id wins
             const Json& row = list[i];
             const int id = int(row["id"].integer());
             if (id < 1 || id > kFuncs) continue;
@@ -53,13 +53,13 @@ void setFuncState(int id, int state, const FuncChange& change) {
     if (change.unlockType) lock.unlockType = *change.unlockType;
     if (known && lock.lockState == state) return;
     lock.lockState = state;
-    const std::string told = " " + std::to_string(id) + " -> " + std::to_string(state);
+    const std::string transition = " " + std::to_string(id) + " -> " + std::to_string(state);
     if (change.notify & Notify::NotifyServer) {
-        AM::printLog("通知服务器功能锁状态" + told);
+        AM::printLog("通知服务器功能锁状态" + transition);
         AM::sendUntilAnswered("guide_set_status", {{"moduleId", id}, {"status", state}}, change.answered);
     }
     if (change.notify & Notify::NotifyClient) {
-        AM::printLog("通知客户端功能锁状态" + told);
+        AM::printLog("通知客户端功能锁状态" + transition);
         Events::dispatch(TM::UPDATE_FUNC_LOCK_STATE, id);
     }
 }

@@ -1,7 +1,6 @@
 #pragma once
-// PD: the function locks. A new player meets the game's features one at a time: locked, waiting for their
-// guide, waiting for the first visit, open for good. The server owns the states; screens move them forward,
-// and the server is told.
+// PD: the locks that open the game's features to a new player one after another. The server keeps the state of each
+// lock. Screens advance it with `setFuncState`, which also tells the server.
 
 #include <functional>
 #include <optional>
@@ -13,7 +12,7 @@
 class Reply;
 
 namespace PD {
-// Exchanged with the server by number.
+// Ids of the features, as the server knows them.
 struct funcEnums {
     enum : int {
         GameEndless = 1,
@@ -47,6 +46,7 @@ struct funcEnums {
     };
 };
 
+// Guide: unlocked, but its guide hasn't been shown yet. FirstIn: not visited yet. WaitEnd: visited. End: open for good.
 struct funcLockStateEnums {
     enum : int { Locked, Guide, FirstIn, WaitEnd, End };
 };
@@ -56,30 +56,30 @@ struct funcLockNotifyEnums {
 
 struct FuncLock {
     int lockState = funcLockStateEnums::End;
-    std::string lockTip;  // what unlocks it, for the player
+    std::string lockTip;  // tells the player what unlocks the feature
     int unlockType = 1;
 };
 
-void initLockData(const Json& unlockInfo);  // of the user-info reply; tells nobody
+void initLockData(const Json& unlockInfo);  // from the login's user info; dispatches no event
 struct FuncChange {
     std::optional<std::string> tip;
     std::optional<int> unlockType;
     int notify = funcLockNotifyEnums::NotifyAll;
-    std::function<void(const Reply&)> answered;  // by the server, as AM::insist hears it
+    std::function<void(const Reply&)> answered;  // gets the server's reply, see AM::sendUntilAnswered
 };
 void setFuncState(int id, int state, const FuncChange& change = {});
-void notifyFuncState();                  // every feature's button draws itself again
+void notifyFuncState();                  // dispatches UPDATE_FUNC_LOCK_STATE for every feature
 int getFuncState(int id);                // `End` for a feature without a lock
-std::string getFuncLockTip(int id);      // empty without one
-std::vector<int> getAllFuncUnlockIds();  // the features that are not open for good
+std::string getFuncLockTip(int id);      // empty for a feature without a lock
+std::vector<int> getAllFuncUnlockIds();  // features that aren't open for good yet
 
-// A skin has been won, and has not become pieces. The first of all leads to the skin house: the hall points at that, and
-// it begins with this skin. False: it wasn't the first.
+// Call it when the player has won a skin that was not converted into pieces. If it is the very first skin, it unlocks
+// the skin house, which then opens with this skin, and returns true.
 bool recordFirstSkin(int64_t skin);
 }  // namespace PD
 
 namespace AM {
-// Asks the server what has been unlocked meanwhile. `notifyPop`: the hall's next pop-up follows.
+// Asks the server which features have been unlocked. With `notifyPop`, the hall then opens its next pop-up.
 void checkFuncLockState(bool notifyPop = false);
-void showNextPop();  // the hall opens the next window that waits
+void showNextPop();  // lets the hall open its next pending pop-up
 }  // namespace AM

@@ -26,22 +26,22 @@
 namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
-constexpr double kLobbyDelay = 0.1;
+constexpr double kLobbyDelaySeconds = 0.1;
 
 Node* hall() { return MainScene::panel(MainScene::hall); }
 Node* findPanel(const char* panel) { return hall() ? Panels::layer()->child(panel) : nullptr; }
 
-// From the tap until the match begins or the player has read why it does not, further taps are in vain.
+// A state of the hall. It ends when the player leaves the hall, or if no reply comes in time.
 struct TimedState {
-    Weak<Node> from;
+    Weak<Node> startedIn;
     int64_t until = 0;
-    bool isActive() const { return hall() && from.get() == hall() && Clock::seconds() < until; }
-} leaving;
-TimedState passing;  // the way to a match that takes taps all the same
-TimedState loading;  // what the hall shows of the player, as it opens
+    bool isActive() const { return hall() && startedIn.get() == hall() && Clock::seconds() < until; }
+} leaving;           // a solo match is being prepared; ignores further taps on these modes
+TimedState passing;  // another match or a lobby is being prepared; taps still work
+TimedState loading;  // the hall is loading the player's data
 TimedState newTimedState() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kReplyTimeoutSeconds)}; }
 
-// The way into a mode opens on the hall's layer, so nothing may lie above that.
+// The modes open their screens in the hall's layer, where windows on the root view would cover them.
 void closeWindows() { MainScene::closeWindows(); }
 
 void startLeaving() {
@@ -50,32 +50,43 @@ void startLeaving() {
 }
 void stopLeaving() {
     leaving = {};
-    AM::showNextPop();  // which has waited for it
+    AM::showNextPop();  // the pop-ups have waited for this
 }
 
-void goToMatch(FightMode mode, int function) {
+void goToMatch(FightMode mode, int feature) {
     if (!hall() || !Hall::isLeaving()) return;
-    if (PD::getFuncState(function) < State::End) PD::setFuncState(function, State::End);
+    if (PD::getFuncState(feature) < State::End) PD::setFuncState(feature, State::End);
     PM.fightMode = mode;
     MainScene::switchLater(MainScene::skip);
+}
+
+// --- Endless mode
+void startEndless(bool trial, std::function<void()> storeTrial) {
+    startLeaving();
+    auto onAllowed = [storeTrial = std::move(storeTrial)] {
+        storeTrial();
+        goToMatch(fightMode_dj, Func::GameEndless);
+    };
+    AM::endlessUseSYSkin(trial, std::move(onAllowed), stopLeaving);
 }
 
 // --- Survival
 void startSurvival() { goToMatch(fightMode_survival, Func::GameSurvive); }
 
-void surviveWithoutTrial(const Json& offered) {
+void surviveWithoutTrial(const Json& offer) {
     startLeaving();
-    PD::setSkinLevel(int(offered["skinLv"].integer()));
+    PD::setSkinLevel(int(offer["skinLv"].integer()));
     AM::surviveUseSYSkin(false, startSurvival, stopLeaving);
 }
 
-void surviveWithTrial(const Json& taken) {
+void surviveWithTrial(const Json& trial) {
     startLeaving();
-    TrialSkin::useInNextMatch(PD::model_before::survival, taken);
-    PD::gameHelmetNum = int(taken["helmetNum"].integer());
-    const int packs = int(taken["skillPackNum"].integer());
-    const int more = packs % 2 ? Random::between(0, 1) : 0;  // of an odd number, one kind gets the last
-    PD::gameFireBallNum = packs / 2 + more;
+    TrialSkin::useInNextMatch(PD::model_before::survival, trial);
+    PD::gameHelmetNum = int(trial["helmetNum"].integer());
+    const int packs = int(trial["skillPackNum"].integer());
+    // if the number is odd, the last pack is of a random kind
+    const int extraFireBall = packs % 2 ? Random::between(0, 1) : 0;
+    PD::gameFireBallNum = packs / 2 + extraFireBall;
     PD::gameBombNum = packs - PD::gameFireBallNum;
     startSurvival();
 }
@@ -83,12 +94,12 @@ void surviveWithTrial(const Json& taken) {
 void offerSurvival(const Reply& reply) {
     TrialSkin::useNone();
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
-    Json offered = reply.data();
-    PD::gamemMatchId = offered["matchId"];
+    Json offer = reply.data();
+    PD::gamemMatchId = offer["matchId"];
     if (!reply.ok()) {
         TipMg::showTip(reply.message());
         if (!reply.unanswered()) return stopLeaving();
-        startLeaving();  // silence is no reason not to play
+        startLeaving();  // the match begins even if the server doesn't answer
         return AM::surviveUseSYSkin(false, startSurvival, stopLeaving);
     }
     if (const Json trial = TrialSkin::savedTrial(PD::model_before::survival); trial.exists()) {
@@ -96,13 +107,14 @@ void offerSurvival(const Reply& reply) {
         return AM::surviveUseSYSkin(
             true, [trial] { surviveWithTrial(trial); }, stopLeaving);
     }
-    if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
-    const bool onTrial = offered["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offered);
-    auto decided = [offered](const Json& taken) {
-        taken.isSet() ? surviveWithTrial(taken) : surviveWithoutTrial(offered);
+    if (offer["trialSkinId"].integer() == 0) offer.set("trialSkinId", offer["skinId"]);
+    const bool onTrial = offer["isTrialPopup"].integer() == 1 && TrialSkin::hasOffer(offer);
+    auto onDecided = [offer](const Json& trial) {
+        if (trial.isSet()) surviveWithTrial(trial);
+        else surviveWithoutTrial(offer);
     };
-    if (onTrial && Panels::openForDecision("SurviveSkinSYPanel", offered, decided)) stopLeaving();
-    else surviveWithoutTrial(offered);
+    if (onTrial && Panels::openForDecision("SurviveSkinSYPanel", offer, onDecided)) stopLeaving();
+    else surviveWithoutTrial(offer);
 }
 
 // --- Ranked teams
@@ -115,16 +127,15 @@ void openRoom(const Hall::GroupPara& para) {
     if (room && para.callback) para.callback();
 }
 
-// Whose mates would wait in vain leaves them.
-void failOpening(const std::string& why) {
+// Also leaves the team, so that its members don't wait for this player.
+void failOpening(const std::string& reason) {
     Hall::setPassingThrough(false);
-    TipMg::showTip(why);
+    TipMg::showTip(reason);
     if (PD::teamInfo.isInTeam)
         SocketClient::sendData({.key = Messages::LeaveTeam, .value = {{"accid", PD::user.accid}}, .noLoad = true});
 }
 
-// What the season's end brings is shown in the room.
-void loadSeason(const Hall::GroupPara& para) {
+void loadTierRewards(const Hall::GroupPara& para) {
     Machine::requestMsg("get_match_reward", {}, ifValid(hall(), [para](const Reply& reply) {
                             if (!reply.ok()) return failOpening(LG::saijiInfoGetFailed);
                             PD::matchStage = int(reply.data()["matchStage"].integer());
@@ -133,13 +144,14 @@ void loadSeason(const Hall::GroupPara& para) {
                         }));
 }
 
-void season(const Hall::GroupPara& para, const Reply& reply) {
+void onSeasonReply(const Hall::GroupPara& para, const Reply& reply) {
     if (!reply.ok()) return failOpening(reply.message());
     if (!reply.data()["switch"].flag()) {
         PD::HonorReward.clear();
         return failOpening(LG::saijiInSettle);
     }
-    PD::HonorReward.empty() ? loadSeason(para) : openRoom(para);
+    if (PD::HonorReward.empty()) loadTierRewards(para);
+    else openRoom(para);
 }
 
 // --- The black hole
@@ -148,7 +160,7 @@ void openLobby(const Hall::DevourPara& para) {
     if (!findPanel("DevourPanel")) {
         Panels::open("DevourPanel",
                      {{"isReconnect", para.isReconnect}, {"isEscapee", para.isEscapee}, {"backTeam", para.backTeam}});
-    } else if (para.isReconnect) {  // as a new lobby would: back into the match
+    } else if (para.isReconnect) {  // like a new lobby, returns to the running match
         PM.fightMode = fightMode_devour;
         MainScene::switchLater(MainScene::skip);
     } else {
@@ -169,37 +181,25 @@ bool isButtonLock(int id, bool noTip) {
 bool mayEnter(int id) {
     if (PD::getFuncState(id) >= State::FirstIn) return true;
     const std::string tip = PD::getFuncLockTip(id);
-    if (!tip.empty()) TipMg::showTip(tip);  // else nothing is missing, and the guide is about to come
+    if (!tip.empty()) TipMg::showTip(tip);  // without a tip, the feature is unlocked and its guide follows
     return false;
 }
 
 void enterEndlessGame() {
     if (!hall() || isLeaving() || isButtonLock(Func::GameEndless)) return;
     startLeaving();
-    const TrialSkin road{.model = PD::model_before::fight,
-                         .start =
-                             [](bool trial, std::function<void()> store) {
-                                 startLeaving();
-                                 AM::endlessUseSYSkin(
-                                     trial,
-                                     [store = std::move(store)] {
-                                         store();
-                                         goToMatch(fightMode_dj, Func::GameEndless);
-                                     },
-                                     stopLeaving);
-                             },
-                         .onStay = stopLeaving};
-    AM::reqAiConfig([road] { road.offer(); },
-                    [](const std::string& message) {
-                        stopLeaving();
-                        TipMg::showTip(message);
-                    });
+    const TrialSkin trialSkin{.model = PD::model_before::fight, .start = startEndless, .onStay = stopLeaving};
+    auto onFailure = [](const std::string& message) {
+        stopLeaving();
+        TipMg::showTip(message);
+    };
+    AM::reqAiConfig([trialSkin] { trialSkin.offer(); }, onFailure);
 }
 
 void enterSurviveGame() {
     if (!hall() || isLeaving() || isButtonLock(Func::GameSurvive)) return;
     startLeaving();
-    // The first match runs with the guide, and takes nothing along.
+    // The first match is the tutorial. The player takes nothing on trial into it.
     if (Storage::flag("firstSuvival_" + PD::user.accid, true)) {
         TrialSkin::useNone();
         return startSurvival();
@@ -217,27 +217,28 @@ void openGroupPanel(GroupPara para) {
     if (!hall()) return;
     if (findPanel("GroupPanel")) return openRoom(para);
     setPassingThrough(true);
-    Machine::requestMsg("match_get", {}, ifValid(hall(), [para](const Reply& reply) { season(para, reply); }));
+    Machine::requestMsg("match_get", {}, ifValid(hall(), [para](const Reply& reply) { onSeasonReply(para, reply); }));
 }
 
 void openDevourPanel(DevourPara para) {
     if (!hall()) return;
     if (findPanel("DevourPanel")) return openLobby(para);
     setPassingThrough(true);
-    hall()->after(kLobbyDelay, [para] { openLobby(para); });
+    hall()->after(kLobbyDelaySeconds, [para] { openLobby(para); });
 }
 
 bool isPassingThrough() {
-    const bool again = PM.fightMode != fightMode_no && PM.fightMode != fightMode_devour;  // a lobby leaves that behind
-    if (!hall() || !(again || isLeaving() || passing.isActive())) return false;
-    // Some windows show nothing until they are answered.
+    // a black-hole lobby sets it, too
+    const bool playsAgain = PM.fightMode != fightMode_no && PM.fightMode != fightMode_devour;
+    if (!hall() || !(playsAgain || isLeaving() || passing.isActive())) return false;
+    // Windows without children are invisible: they still wait for their data.
     return std::ranges::all_of(Panels::layer()->children(),
                                [](const Ref<Node>& window) { return window->children().empty(); });
 }
-void setPassingThrough(bool asks) { passing = asks ? newTimedState() : TimedState{}; }
+void setPassingThrough(bool on) { passing = on ? newTimedState() : TimedState{}; }
 
 bool isLoading() { return loading.isActive(); }
-void setLoading(bool asks) { loading = asks ? newTimedState() : TimedState{}; }
+void setLoading(bool on) { loading = on ? newTimedState() : TimedState{}; }
 
 void enterFoodActivity() {
     if (!hall()) return;

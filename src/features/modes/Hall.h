@@ -1,40 +1,46 @@
 #pragma once
-// The ways from the hall into each mode, and the windows that others ask the hall to open. They do nothing outside the
-// hall; where a way is closed, the player reads why.
+// Starts the game modes, and opens windows in the hall for other screens. These functions do nothing outside of the
+// hall. If a mode can't be started, a toast tells the player why.
 
 #include <functional>
 
 namespace Hall {
-// Whether a feature (PD::funcEnums) is still locked. The player reads what unlocks it.
+// Returns whether a feature (PD::funcEnums) is still locked. Unless `noTip`, a toast tells what unlocks it.
 bool isButtonLock(int id, bool noTip = false);
-bool mayEnter(int id);  // its guide has led the player there; else as above
+// Returns whether the player may enter a feature, because its guide has been shown. If not, a toast tells what unlocks
+// it.
+bool mayEnter(int id);
 
-// --- Matches played alone. The hall goes once the match may begin.
-bool isLeaving();  // from the tap until then, or until the player has read why not
+// --- Solo matches
+// Returns whether a solo match is being prepared. Further taps on these modes are ignored meanwhile.
+bool isLeaving();
 void enterEndlessGame();
 void enterSurviveGame();
 
-// --- Windows that lead to a match
-void enterScuffleGame();  // the melee mode's difficulties
+// --- Windows that lead to a match. `openGroupPanel` and `openDevourPanel` don't check for a lock: call `mayEnter`
+// before.
+void enterScuffleGame();  // the difficulties of the melee mode
 struct GroupPara {
-    bool ispopmatch = false;         // the player is being matched already
-    std::function<void()> callback;  // the room is there
+    bool ispopmatch = false;         // the server is already searching for a match
+    std::function<void()> callback;  // called when the team room is open
 };
-void openGroupPanel(GroupPara para = {});  // ranked teams; a room that is open already is used again
+void openGroupPanel(GroupPara para = {});  // the room of the ranked teams
 struct DevourPara {
-    bool isReconnect = false;  // back into the running match
+    bool isReconnect = false;  // returns to the running match
     bool isEscapee = false;    // the player has left a running match
-    int backTeam = 0;          // above 0: with friends
+    int backTeam = 0;          // above 0: opens the team's room in the lobby
 };
-void openDevourPanel(DevourPara para = {});  // the black-hole mode
+void openDevourPanel(DevourPara para = {});  // the lobby of the black-hole mode
 
-// --- Others
-// The hall is only on the way: a match, or the place where one meets for it, is being prepared or asked for.
+// --- The hall's state
+// Returns whether the hall only leads on to a match or its lobby, and shows no window.
 bool isPassingThrough();
-void setPassingThrough(bool asks);  // until the answer has come
-// The hall has just opened: what it shows of the player is being asked for, and nothing takes a touch.
+void setPassingThrough(bool on);  // while a request decides this; ends by itself if no reply comes
+// Returns whether the hall has just opened and is still loading the player's data. It takes no touches meanwhile.
 bool isLoading();
-void setLoading(bool asks);
-void enterFoodActivity();  // the food farm, while its event runs
+void setLoading(bool on);
+
+// --- Other windows
+void enterFoodActivity();  // the food farm, if its event is running
 void openSignPanel();
 }  // namespace Hall

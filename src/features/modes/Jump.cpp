@@ -1,4 +1,4 @@
-// Where tasks and skins lead.
+// Opens the mode or window that a task or a skin refers to.
 
 #include <algorithm>
 
@@ -23,7 +23,7 @@
 
 namespace {
 using Func = PD::funcEnums;
-enum Way {  // as `getWay` of a skin's row numbers them
+enum SkinSource {  // values of `getWay` in skinClient.json
     blindBox,
     lengthReward,
     moonPalace,
@@ -44,15 +44,16 @@ enum Way {  // as `getWay` of a skin's row numbers them
     events,
 };
 enum ActivityPage { themedTurntable = 16, themedRecharge = 17, newYearPage = 24, blackMarketPage = 25 };
-constexpr int kBlindBoxTheme = 1008, kFans = 2, kGoldDraw = -1;
+constexpr int kBlindBoxTheme = 1008, kFansTab = 2, kGoldDrawPage = -1;
 constexpr int kSurvivalTab = 2, kRunning = 1;
-constexpr int kStreamerCode = 1616001;
+constexpr int kStreamerCodePage = 1616001;
 
 bool inHall() { return MainScene::panel(MainScene::hall) != nullptr; }
 
-// A window, where its activity runs.
-void openIf(bool open, const char* panel, const Json& para = {}) {
-    open ? void(Panels::open(panel, para)) : TipMg::showTip(LG::activityNotOpen);
+// Opens a screen, or shows a toast if its event isn't running.
+void openIf(bool isRunning, const char* panel, const Json& para = {}) {
+    if (isRunning) Panels::open(panel, para);
+    else TipMg::showTip(LG::activityNotOpen);
 }
 
 void openActivity(int actType) {
@@ -60,25 +61,30 @@ void openActivity(int actType) {
     openIf(activity && activity->onoff, "ActCenterPanel", {{"selType", actType}});
 }
 
-// 32: on board 7 the third scope and the second period. 41 to 43: the periods of board 8.
+// 32 opens the melee board with its third difficulty and second period, 41 to 43 the pipe's board with one of its
+// periods.
 void openBoard(int code) {
+    constexpr int kMeleeBoard = 7, kDominationBoard = 8, kPipe = 2;
     const int scope = code / 10, period = code % 10;
     if (scope >= 1 && scope <= 3 && (period == 1 || period == 2))
-        Panels::open("RankPanel", {{"board", 7}, {"scope", scope}, {"period", period}});
+        Panels::open("RankPanel", {{"board", kMeleeBoard}, {"scope", scope}, {"period", period}});
     else if (scope == 4 && period >= 1 && period <= 3)
-        Panels::open("RankPanel", {{"board", 8}, {"scope", 2}, {"period", period}});
+        Panels::open("RankPanel", {{"board", kDominationBoard}, {"scope", kPipe}, {"period", period}});
 }
 
-// A skin of the wish pool's season lies in no box meanwhile.
-bool isWished(int64_t skinId) {
+// Returns whether the wish pool offers the skin at the moment. Blind boxes don't contain it then.
+bool isInWishPool(int64_t skinId) {
     const Json& pool = PD::limitedSkinLotteryMainData;
     if (PD::limitedSkinLotteryOpenState != kRunning || PD::secondsUntil(pool["ends"].integer()) <= 0) return false;
     return std::ranges::any_of(pool["special_reward_setting"],
                                [&](const Json& prize) { return prize["id"].integer() == skinId; });
 }
 
-void openBlindBox(int64_t skinId) {
-    if (isWished(skinId)) return void(Panels::open("LimitedSkinLotteryPanel"));
+void openBlindBoxOrWishPool(int64_t skinId) {
+    if (isInWishPool(skinId)) {
+        Panels::open("LimitedSkinLotteryPanel");
+        return;
+    }
     const Item* item = GD::items[skinId];
     if (item && GD::skinClient[skinId] && item->theme > 0) Panels::open("ManghePanel", {{"themeID", item->theme}});
 }
@@ -86,7 +92,7 @@ void openBlindBox(int64_t skinId) {
 void openCodeInput() {
     if (!PD::showExchangeCodeBtn) return;
     Panels::open("ExchangeCodeInput");
-    Machine::trackPage(kStreamerCode, GPD::TYPE_CLICK);
+    Machine::trackPage(kStreamerCodePage, GPD::TYPE_CLICK);
     TipMg::showTip(LG::getByCode);
 }
 }  // namespace
@@ -121,12 +127,12 @@ void jumpPanel(const Json& type, Node* parentNode) {
             Panels::open("ManghePanel");
             return;
         case Way::edenPark:
-            Panels::open("ActCenterPanel", {{"selType", kGoldDraw}});
+            Panels::open("ActCenterPanel", {{"selType", kGoldDrawPage}});
             return;
         case Way::melee:
             return Hall::enterScuffleGame();
         case Way::friends:
-            Panels::open("FriendsPanel", {{"tab", kFans}});
+            Panels::open("FriendsPanel", {{"tab", kFansTab}});
             return;
         case Way::adventure:
             if (Hall::mayEnter(Func::DEVOUR)) Hall::openDevourPanel();
@@ -138,18 +144,18 @@ void jumpPanel(const Json& type, Node* parentNode) {
         case Way::skinHouse:
             Panels::open("SkinShop");
             return;
-        default:  // 1 to 5: the boards of the world
+        default:  // no screen belongs to a rank in a ranking (1 to 5)
             return;
     }
 }
 
-void jumpSkinDebrisPanel(int64_t skinId, int way) {
+void jumpSkinDebrisPanel(int64_t skinId, int source) {
     if (!inHall()) return;
     const SkinClient* skin = skinId ? GD::skinClient[skinId] : nullptr;
-    const int64_t pram = skin ? skin->fields["getwayPram"].integer() : 0;
-    switch (skin ? int(skin->fields["getWay"].integer()) : way) {
+    const int64_t parameter = skin ? skin->fields["getwayPram"].integer() : 0;
+    switch (skin ? int(skin->fields["getWay"].integer()) : source) {
         case blindBox:
-            return openBlindBox(skinId);
+            return openBlindBoxOrWishPool(skinId);
         case lengthReward:
             Panels::open("LenRewardPanel", {{"defaultTagIndex", kSurvivalTab}});
             return;
@@ -158,7 +164,7 @@ void jumpSkinDebrisPanel(int64_t skinId, int way) {
         case seasonPass: {
             constexpr int kExchange = 3;
             return openIf(PD::passCheckConfig.onoff, "PassPortPanel",
-                          {{"selIndex", pram < 1 ? kExchange : pram}, {"isKingEnter", false}});
+                          {{"selIndex", parameter < 1 ? kExchange : parameter}, {"isKingEnter", false}});
         }
         case wishPool:
             return openIf(PD::limitedSkinLotteryOpenState == kRunning, "LimitedSkinLotteryPanel");
@@ -172,14 +178,14 @@ void jumpSkinDebrisPanel(int64_t skinId, int way) {
             Panels::open("VipFreeAdPanel");
             return;
         case chest:
-            if (pram > 0) Panels::open("SkinSelectedChestPanel", {{"chestId", pram}, {"isShow", false}});
+            if (parameter > 0) Panels::open("SkinSelectedChestPanel", {{"chestId", parameter}, {"isShow", false}});
             return;
         case oneYuan:
             if (PD::oneRecharge) Panels::open("oneYuanRecharge");
             else TipMg::showTip(LG::oneYuanRecharge::overTip);
             return;
         case rankBoard:
-            return openBoard(int(pram));
+            return openBoard(int(parameter));
         case newYear:
             return openActivity(newYearPage);
         case blackMarket:

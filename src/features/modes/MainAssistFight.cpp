@@ -1,4 +1,4 @@
-// The login at a match's own server, and the map that the match is played on.
+// Logs in to the match server and loads the match's map.
 
 #include <algorithm>
 
@@ -24,23 +24,23 @@ constexpr const char* kNoMap = "地图加载失败，请稍后再试";
 enum RoomState { notStarted, starting, running };
 
 void login() {
-    const bool test = shell().platform() == Platform::windows && SET::testUserData.isTest;
+    const bool isTest = shell().platform() == Platform::windows && SET::testUserData.isTest;
     SocketFightClient::sendData({.key = Messages::CrossLogin,
-                                 .value = {{"accid", test ? SET::testUserData.accid : PD::user.accid}},
+                                 .value = {{"accid", isTest ? SET::testUserData.accid : PD::user.accid}},
                                  .tip = "请求战斗登录"});
 }
 
-// Once, however often the line breaks and comes back meanwhile.
-void backToHall(const std::string& why) {
-    static Weak<Node> told;
-    if (::isValid(told)) return;
-    told = Weak<Node>(DialogMg::showDialog(
-        why,
+// Shows only one dialog, even if the connection fails again meanwhile.
+void backToHall(const std::string& reason) {
+    static Weak<Node> dialog;
+    if (::isValid(dialog)) return;
+    dialog = Weak<Node>(DialogMg::showDialog(
+        reason,
         {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .isFailure = true}));
 }
 
 void rejoin(const Json& room) {
-    if (room["roomId"].integer() == 0) {  // it ended while the player was away
+    if (room["roomId"].integer() == 0) {  // the match ended while the player was away
         SocketFightClient::disConnect();
         SocketClient::connect();
         return backToHall(LG::gameIsOver);
@@ -53,13 +53,14 @@ void rejoin(const Json& room) {
             if (FightOverlay* fight = FightOverlay::current()) fight->reGetGameData();
             return;
         default:
-            // A server says why only when its rules are others. Which of the two is older, neither knows.
+            // The server sends `info` only if its match rules differ from the game's. Neither side knows which are
+            // older.
             return backToHall(room["info"].isSet() ? LG::otherVersion : LG::exitWithNoDo);
     }
 }
 
-int requestedType = 0;  // the type of the configuration that is on its way
-int logins = 0;         // a map may arrive when the player is in another match already
+int requestedType = 0;  // type of the configuration that was requested last
+int loginNumber = 0;    // number of the last login; a map that loads for an earlier one is ignored
 
 bool isInMatch() { return MainScene::status == MainScene::skip || MainScene::status == MainScene::fight; }
 
@@ -72,25 +73,26 @@ void fetchMap(const Json& room, int tries) {
     const std::string version = room["mapversion"].text(), file = "map" + room["mapid"].text() + ".json";
     AM::loadFile(
         SET::host + "/app/resource/" + version + "/" + file, "resource/" + version + "/", file,
-        [room, mine = logins](bool present) {
-            if (present && mine == logins) enterRoom(room);
+        [room, number = loginNumber](bool present) {
+            if (present && number == loginNumber) enterRoom(room);
         },
-        [room, tries, mine = logins] {
-            if (mine != logins || !isInMatch()) return;
-            tries > 1 ? fetchMap(room, tries - 1) : backToHall(kNoMap);
+        [room, tries, number = loginNumber] {
+            if (number != loginNumber || !isInMatch()) return;
+            if (tries > 1) fetchMap(room, tries - 1);
+            else backToHall(kNoMap);
         });
 }
 
-void loggedIn(const Json& room) {
-    ++logins;
+void onLoggedIn(const Json& room) {
+    ++loginNumber;
     SocketFightClient::startHeartPing();
     const Json &version = room["mapversion"], &map = room["mapid"];
     PM.devMapId = map.text();
     if (!version.isSet() || !map.isSet() || (map.integer() == 0 && map.text() == "0")) return enterRoom(room);
-    // Both come from outside and become part of a path.
+    // Both come from the server and become part of a path.
     const std::string id = map.text();
-    const bool whole = !id.empty() && std::all_of(id.begin(), id.end(), [](char c) { return c >= '0' && c <= '9'; });
-    if (!Files::isPlainName(version.text()) || !whole) {
+    const bool isNumber = !id.empty() && std::all_of(id.begin(), id.end(), [](char c) { return c >= '0' && c <= '9'; });
+    if (!Files::isPlainName(version.text()) || !isNumber) {
         if (isInMatch()) backToHall(kNoMap);
         return;
     }
@@ -98,7 +100,7 @@ void loggedIn(const Json& room) {
     fetchMap(room, kMapTries);
 }
 
-// The login at the match's own server: first the map configuration where the mode needs one.
+// Logs in to the match server. For the black-hole mode, first requests the map configurations that are still missing.
 void GetDevourConf() {
     if (PM.fightMode == fightMode_devour) {
         for (const auto& [type, arrived] : PM.fight_DevConf) {
@@ -111,19 +113,19 @@ void GetDevourConf() {
     login();
 }
 
-void configured(const Json& reply) {
+void onConfiguration(const Json& reply) {
     const int type = int(reply["getType"].integer());
     PM.fight_DevConf[PM.fight_DevConf.contains(type) ? type : requestedType] = true;
     GetDevourConf();
 }
 
 MainAssist::Service service("MainAssistFight", [] {
-    // Its connection belongs to one match; the next one has a server of its own.
+    // The connection belongs to one match. The next match may run on another server.
     Events::listen(MainScene::root(), TM::SCENE_LEFT, [](const Event&) {
         if (!isInMatch()) SocketFightClient::disConnect();
     });
-    registerHandlers(
-        {{Messages::GetDataInfo, configured, "请求战斗配置表"}, {Messages::CrossLogin, loggedIn, "战斗登录响应"}});
+    registerHandlers({{Messages::GetDataInfo, onConfiguration, "请求战斗配置表"},
+                      {Messages::CrossLogin, onLoggedIn, "战斗登录响应"}});
 });
 MainAssist::OnFightConnected connected(GetDevourConf);
 }  // namespace

@@ -1,5 +1,5 @@
-// Team messages of the game server: they keep the roster current whatever screen is open, and open what an invitation
-// leads to.
+// Handles the team messages of the game server. Keeps the list of members up to date on every screen, and opens the
+// team's room after an invitation.
 
 #include "engine/scene/Events.h"
 #include "src/base/hub/MainAssist.h"
@@ -17,20 +17,21 @@
 #include "src/player/User.h"
 
 namespace {
-enum Banner { refusal = 2, expelled = 3 };
+enum TipType { refusal = 2, expelled = 3 };  // as GroupTipPanel numbers them
 
 std::string modelOf(const Json& message) { return message["gameModel"].text(PD::form_team_model::rank); }
 
-void invitationSent(const Json&) { TipMg::showTip(LG::inviteSuccess); }
+void onInvitationSent(const Json&) { TipMg::showTip(LG::inviteSuccess); }
 
-// The server doesn't pass on what would lead into a locked mode; an older one may.
-void invited(const Json& message) {
+// The server doesn't send invitations into a locked mode, but an older server may.
+void onInvited(const Json& message) {
     const bool toBlackHole = modelOf(message) == PD::form_team_model::devour;
     if (PD::getFuncState(PD::funcEnums::GameTeam) < PD::funcLockStateEnums::FirstIn ||
         (toBlackHole && PD::getFuncState(PD::funcEnums::DEVOUR) == PD::funcLockStateEnums::Locked))
         return AM::printLog("由于组队模式没有开启，忽略此消息");
-    const bool aboard = PD::teamInfo.isInTeam && PD::teamInfo.teamId == message["teamId"];  // another mate was faster
-    if (MainScene::status != MainScene::hall || aboard) return;
+    // the invitation of another member has been accepted before
+    const bool hasJoined = PD::teamInfo.isInTeam && PD::teamInfo.teamId == message["teamId"];
+    if (MainScene::status != MainScene::hall || hasJoined) return;
     Json inviter = message["invitationUser"];
     inviter.set("picFrameId", TeamUser(inviter).picFrameId);
     Ref<BaseGame> question =
@@ -39,45 +40,46 @@ void invited(const Json& message) {
     if (question) MainScene::root()->addChild(question, TM::tier::popup);
 }
 
-void takeTeam(const Json& message) {
-    PD::teamInfo.users.clear();  // who sat in another team before is no mate here
+void storeTeam(const Json& message) {
+    PD::teamInfo.users.clear();  // drops the members of an earlier team
     PD::setTeamInfo(message["ownerId"].text(), message["teamId"]);
-    for (const Json& one : message["teamUsers"]) PD::addTeamUser(TeamUser(one));
+    for (const Json& member : message["teamUsers"]) PD::addTeamUser(TeamUser(member));
 }
 
-// This player has accepted: all that covers the hall goes, and the team's room opens.
-void accepted(const Json& message) {
+// The player has accepted an invitation. Closes whatever covers the hall, and opens the team's room.
+void onAccepted(const Json& message) {
     const std::string model = modelOf(message);
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO, model);
     if (MainScene::status != MainScene::hall) MainScene::gotoScene(MainScene::hall);
     Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
-    takeTeam(message);
-    model == PD::form_team_model::devour ? Hall::openDevourPanel({.backTeam = 1}) : Hall::openGroupPanel();
+    storeTeam(message);
+    if (model == PD::form_team_model::devour) Hall::openDevourPanel({.backTeam = 1});
+    else Hall::openGroupPanel();
 }
 
-void invitationAnswered(const Json& message) {
-    if (message["isAgree"].flag()) return accepted(message);
-    const std::string who = message.at("teamUsers.0.nickname").text();
-    TipMg::showGroupTip({{"type", refusal}, {"nickName", who.empty() ? LG::otherSide : who}});
+void onInvitationAnswered(const Json& message) {
+    if (message["isAgree"].flag()) return onAccepted(message);
+    const std::string nickname = message.at("teamUsers.0.nickname").text();
+    TipMg::showGroupTip({{"type", refusal}, {"nickName", nickname.empty() ? LG::otherSide : nickname}});
 }
 
-void joined(const Json& message) {
+void onJoined(const Json& message) {
     if (!message["isAgree"].flag()) return;
     if (!PD::teamInfo.isInTeam) PD::setTeamInfo(PD::user.accid, message["teamId"]);
     PD::addTeamUser(TeamUser(message["beInvitiedUser"]));
 }
 
-void left(const Json& message) {
-    const std::string who = message["accid"].text();
-    if (who.empty() || (!PD::teamInfo.isInTeam && who == PD::user.accid)) return;
+void onLeft(const Json& message) {
+    const std::string accid = message["accid"].text();
+    if (accid.empty() || (!PD::teamInfo.isInTeam && accid == PD::user.accid)) return;
     PD::setTeamInfo(message["ownerId"].text());
-    PD::removeTeamUser(who);
+    PD::removeTeamUser(accid);
 }
 
-void kickedOut(const Json& message) {
+void onKickedOut(const Json& message) {
     if (!message["success"].flag()) return;
-    const std::string who = message["accid"].text();
-    if (who != PD::user.accid) return PD::removeTeamUser(who);
+    const std::string accid = message["accid"].text();
+    if (accid != PD::user.accid) return PD::removeTeamUser(accid);
     TipMg::showGroupTip({{"type", expelled}});
     PD::leaveTeam();
     Events::dispatch(TM::UPDATE_TEAM_KICKOUT);
@@ -89,12 +91,12 @@ void onReady(const Json& message) {
 }
 
 MainAssist::Service service("MainAssistTeam", [] {
-    registerHandlers({{Messages::Invitation, invitationSent},
-                      {Messages::BeInvitation, invited},
-                      {Messages::InvitedOperation, invitationAnswered, "team -->>> InvitedOperation = 1023 -->>>>"},
-                      {Messages::JoinTeam, joined, "team -->>> JoinTeam = 1020 -->>>>"},
-                      {Messages::LeaveTeam, left, "收到离开队伍的信息"},
-                      {Messages::Kickout, kickedOut},
+    registerHandlers({{Messages::Invitation, onInvitationSent},
+                      {Messages::BeInvitation, onInvited},
+                      {Messages::InvitedOperation, onInvitationAnswered, "team -->>> InvitedOperation = 1023 -->>>>"},
+                      {Messages::JoinTeam, onJoined, "team -->>> JoinTeam = 1020 -->>>>"},
+                      {Messages::LeaveTeam, onLeft, "收到离开队伍的信息"},
+                      {Messages::Kickout, onKickedOut},
                       {Messages::UpdateTeamUserState, onReady}});
 });
 }  // namespace

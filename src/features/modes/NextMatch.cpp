@@ -16,8 +16,10 @@ PD::ResetAtLogin resetState([] {
     PD::map = PD::dldChangedData = PD::bapingData = Json::object();
     PD::big_fight_Difficultys = PD::baping_Difficultys = {};
     PD::fightAgain = PD::IsDldNewDifficulty = false;
-    for (SettleAd* ad : kSettleAds) *ad = {.dataAD = ad->dataAD};  // what came after the last login is for this one
-    // A new player's first match begins without an offer, which would clear what the last account carried into its own.
+    // keeps the rows that have come since the last login; this login chooses one of them
+    for (SettleAd* ad : kSettleAds) *ad = {.dataAD = ad->dataAD};
+    // Otherwise, the first match of a new player, for which the hall sends no request, would use another account's
+    // choices.
     PD::gameTryOutSkinId.reset();
     PD::gamePotentialAdd = PD::gameThemeAdd = PD::gameSkinAdd = PD::gamemMatchId = {};
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = PD::enterSurverGuideState = 0;
@@ -86,7 +88,7 @@ void setGameConfig(const Json& reply) {
         {"props", &GD::props}, {"killFeedback", &GD::killFB},  {"deathEnergyChange", &GD::deathEChange},
         {"buff", &GD::buff}};
     for (auto [list, table] : tables) {
-        if (settings.has(list)) table->fill(settings[list]);  // else the rows that we have still hold
+        if (settings.has(list)) table->fill(settings[list]);  // otherwise the current rows stay
     }
 }
 

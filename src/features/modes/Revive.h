@@ -1,5 +1,5 @@
 #pragma once
-// PD: what a revive costs in the running match, one record a mode, as the server gave it.
+// PD: the costs of a revival in the running match. The server sends one record for each mode.
 
 #include <array>
 
@@ -8,7 +8,8 @@
 namespace PD {
 struct ReviveCost {
     Json data;  // `times`, `vip_video_times`, `video_times`, `spend`, `propNum`, `addition_times` ...
-    std::array<double, 3> totalAddData{};  // gathered so far: absorption range, kill absorption, acceleration
+    // bonuses of all revivals in this match: absorption range, kill absorption, acceleration
+    std::array<double, 3> totalAddData{};
 };
 inline ReviveCost endlessFuhuoData, bigFightFuhuoData, bapingFuhuoData;
 }  // namespace PD

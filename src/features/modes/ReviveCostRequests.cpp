@@ -12,12 +12,12 @@ namespace {
 PD::ResetAtLogin resetState([] { PD::endlessFuhuoData = PD::bigFightFuhuoData = PD::bapingFuhuoData = {}; });
 
 void requestCost(const char* link, Json params, PD::ReviveCost& cost, AM::CostLoaded callback,
-                 std::function<void(const Json&)> more = {}) {
+                 std::function<void(const Json&)> storeAdTimes = {}) {
     params.set("match", PD::matchName);
-    Machine::requestMsg(link, std::move(params), [&cost, callback, more](Reply reply) {
+    Machine::requestMsg(link, std::move(params), [&cost, callback, storeAdTimes](Reply reply) {
         if (reply.ok()) {
             cost = {reply.data(), {}};
-            if (more) more(reply.data());
+            if (storeAdTimes) storeAdTimes(reply.data());
         } else {
             TipMg::showTip(reply.message());
         }

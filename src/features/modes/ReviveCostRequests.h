@@ -1,13 +1,13 @@
 #pragma once
-// What a revive will cost, asked of the server before or during a single-player match.
+// Request the cost of a revival, before or during a solo match.
 
 #include <functional>
 
 namespace AM {
-// `callback(false)` after the player has read why it failed; the record of before stays.
+// `callback` gets false if the request failed. A toast has told the reason, and the old costs stay.
 using CostLoaded = std::function<void(bool loaded)>;
 void requestEndlessResurrCousume(CostLoaded callback = {});
 void requestBigFightResurrCousume(CostLoaded callback = {});  // melee
 void requestBapingResurrCousume(CostLoaded callback = {});    // screen domination and pipeline
-void requestSurviveResurrCousume(bool isLoad = false, std::function<void()> callback = {});  // silent when it fails
+void requestSurviveResurrCousume(bool isLoad = false, std::function<void()> callback = {});  // reports no failures
 }  // namespace AM

@@ -13,11 +13,11 @@
 
 namespace {
 using Func = PD::funcEnums;
-enum Room { team = 1, unknown = 2, tower = 4, devour = 5 };
+enum Room { team = 1, unknown = 2, tower = 4, devour = 5 };  // values of PD::user.mode
 constexpr int kMatching = 2;
 constexpr int kFirstSurvivalGuide = 1;
 
-// Later, since the hall is often still being built.
+// Deferred, because the hall is often still being built.
 void goToMatch(FightMode mode) {
     PM.fightMode = mode;
     MainScene::switchLater(MainScene::skip);
@@ -25,7 +25,7 @@ void goToMatch(FightMode mode) {
 
 bool isOpen(const char* panel) { return Panels::layer() && Panels::layer()->child(panel); }
 
-// False when the player is in no room that can be entered again.
+// Returns false if there is no room to which the player can return.
 bool backToRoom() {
     if (PD::user.roomId == 0) return false;
     switch (PD::user.mode) {
@@ -49,19 +49,19 @@ bool backToRoom() {
     }
 }
 
-// The hall shows the guide of a mode that has just been unlocked before the next match begins.
+// The hall shows the guide of a newly unlocked mode before the next match begins.
 bool isGuidePending() {
-    auto waits = [](int id) { return PD::getFuncState(id) == PD::funcLockStateEnums::Guide; };
-    const bool food = PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen;
-    return waits(Func::GameEndless) || waits(Func::GameTeam) || waits(Func::GameSurvive) ||
-           (food && waits(Func::ActFood));
+    auto isDue = [](int id) { return PD::getFuncState(id) == PD::funcLockStateEnums::Guide; };
+    const bool isFarmOpen = PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen;
+    return isDue(Func::GameEndless) || isDue(Func::GameTeam) || isDue(Func::GameSurvive) ||
+           (isFarmOpen && isDue(Func::ActFood));
 }
 
-// The same challenge once more, in a new room.
+// Repeats the last melee match in a new room.
 void meleeAgain() {
     const Json& last = PD::dldChangedData;
-    const bool harder = std::exchange(PD::IsDldNewDifficulty, false);
-    if (last.size() == 0 || harder) return Hall::enterScuffleGame();
+    const bool hasNewDifficulty = std::exchange(PD::IsDldNewDifficulty, false);
+    if (last.size() == 0 || hasNewDifficulty) return Hall::enterScuffleGame();
     Hall::setPassingThrough(true);
     Machine::requestMsg("big_fight_roomId", {{"aiNum", last["aiNum"]}, {"target", last["winTarget"]}},
                         [](const Reply& reply) {
@@ -74,32 +74,35 @@ void meleeAgain() {
 }
 
 void playAgain() {
-    // Once: a later reconnection must not lead out of the hall.
+    // Only once: a later reconnection must not take the player out of the hall.
     const bool survivalGuide = std::exchange(PD::enterSurverGuideState, 0) == kFirstSurvivalGuide;
     if (PM.fightMode == fightMode_no && !survivalGuide) return;
     if (isGuidePending()) {
         PM.fightMode = fightMode_no;
         return;
     }
-    auto again = [](void (*enter)()) {
+    auto enterAgain = [](void (*enter)()) {
         PM.fightMode = fightMode_no;
         enter();
     };
     const FightMode played = PM.fightMode;
-    if (played == fightMode_team) return again([] { Hall::openGroupPanel(); });
-    if (played == fightMode_dj) return again(Hall::enterEndlessGame);
-    if (played == fightMode_survival || survivalGuide) return again(Hall::enterSurviveGame);
-    if (played == fightMode_melee) return again(meleeAgain);
+    if (played == fightMode_team) return enterAgain([] { Hall::openGroupPanel(); });
+    if (played == fightMode_dj) return enterAgain(Hall::enterEndlessGame);
+    if (played == fightMode_survival || survivalGuide) return enterAgain(Hall::enterSurviveGame);
+    if (played == fightMode_melee) return enterAgain(meleeAgain);
     if (played == fightMode_baping) goToMatch(played);
 }
 }  // namespace
 
 void AM::realNameCallBack() {
-    PD::user.reConnect = false;  // of a room that could not be entered again
-    if (std::exchange(PM.matchGivenUp, false)) return;
+    PD::user.reConnect = false;  // may be left over from a room that could not be entered
+    if (PM.matchGivenUp) {
+        PM.matchGivenUp = false;
+        return;
+    }
     if (PD::user.newPlayer) return goToMatch(fightMode_dj);
     if (backToRoom()) return;
     if (PD::user.matchstate != kMatching) return playAgain();
-    // Its own lobby goes on with the matching.
+    // The open lobby of another mode continues the search itself.
     if (!isOpen("DevourPanel") && !isOpen("TowerPanel")) Hall::openGroupPanel({.ispopmatch = true});
 }

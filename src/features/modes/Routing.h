@@ -1,5 +1,5 @@
 #pragma once
-// Where the player goes once the hall stands, and where the go buttons of tasks and skins lead.
+// Sends the player from the hall to the next match, and opens what the "go" buttons of tasks and skins refer to.
 
 #include <cstdint>
 
@@ -8,12 +8,14 @@
 class Node;
 
 namespace AM {
-// A new player goes into the guided first match; others back into the room, the match or the matching that the game
-// server's login reply reported, or into the next match of the mode just played. Else the player stays.
+// Called when the hall has loaded. Starts the guided first match of a new player. Otherwise returns to the room, match
+// or search that the game server named at the login, or else repeats the mode that was just played.
 void realNameCallBack();
 
-// To the mode or the window where a task is done, by the number that tasks carry (TaskKeys.h). `parentNode` takes the diamond shop.
+// Opens the mode or window in which a task is done. `type`: see `commonJumpType` in TaskKeys.h. The diamond shop opens
+// in `parentNode`, or not at all without one.
 void jumpPanel(const Json& type, Node* parentNode = nullptr);
-// To where a skin or its pieces are got: by the skin's own row, or by `way` for none (0).
-void jumpSkinDebrisPanel(int64_t skinId, int way = -1);
+// Opens the place that offers a skin or its pieces. If `skinId` is 0, `source` names the place, else the skin's table
+// row.
+void jumpSkinDebrisPanel(int64_t skinId, int source = -1);
 }  // namespace AM

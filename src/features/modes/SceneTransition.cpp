@@ -15,19 +15,19 @@
 
 namespace {
 constexpr int kAbovePanels = 1;
-constexpr double kMaxHiddenMatchSeconds = 0.3;  // seconds at most that a match may run unseen
-constexpr double kMinSeconds = 0.03, kMaxSeconds = 1.5, kSignDelay = 0.3, kFadeSeconds = 0.2;  // seconds
-constexpr double kMaxPassingSeconds = 4;  // ... with a sign; the way to a match asks the server up to four times
-constexpr double kZoomSeconds = 0.35, kZoom = 1.8;  // into a match; times as large
+constexpr double kMaxHiddenMatchSeconds = 0.3;  // the match already runs behind the picture
+constexpr double kMinSeconds = 0.03, kMaxSeconds = 1.5, kSignDelaySeconds = 0.3, kFadeSeconds = 0.2;
+constexpr double kMaxPassingSeconds = 4;            // with the loading animation; up to four requests precede a match
+constexpr double kZoomSeconds = 0.35, kZoom = 1.8;  // when a match begins
 
 bool tapped = false;
 
-// Through a window that is only coming one would see the hall.
+// While a window fades in, the hall shows through it.
 bool isWindowFadingIn() {
     if (MainScene::status != MainScene::hall) return false;
-    auto comes = [](const Ref<Node>& view) { return view->opacity() < 255 && view->hasActions(); };
-    return std::ranges::any_of(Panels::layer()->children(), [comes](const Ref<Node>& window) {
-        return std::ranges::any_of(window->children(), comes);
+    auto isFadingIn = [](const Ref<Node>& view) { return view->opacity() < 255 && view->hasActions(); };
+    return std::ranges::any_of(Panels::layer()->children(), [isFadingIn](const Ref<Node>& window) {
+        return std::ranges::any_of(window->children(), isFadingIn);
     });
 }
 
@@ -47,30 +47,33 @@ public:
     }
 
     void draw(Canvas& canvas) override {
-        drawn_ = true;  // and so is what lies below, or it is known which pictures are missing
+        drawn_ = true;  // the new screen was drawn before, so all its missing pictures are known
         Image::draw(canvas);
     }
 
-    bool coversAll() const { return !fading_ && !signShown_; }  // the new place, too
+    bool coversAll() const { return !fading_ && !signShown_; }  // nothing of the new screen can be seen yet
 
 private:
     bool isPassingHall() const { return !fading_ && Hall::isPassingThrough(); }
 
     void update(double seconds) {
         age_ += seconds;
-        const bool onTheWay = isPassingHall(), asks = onTheWay || Hall::isLoading();
-        if (onTheWay) lastPassing_ = age_;
-        if (asks) drawn_ = false;
-        if (asks && age_ >= kSignDelay && !std::exchange(signShown_, true)) showSign();
-        const bool there = drawn_ && age_ >= kMinSeconds && !Atlas::hasPending() && !isWindowFadingIn();
-        const bool plunges = MainScene::status == MainScene::fight;
-        if (onTheWay ? age_ < kMaxPassingSeconds
-                     : !there && age_ - lastPassing_ < (plunges ? kMaxHiddenMatchSeconds : kMaxSeconds))
-            return;
+        const bool isPassing = isPassingHall(), isWaiting = isPassing || Hall::isLoading();
+        if (isPassing) lastPassing_ = age_;
+        if (isWaiting) drawn_ = false;
+        if (isWaiting && age_ >= kSignDelaySeconds && !signShown_) {
+            signShown_ = true;
+            showSign();
+        }
+        const bool isReady = drawn_ && age_ >= kMinSeconds && !Atlas::hasPending() && !isWindowFadingIn();
+        const bool entersMatch = MainScene::status == MainScene::fight;
+        const double maxSeconds = entersMatch ? kMaxHiddenMatchSeconds : kMaxSeconds;
+        const bool staysCovered = isPassing ? age_ < kMaxPassingSeconds : !isReady && age_ - lastPassing_ < maxSeconds;
+        if (staysCovered) return;
         fading_ = true;
         onTick({});
-        if (plunges) run(Act::ease(Ease::in2, Act::scaleTo(kZoomSeconds, kZoom)));
-        run(Act::sequence({Act::fadeOut(plunges ? kZoomSeconds : kFadeSeconds), Act::removeSelf()}));
+        if (entersMatch) run(Act::ease(Ease::in2, Act::scaleTo(kZoomSeconds, kZoom)));
+        run(Act::sequence({Act::fadeOut(entersMatch ? kZoomSeconds : kFadeSeconds), Act::removeSelf()}));
     }
 
     void showSign() {
@@ -80,12 +83,12 @@ private:
     }
 
     bool drawn_ = false, signShown_ = false, fading_ = false;
-    double age_ = 0, lastPassing_ = 0;  // and until when the hall led on
+    double age_ = 0, lastPassing_ = 0;  // seconds; lastPassing_: `age_` when the hall last led on
 };
 Weak<Snapshot> current;
 const MainScene::BeforeLeaving leaving([] { SceneTransition::start(); });
 
-// Toasts and the like go on above it.
+// Toasts, dialogs and overlays stay above the picture.
 bool staysAbove(const Node& node) {
     const int tier = std::max(node.order(), node.globalOrder());
     return node.visible() && tier >= TM::tier::log && tier < TM::tier::loadjz;
@@ -109,7 +112,7 @@ void SceneTransition::start() {
 
 void SceneTransition::start(FrameRef shown) {
     if (current && current->isValid()) current->remove();
-    else tapped = false;  // that was long ago
+    else tapped = false;  // taps during an earlier transition don't count
     if (!shown || !MainScene::root()) return;
     Ref<Snapshot> picture = make<Snapshot>(std::move(shown));
     current = Weak<Snapshot>(picture.get());
@@ -118,10 +121,10 @@ void SceneTransition::start(FrameRef shown) {
 
 bool SceneTransition::wasTapped() { return tapped; }
 
-void SceneTransition::onEachTap(Node* place, std::function<void()> fn) {
-    auto* ear = place->add<Node>();
-    ear->setGlobalOrder(TM::tier::loadjz + 1);
-    ear->listenTouch({.began = [fn = std::move(fn)](const Touch&) {
+void SceneTransition::onEachTap(Node* screen, std::function<void()> fn) {
+    auto* listener = screen->add<Node>();
+    listener->setGlobalOrder(TM::tier::loadjz + 1);
+    listener->listenTouch({.began = [fn = std::move(fn)](const Touch&) {
         fn();
         return false;
     }});

@@ -1,8 +1,9 @@
 #pragma once
-// What was on show when the place changes stays over the new one until that has its pictures, and then fades: nobody sees
-// a place half built, nor a hall that only leads on into the next match. Toasts, dialogs and loading overlays lie above
-// it. The new place hears all touches, but for such a hall: there nobody means what lies below, and after a moment a
-// sign says that something goes on.
+// Hides the change to another screen: a picture of the old screen covers the new one until its pictures are loaded, and
+// then fades. The player thus sees neither a half-built screen nor a hall that only leads on to the next match. Toasts,
+// dialogs and loading overlays stay above the picture.
+// Touches reach the new screen. Only above such a hall does the picture block them. It then also shows a loading
+// animation after a moment.
 
 #include <functional>
 
@@ -11,9 +12,9 @@
 class Node;
 
 namespace SceneTransition {
-void start();                // as the place is about to change; nothing happens headless
-void start(FrameRef shown);  // with this picture; it takes the place of an earlier one
-bool wasTapped();            // the player has tapped while the hall led on
-// Each tap while this place is there, also one that a loading overlay takes: the player is in a hurry.
-void onEachTap(Node* place, std::function<void()> fn);
+void start();                // call it just before the screen changes; does nothing in a headless game
+void start(FrameRef shown);  // with this picture; replaces an earlier one
+bool wasTapped();            // whether the player has tapped while the hall only led on
+// Calls `fn` at each tap while `screen` exists, even if a loading overlay takes the tap. Such a player is in a hurry.
+void onEachTap(Node* screen, std::function<void()> fn);
 }  // namespace SceneTransition

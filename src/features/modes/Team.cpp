@@ -13,7 +13,7 @@
 namespace {
 PD::ResetAtLogin resetState([] { PD::teamInfo = {}; });
 
-std::vector<TeamUser>::iterator member(const std::string& accid) {
+std::vector<TeamUser>::iterator findMember(const std::string& accid) {
     return std::ranges::find(PD::teamInfo.users, accid, &TeamUser::accid);
 }
 }  // namespace
@@ -42,14 +42,14 @@ void leaveTeam() {
 
 void addTeamUser(TeamUser user, bool donnotReplace) {
     user.ready = true;
-    auto known = member(user.accid);
-    if (known != teamInfo.users.end()) {
+    auto member = findMember(user.accid);
+    if (member != teamInfo.users.end()) {
         if (donnotReplace) {
-            user.extraInfo = known->extraInfo;
-            *known = std::move(user);
+            user.extraInfo = member->extraInfo;
+            *member = std::move(user);
             return;
         }
-        teamInfo.users.erase(known);
+        teamInfo.users.erase(member);
     }
     teamInfo.users.push_back(std::move(user));
     Events::dispatch(TM::UPDATE_TEAM_INFO);
@@ -57,24 +57,24 @@ void addTeamUser(TeamUser user, bool donnotReplace) {
 
 void removeTeamUser(const std::string& accid) {
     if (accid == user.accid) return leaveTeam();
-    auto gone = member(accid);
-    if (gone != teamInfo.users.end()) teamInfo.users.erase(gone);
+    auto member = findMember(accid);
+    if (member != teamInfo.users.end()) teamInfo.users.erase(member);
     Events::dispatch(TM::UPDATE_TEAM_INFO);
 }
 
 void updateTeamUserReadyState(const std::string& accid, bool state) {
-    auto found = member(accid);
-    if (teamInfo.isInTeam && found != teamInfo.users.end()) found->ready = state;
+    auto member = findMember(accid);
+    if (teamInfo.isInTeam && member != teamInfo.users.end()) member->ready = state;
 }
 
 void clearTeamReadyState() {
     if (!teamInfo.isInTeam) return;
-    for (TeamUser& one : teamInfo.users) {
-        if (one.accid != user.accid) one.ready = false;
+    for (TeamUser& member : teamInfo.users) {
+        if (member.accid != user.accid) member.ready = false;
     }
 }
 
-bool tryGetHeroIsExistTeam(const std::string& accid) { return member(accid) != teamInfo.users.end(); }
+bool tryGetHeroIsExistTeam(const std::string& accid) { return findMember(accid) != teamInfo.users.end(); }
 
 std::string getSelfExtraInfo() {
     Json info = {{"picFrameId", user.picFrameId}, {"totalMatchTimes", user.teamTotalMatchTimes}};

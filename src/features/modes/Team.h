@@ -1,6 +1,6 @@
 #pragma once
-// PD: the team that the player is in. The app-wide hub keeps it up to date whatever screen is open; team rooms draw it
-// anew on UPDATE_TEAM_INFO.
+// PD: the player's team. `MainAssistTeam` keeps it up to date on every screen. Team rooms show it again at the event
+// UPDATE_TEAM_INFO.
 
 #include <cstdint>
 #include <string>
@@ -10,42 +10,42 @@
 
 struct TeamUser {
     TeamUser() = default;
-    explicit TeamUser(const Json& record);  // as team messages carry it
+    explicit TeamUser(const Json& record);  // from a team message
     std::string accid, nickname, headUrl, extraInfo;
     int64_t skinId = 0, killSkinId = 0;
     int rankId = 0, picFrameId = 0;
-    bool ready = true;  // back in the team room after a match
+    bool ready = true;  // has returned to the team's room after a match
 };
 
 struct TeamInfo {
     bool isInTeam = false;
-    std::string teamOwner;        // empty: none
-    Json teamId = 0;              // as the server wrote it; 0: none
+    std::string teamOwner;        // empty without a team
+    Json teamId = 0;              // as the server sent it; 0 without a team
     std::vector<TeamUser> users;  // in the order of joining
 };
 
 namespace PD {
 inline TeamInfo teamInfo;
 
-// The room that a team message is about, in its `gameModel`; absent means `rank`.
+// The modes of a team, as `gameModel` names them in team messages. If it is missing, the mode is `rank`.
 namespace form_team_model {
 inline const std::string rank = "rank", devour = "devour";
 }
 
-// Marks the player as in a team; what is not given stays.
+// Marks the player as a member of a team. Arguments that are left out change nothing.
 void setTeamInfo(const std::string& ownerId = {}, const Json& teamId = {});
 void leaveTeam();
-// A member who is there already goes to the end with the new record; with `donnotReplace` it keeps its place, and no
-// event tells.
+// Adds a member at the end. If the player is already a member, the new record replaces the old one. With
+// `donnotReplace`, a known member keeps place and `extraInfo`, and no event is dispatched.
 void addTeamUser(TeamUser user, bool donnotReplace = false);
 void removeTeamUser(const std::string& accid);
 void updateTeamUserReadyState(const std::string& accid, bool state);
-void clearTeamReadyState();  // a match begins: all but the player must report back
-bool tryGetHeroIsExistTeam(const std::string& accid);
+void clearTeamReadyState();                            // when a match begins: everybody but the player
+bool tryGetHeroIsExistTeam(const std::string& accid);  // whether `accid` is in the player's team
 
-std::string getSelfExtraInfo();  // what other members are told of the player's looks, as JSON text
+std::string getSelfExtraInfo();  // the player's frame, pendant and match count for other members, as JSON text
 }  // namespace PD
 
 namespace TipMg {
-void showGroupTip(const Json& record);  // the tips of team rooms
+void showGroupTip(const Json& record);  // shows a GroupTipPanel; see there for `record`
 }  // namespace TipMg

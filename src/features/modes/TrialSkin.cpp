@@ -11,11 +11,11 @@
 #include "src/player/User.h"
 
 namespace {
-PerPlayer<Json> savedTrials;  // what an advert was seen for, by its mode, until a match begins with it
-std::string activeMode;       // the mode whose trial goes into the next match
+PerPlayer<Json> savedTrials;  // by mode; see TrialSkin::saveTrial
+std::string activeMode;       // mode of the trial that goes into the next match
 PD::ResetAtLogin login([] { activeMode.clear(); });
 
-void clearMatch() {
+void clearBonuses() {
     PD::gameThemeAdd = PD::gameSkinAdd = PD::gamePotentialAdd = {};
     TrialSkin::useNone();
 }
@@ -29,7 +29,7 @@ Json potentials(const Json& attrIds) {
     return list;
 }
 
-void store(const std::string& mode, const Json& trial) {
+void storeTrial(const std::string& mode, const Json& trial) {
     TrialSkin::useInNextMatch(mode, trial);
     PD::gamePotentialAdd = potentials(trial["attrIds"]);
     PD::gameSkinAdd = trial["trialAdd"];
@@ -51,36 +51,39 @@ void TrialSkin::useNone() {
 void TrialSkin::markUsed() { savedTrials().erase(std::exchange(activeMode, "")); }
 
 void TrialSkin::offer() const {
-    auto answered = [road = *this](const Reply& reply) {
-        clearMatch();
+    auto onReply = [trialSkin = *this](const Reply& reply) {
+        clearBonuses();
         PD::gamemMatchId = {};
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            return reply.unanswered() ? road.start(false, [] {}) : road.onStay();  // silence is no reason not to play
+            if (reply.unanswered()) trialSkin.start(false, [] {});  // the match begins even without an answer
+            else trialSkin.onStay();
+            return;
         }
-        const Json offered = reply.data();
-        PD::gameThemeAdd = offered["themeAdd"];
-        PD::mergeGameThemeAdd(offered["familyAdd"]);
-        PD::gamemMatchId = offered["matchId"];
-        if (const Json trial = savedTrial(road.model); trial.exists()) return road.accept(offered, trial);
-        auto decided = [road, offered](const Json& trial) { road.accept(offered, trial); };
-        if (worthAsking(offered) && Panels::openForDecision("EndlessSkinSYPanel", offered, decided)) road.onStay();
-        else road.decline(offered);
+        const Json offerData = reply.data();
+        PD::gameThemeAdd = offerData["themeAdd"];
+        PD::mergeGameThemeAdd(offerData["familyAdd"]);
+        PD::gamemMatchId = offerData["matchId"];
+        if (const Json trial = savedTrial(trialSkin.model); trial.exists()) return trialSkin.accept(offerData, trial);
+        auto onDecided = [trialSkin, offerData](const Json& trial) { trialSkin.accept(offerData, trial); };
+        if (hasOffer(offerData) && Panels::openForDecision("EndlessSkinSYPanel", offerData, onDecided))
+            trialSkin.onStay();
+        else trialSkin.decline(offerData);
     };
     Machine::requestMsg("endlessSkinShiyong", {{"model", model}},
-                        ifValid(MainScene::panel(MainScene::hall), std::move(answered)));
+                        ifValid(MainScene::panel(MainScene::hall), std::move(onReply)));
 }
 
-bool TrialSkin::worthAsking(const Json& offered) { return offered["trialSkinId"].integer() > 0 && PM.advOpen; }
+bool TrialSkin::hasOffer(const Json& offerData) { return offerData["trialSkinId"].integer() > 0 && PM.advOpen; }
 
-void TrialSkin::decline(const Json& offered) const {
-    PD::setSkinLevel(int(offered["skinLv"].integer()));
-    PD::gameSkinAdd = offered["skinAdd"];
+void TrialSkin::decline(const Json& offerData) const {
+    PD::setSkinLevel(int(offerData["skinLv"].integer()));
+    PD::gameSkinAdd = offerData["skinAdd"];
     start(false, [] {});
 }
 
-void TrialSkin::accept(const Json& offered, const Json& trial) const {
-    if (!trial.isSet()) return decline(offered);
+void TrialSkin::accept(const Json& offerData, const Json& trial) const {
+    if (!trial.isSet()) return decline(offerData);
     saveTrial(model, trial);
-    start(true, [mode = model, trial] { store(mode, trial); });
+    start(true, [mode = model, trial] { storeTrial(mode, trial); });
 }

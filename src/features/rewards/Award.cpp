@@ -18,9 +18,9 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int64_t kDay = 24 * 60 * 60;
+constexpr int64_t kDaySeconds = 24 * 60 * 60;
 
-// --- What is granted goes to the player
+// --- Crediting
 
 void feedSoulSnake(int64_t id, double num) {
     if (!PD::soulSnakeData.exists()) return;
@@ -33,7 +33,8 @@ void feedSoulSnake(int64_t id, double num) {
     AM::ELDis(TM::UPDATE_SOULSNAKE_FOOD_COUNT, Json(id));
 }
 
-// What the server has booked (`book` in server/Money.cpp) takes effect here: an item of a new kind needs its line in both.
+// Credits an item that the server has added to the account (`grantItem` in server/Money.cpp). An item of a new kind
+// needs a line in both functions.
 void credit(int64_t id, double num) {
     switch (id) {
         case TM::ID_DIAMOND:
@@ -53,11 +54,11 @@ void credit(int64_t id, double num) {
             PD::packet.awaken += num;
             return;
         case TM::ID_VIP_DAY:
-            return PD::setVipTime(kDay * int64_t(num), true);
+            return PD::setVipTime(kDaySeconds * int64_t(num), true);
         case TM::ID_VIP_WEEK:
-            return PD::setVipTime(7 * kDay * int64_t(num), true);
+            return PD::setVipTime(7 * kDaySeconds * int64_t(num), true);
         case TM::ID_VIP_MONTH:
-            return PD::setVipTime(31 * kDay * int64_t(num), true);
+            return PD::setVipTime(31 * kDaySeconds * int64_t(num), true);
         case TM::ID_VIP_FOREVER:
             return PD::setVipTime(-1);
         case TM::ID_COLOR_DIAMOND:
@@ -69,48 +70,48 @@ void credit(int64_t id, double num) {
     }
 }
 
-// --- ... and is shown as a row
+// --- Rows of the popup. An item that the player can't use is converted: `changeId` and `changeNum` tell into what.
 
 int64_t skinOf(const Item& item) {
-    const auto granted = AM::GetSkinById(item.id);
-    return granted ? granted->skinId : item.id;
+    const auto skin = AM::GetSkinById(item.id);
+    return skin ? skin->skinId : item.id;
 }
 
-Json converted(const Json& grant) { return grant["changeId"].integer() > 0 ? grant["changeNum"].number() : 0; }
-// What the player has no use for comes as gold.
-bool isGold(const Json& grant) { return grant["changeId"].integer() == TM::ID_GOLD; }
+Json convertedAmount(const Json& grant) { return grant["changeId"].integer() > 0 ? grant["changeNum"].number() : 0; }
+bool isConvertedToGold(const Json& grant) { return grant["changeId"].integer() == TM::ID_GOLD; }
 RewardRow goldRow(const Json& grant) {
-    return Json::list({TM::COMMON_TYPE, TM::ID_GOLD, converted(grant), grant["id"]});
+    return Json::list({TM::COMMON_TYPE, TM::ID_GOLD, convertedAmount(grant), grant["id"]});
 }
 
+// A row for `setAwardData`, which distinguishes fewer kinds of items than `fullRow`.
 RewardRow plainRow(const Item& item, const Json& grant) {
-    if (isGold(grant)) return goldRow(grant);
+    if (isConvertedToGold(grant)) return goldRow(grant);
     const double num = grant["num"].number();
     switch (item.itemTpye) {
         case BD::SKIN_FIGHT:
-            return Json::list({TM::SKIN_TYPE, item.id, converted(grant)});
+            return Json::list({TM::SKIN_TYPE, item.id, convertedAmount(grant)});
         case BD::SKIN_KILL:
-            return Json::list({TM::SKILL_SKIN_TYPE, item.id, converted(grant)});
+            return Json::list({TM::SKILL_SKIN_TYPE, item.id, convertedAmount(grant)});
         case BD::SKIN_FIGHT_DEBRIS:
         case BD::SKIN_KILL_DEBRIS:
             return Json::list(
                 {TM::DEBRIS_TYPE, item.id, num, grant["ownSkin"], grant["afterNum"], grant["comDebrisNeed"]});
         case BD::OTHER:
             return Json::list({TM::PROP_TYPE, item.id, num});
-        default:  // an ornament that the player has already comes as its pieces
-            if (converted(grant).number() > 0)
-                return Json::list({TM::COMMON_TYPE, grant["changeId"].integer(), converted(grant)});
+        default:  // a wearable item that the player already had was converted into pieces
+            if (convertedAmount(grant).number() > 0)
+                return Json::list({TM::COMMON_TYPE, grant["changeId"].integer(), convertedAmount(grant)});
             return Json::list({TM::COMMON_TYPE, item.id, num});
     }
 }
 
 RewardRow fullRow(const Item& item, const Json& grant) {
-    if (isGold(grant)) return goldRow(grant);
+    if (isConvertedToGold(grant)) return goldRow(grant);
     const double num = grant["num"].number();
     switch (item.itemTpye) {
         case BD::SKIN_FIGHT:
         case BD::SKIN_IN:
-            return Json::list({TM::SKIN_TYPE, skinOf(item), converted(grant), item.id});
+            return Json::list({TM::SKIN_TYPE, skinOf(item), convertedAmount(grant), item.id});
         case BD::PENDANT_DEBRIS:
             return Json::list(
                 {TM::DEBRIS_TYPE, item.id, num, grant["ownSkin"], grant["afterNum"], grant["comDebrisNeed"]});
@@ -126,11 +127,11 @@ RewardRow fullRow(const Item& item, const Json& grant) {
 }
 
 void doubleRow(RewardRow& row, const Json& filter) {
-    const int amount = row.size() > 2 ? 2 : 1;
+    const int amountColumn = row.size() > 2 ? 2 : 1;
     for (const Json& exempt : filter) {
-        if (exempt.integer() == row[amount - 1].integer()) return;
+        if (exempt.integer() == row[amountColumn - 1].integer()) return;
     }
-    row.item(amount) = row[amount].number() * 2;
+    row.item(amountColumn) = row[amountColumn].number() * 2;
 }
 }  // namespace
 
@@ -153,7 +154,8 @@ std::function<bool()> creditCommonAward(const Json& data, AwardPara para) {
     for (const Json& grant : data["prop"]) {
         const Item* item = GD::items[grant["id"].integer()];
         if (!item) continue;
-        isGold(grant) ? credit(TM::ID_GOLD, converted(grant).number()) : credit(item->id, grant["num"].number());
+        if (isConvertedToGold(grant)) credit(TM::ID_GOLD, convertedAmount(grant).number());
+        else credit(item->id, grant["num"].number());
         if (item->id != para.alreadyShownSkin) rows.push_back(fullRow(*item, grant));
         hasChest |= item->itemTpye == BD::SELF_SELECTED_BOX;
     }
@@ -202,26 +204,26 @@ std::vector<RewardItem> rewardItems(const Json& reward) {
 }
 
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para) {
-    const Weak<Node> screen(para.others ? para.others : button);
-    auto seen = [screen, seen = para.onPopupClosed] {
-        if (seen && isValid(screen)) seen();
+    const Weak<Node> screenNode(para.others ? para.others : button);
+    auto onPopupClosed = [screenNode, onPopupClosed = para.onPopupClosed] {
+        if (onPopupClosed && isValid(screenNode)) onPopupClosed();
     };
-    auto book = [=, place = MainScene::status](const Reply& reply) {
+    auto applyReward = [=, state = MainScene::status](const Reply& reply) {
         if (!reply.ok()) return;
         if (para.onGranted) para.onGranted(reply.data());
         showCommonAward(para.award ? para.award(reply.data()) : reply.data(),
-                        {.callback = seen, .hidden = MainScene::status != place, .frame = para.frame});
+                        {.callback = onPopupClosed, .hidden = MainScene::status != state, .frame = para.frame});
     };
-    auto show = [=](const Reply& reply) {
+    auto updateScreen = [=](const Reply& reply) {
         if (reply.ok() && para.onSuccess) return para.onSuccess();
-        bool goesOn = true;
-        if (!reply.ok() && para.onRefused) goesOn = para.onRefused(reply);
+        bool shouldReload = true;
+        if (!reply.ok() && para.onRefused) shouldReload = para.onRefused(reply);
         else if (!reply.ok()) TipMg::showTip(reply.message());
-        if (goesOn && para.reload && isValid(screen)) para.reload();
+        if (shouldReload && para.reload && isValid(screenNode)) para.reload();
     };
     Machine::claim(button, linkName, std::move(params),
-                   {.apply = book,
-                    .show = show,
+                   {.apply = applyReward,
+                    .show = updateScreen,
                     .withAnimi = para.withAnimi,
                     .others = para.others,
                     .callerReloads = bool(para.reload),
@@ -242,7 +244,7 @@ void showCommonAward2(const Json& items, AwardPara para, bool gotoFaimily) {
     }
     showCommonAward({{"gold", gold}, {"diamonds", diamonds}, {"prop", props}, {"gotoFaimily", gotoFaimily}},
                     std::move(para));
-    BD::scheduleReload();  // a load of the bag may have told of it before the message did
+    BD::scheduleReload();  // a recent reload of the bag may have counted these items already
 }
 
 std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
@@ -257,7 +259,7 @@ std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
         if (!item) continue;
         rows.push_back(plainRow(*item, grant));
         if (!isUpdata) continue;
-        if (isGold(grant)) credit(TM::ID_GOLD, converted(grant).number());
+        if (isConvertedToGold(grant)) credit(TM::ID_GOLD, convertedAmount(grant).number());
         if (item->id == TM::ID_REVIVECARD || item->id == TM::ID_TICKET) credit(item->id, grant["num"].number());
     }
     return rows;

@@ -1,5 +1,5 @@
 #pragma once
-// Rewards: what the server has granted is credited at once, and once; then it is shown.
+// Credits rewards that the server has granted, once and at once, and shows them.
 //
 //     if (reply.ok()) AM::showCommonAward(reply.data());
 
@@ -14,56 +14,61 @@ class Reply;
 
 namespace AM {
 struct AwardPara {
-    std::function<void()> callback;  // the reward popup has closed
-    std::string tipStr;              // a line of text in it
+    std::function<void()> callback;  // called when the reward popup has closed
+    std::string tipStr;              // a line of text in the popup
     std::optional<RewardPara::Button> addBtnData;
-    std::function<void()> allEndCallback;  // the popup of the dress value behind it has closed, too
-    bool chestsByMail = false;             // the chests among it wait there, and not in the bag
-    bool hidden = false;                   // credited, but not shown: its screen has gone
-    int64_t alreadyShownSkin = 0;          // a skin that the screen has shown already: credited alone
+    std::function<void()> allEndCallback;  // called when the popups about the dress value have closed, too
+    bool chestsByMail = false;             // its chests are in the mail, not in the bag
+    bool hidden = false;                   // only credits it, because its screen has closed
+    int64_t alreadyShownSkin = 0;          // only credits this skin, because the screen has already shown it
     int frame = RewardMg::grid;
 };
-// `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
-// `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up; unless hidden, it ends at once.
+// Credits and shows the reward record of a reply: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`. Further fields tell
+// how to show it: `style`, `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`. Returns whether a popup has
+// opened. If there is nothing to show, the callbacks run at once. If the reward is hidden, they don't run.
 bool showCommonAward(const Json& data, AwardPara para = {});
-// Credits it now, and shows it when what it gives is called: after a wheel has stopped, or never,
-// where the screen has gone.
+// Credits the reward now and returns a function that shows it. Call that when a wheel has stopped, for example, or
+// never if the screen has closed.
 std::function<bool()> creditCommonAward(const Json& data, AwardPara para = {});
-// The screen closes while its wheel still turns: what was won is shown over the hall. Empty: it has been seen.
+// For a screen that closes while its wheel is still turning: shows the prize over the hall. `show` is empty if the
+// player has already seen it.
 void showOverHall(std::function<bool()> show);
 
-// What a reward record holds, as lists show it: gold, diamonds, then its items.
+// One kind of goods in a reward. `rewardItems` lists gold, diamonds and then the items.
 struct RewardItem {
     int64_t id = 0;
     Json num;
 };
 std::vector<RewardItem> rewardItems(const Json& reward);
 
-// The usual button that claims: dead until the answer is there. What it brings is credited and shown; a refusal is told.
+// Claims a reward when `button` is tapped. The button is disabled until the reply. Then the reward is credited and
+// shown, or a toast tells why the server refuses.
 //
-//     AM::claimAward(node("btn_get"), "task_reward", {{"id", id}}, {.afresh = [this] { request(); }, .others = node("list")});
+//     AM::claimAward(node("btn_get"), "task_reward", {{"id", id}},
+//                    {.reload = [this] { request(); }, .others = node("list")});
 struct ClaimAwardPara {
-    // It was granted. The screen may have gone: keep it in the player's data.
+    // Called when the reward was granted, even if the screen has closed. Store the change in the player's data.
     std::function<void(const Json& data)> onGranted;
-    std::function<void()> onSuccess;  // after that, while the screen is there
-    // Asks for what can be claimed: after a success that isn't `shown`, after a refusal, since what was on the screen is
-    // no longer so, and when nobody answered, as it may have been granted all the same.
+    std::function<void()> onSuccess;  // called after `onGranted`, if the screen still exists
+    // Reloads what can be claimed. Called after a success without `onSuccess`, and after a refusal, because the screen
+    // was outdated. Also called if no reply came, because the server may still have granted the reward.
     std::function<void()> reload;
-    std::function<void()> onPopupClosed;                // the player has looked at what came, and the screen is there
-    std::function<Json(const Json& data)> award;        // the reward record, where the reply's data is none
-    std::function<bool(const Reply& reply)> onRefused;  // tells it in place of a toast; false: nothing follows
-    Node* others = nullptr;  // dead meanwhile, too: the list in which the button stands, other ways to the same goods
-    std::string ad;          // an advert comes first, by its placement
-    std::function<void()> onAdWatched;  // ... and was seen to its end
-    int frame = RewardMg::grid;         // of the reward popup
+    std::function<void()> onPopupClosed;  // called when the player has closed the popup, if the screen still exists
+    std::function<Json(const Json& data)> award;  // returns the reward record, if it isn't the reply's whole data
+    // reports a refusal instead of the toast; returns whether to reload
+    std::function<bool(const Reply& reply)> onRefused;
+    Node* others = nullptr;             // is disabled, too: the button's list, or other buttons for the same reward
+    std::string ad;                     // placement of an ad that the player must watch first
+    std::function<void()> onAdWatched;  // called when the player has watched the whole ad
+    int frame = RewardMg::grid;         // the frame of the reward popup
     bool withAnimi = true;              // the link's loading overlay
 };
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para = {});
 
-// The item list of a socket message: `itemId`, `itemNum`.
+// Credits and shows the items of a socket message: a list of `itemId` and `itemNum`.
 void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily = false);
 
-// The rows of a reward popup for callers that open it themselves. `isUpdata`: and credits gold, diamonds, revive cards
-// and tickets.
+// Returns the rows of a reward popup, for callers that open it themselves. With `isUpdata`, also credits gold,
+// diamonds, revive cards and tickets.
 std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata = false);
 }  // namespace AM

@@ -28,32 +28,34 @@ constexpr Words collected = "已集齐%d个：", activate = "，去皮肤屋激�
 
 namespace {
 constexpr Color kOutline{20, 83, 161}, kReached{255, 227, 118};
-constexpr int kHeadsInLine = 3, kHeadLines = 3, kCanActivate = 2;  // a bonus that waits for a tap in the skin house
+// kCanActivate: `actState` of a bonus that the player can activate in the skin house
+constexpr int kHeadsInLine = 3, kHeadLines = 3, kCanActivate = 2;
 constexpr double kHeadPitch = 166, kHeadLine = 140, kBonusLine = 40, kBonusIconX = 420, kTipAbove = 40;
 
-constexpr double kSnake = 1.7, kDelaySeconds = 0.35, kFadeSeconds = 0.4;
-constexpr double kGuideDelaySeconds = 2.5;  // the skin, its name and its set have come
+constexpr double kSnakeScale = 1.7, kDelaySeconds = 0.35, kFadeSeconds = 0.4;
+constexpr double kGuideDelaySeconds = 2.5;  // until the skin, its name and its set are visible
 
 std::string number(const Json& value) { return std::to_string(value.integer()); }
 
-// The colour of the skin's body, as light has it: bright and clear. Black, white and grey shine golden.
-Color lightOf(int64_t skin) {
+// Returns the colour of the light on the stage: a bright shade of the skin's body, or gold if the body is black, white
+// or grey.
+Color lightColor(int64_t skin) {
     constexpr Color kGold{255, 190, 92};
-    constexpr int kColourless = 36, kFaintest = 70;
-    std::string part = FightTool::getSkinImg(skin, 2, false);
-    if (const size_t folder = part.rfind('/'); folder != part.npos)  // it moves, and is a picture, too
-        part = "fight_" + part.substr(folder + 1);
-    const Color body = Pictures::averageColor(Pictures::find(part));
+    constexpr int kMinSaturation = 36, kDarkestChannel = 70;
+    std::string picture = FightTool::getSkinImg(skin, 2, false);
+    if (const size_t folder = picture.rfind('/'); folder != picture.npos)  // the animated parts also exist as pictures
+        picture = "fight_" + picture.substr(folder + 1);
+    const Color body = Pictures::averageColor(Pictures::find(picture));
     const auto [low, high] = std::minmax({int(body.r), int(body.g), int(body.b)});
-    if (high - low < kColourless) return kGold;
-    auto clear = [low = low, high = high](int part) {
-        return uint8_t(kFaintest + (255 - kFaintest) * (part - low) / (high - low));
+    if (high - low < kMinSaturation) return kGold;
+    auto brighten = [low = low, high = high](int channel) {
+        return uint8_t(kDarkestChannel + (255 - kDarkestChannel) * (channel - low) / (high - low));
     };
-    return {clear(body.r), clear(body.g), clear(body.b)};
+    return {brighten(body.r), brighten(body.g), brighten(body.b)};
 }
 }  // namespace
 
-// --- What both have in common
+// --- Both panels
 
 void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     load(layout);
@@ -69,13 +71,13 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     auto stage = node("LNode/pan");
     stage->setPosition({10, -20});
     AM::playAction(stage, "common/snakeAni/pan.csb", {.loop = true});
-    showSnakeAt(node("LNode/skin"), skinId_, kSnake);
-    node("Image_1")->setTint(lightOf(skinId_));
-    view()->setOpacity(0);  // the reward below it can still be seen for a moment
-    auto chime = [isNew = !show_.changeId] {
+    showSnakeAt(node("LNode/skin"), skinId_, kSnakeScale);
+    node("Image_1")->setTint(lightColor(skinId_));
+    view()->setOpacity(0);  // the reward popup below stays visible for a moment
+    auto playNewSkinSound = [isNew = !show_.changeId] {
         if (isNew) AM::playSound("sound/chuxian.mp3");
     };
-    view()->run(Act::sequence({Act::wait(kDelaySeconds), Act::call(chime), Act::fadeIn(kFadeSeconds)}));
+    view()->run(Act::sequence({Act::wait(kDelaySeconds), Act::call(playNewSkinSound), Act::fadeIn(kFadeSeconds)}));
     AM::playAction(view(), layout, {.actionName = "comes", .autoRemove = false});
 
     const Item* debris = GD::items[show_.changeId];
@@ -83,7 +85,7 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     if (debris) setText("LNode/tip", LG::skinConvertTip + debris->itemName + "×" + std::to_string(show_.changeNum));
 }
 
-// --- An ordinary skin, with its set
+// --- An ordinary skin with its set
 
 void GetSkinPanel::onEnter() {
     const bool first = !show_.changeId && PD::recordFirstSkin(skinId_);
@@ -100,13 +102,13 @@ void GetSkinPanel::onEnter() {
 int GetSkinPanel::showThemeSkins() {
     auto sample = node("RNode/headImg");
     const int lines = (int(theme_["skinLab"].size()) + kHeadsInLine - 1) / kHeadsInLine;
-    const double top = sample->y() - std::max(0, kHeadLines - lines) * kHeadLine / 2;  // few stand in the middle
-    int owned = 0, place = 0;
+    const double top = sample->y() - std::max(0, kHeadLines - lines) * kHeadLine / 2;  // a few lines are centred
+    int owned = 0, index = 0;
     for (const Json& skin : theme_["skinLab"]) {
         Ref<Node> copy = sample->clone();
         sample->parent()->addChild(copy);
-        copy->setPosition({sample->x() + place % kHeadsInLine * kHeadPitch, top - (place / kHeadsInLine) * kHeadLine});
-        ++place;
+        copy->setPosition({sample->x() + index % kHeadsInLine * kHeadPitch, top - (index / kHeadsInLine) * kHeadLine});
+        ++index;
         auto head = copy->find<Image>("head");
         head->setPicture("skin_head_" + number(skin["id"]) + ".png");
         head->useNaturalSize();
@@ -114,7 +116,7 @@ int GetSkinPanel::showThemeSkins() {
             copy->setGrey(true);
             continue;
         }
-        owned += skin["expirationTime"].integer() == 0;  // a lent one counts for no set
+        owned += skin["expirationTime"].integer() == 0;  // skins on loan don't count
         const Item* item = GD::items[skin["id"].integer()];
         auto* frame = dynamic_cast<Image*>(copy.get());
         if (item && frame) frame->setPicture("dayuan" + std::to_string(item->quality) + ".png");
@@ -134,13 +136,13 @@ void GetSkinPanel::showBonuses(int owned) {
         const Json& first = bonus["addition"][0];
         const int id = int(first["id"].integer());
         const bool reached = owned >= bonus["need"].integer(),
-                   waits = reached && bonus["actState"].integer() == kCanActivate;
+                   canActivate = reached && bonus["actState"].integer() == kCanActivate;
         text->setText(
-            AM::formatText(waits ? LG::skinShowcase::collected : LG::collectNCount, {bonus["need"].integer()}) +
+            AM::formatText(canActivate ? LG::skinShowcase::collected : LG::collectNCount, {bonus["need"].integer()}) +
             AM::getPropAttributeName(id) + AM::getPropAttributeType(id, first["val"]) +
-            (waits ? LG::skinShowcase::activate : ""));
+            (canActivate ? LG::skinShowcase::activate : ""));
         if (reached) text->setColor(kReached);
-        if (!waits)
+        if (!canActivate)
             text->add<Image>(reached ? "gs_YJH.png" : "gs_wJH.png")->setPosition({kBonusIconX, text->height() / 2});
         text->setY(sample->y() - line++ * kBonusLine);
         sample->parent()->addChild(copy);
@@ -180,9 +182,9 @@ void showSkinThemeInfo(Node* parent, int64_t skinId, SkinShow show) {
     }
     if (nichang) return parent->addChild(make<GetNiChangSkinPanel>(skinId, std::move(show)));
     Machine::requestMsg("skinThemeInfo", {{"skinId", skinId}, {"themeId", item->theme}},
-                        [look = Weak<Node>(parent), skinId, show = std::move(show)](const Reply& reply) {
-                            if (reply.ok() && isValid(look))
-                                return look->addChild(make<GetSkinPanel>(skinId, reply.data(), show));
+                        [weakParent = Weak<Node>(parent), skinId, show = std::move(show)](const Reply& reply) {
+                            if (reply.ok() && isValid(weakParent))
+                                return weakParent->addChild(make<GetSkinPanel>(skinId, reply.data(), show));
                             if (!reply.ok()) TipMg::showTip(reply.message());
                             if (show.callback) show.callback();
                         },

@@ -15,26 +15,26 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace {
-constexpr int kFewRows = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;
-constexpr double kLift = 10;
-constexpr double kAppearSeconds = 0.2, kRest = 0.5, kSecondsPerLine = 0.5;
+constexpr int kFewCells = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;  // up to kFewCells, a line has 5 cells
+constexpr double kCellLift = 10;
+constexpr double kAppearSeconds = 0.2, kRestSeconds = 0.5, kSecondsPerLine = 0.5;
 constexpr double kAppearScale = 1.8;
-constexpr double kDash = 0.3;  // seconds from prize to prize
-constexpr int kBehind = -1;
+constexpr double kSwallowSeconds = 0.3;  // for each prize
+constexpr int kBehindOrder = -1;
 
-// Where the cells stand. Cells are counted from 0, lines from the top.
+// The positions of the cells. Cells are counted from 0, lines from the top.
 struct GridPlan {
     GridPlan(int cells, double pitch) : cells(cells), pitch(pitch) {
-        inLine = cells <= kFewRows ? kFewInLine : kManyInLine;
+        inLine = cells <= kFewCells ? kFewInLine : kManyInLine;
         lines = (cells + inLine - 1) / inLine;
     }
     bool scrolls() const { return lines > kLinesInView; }
     int lineOf(int cell) const { return cell / inLine; }
-    Vec2 place(int cell, Size content, double lineHeight) const {
-        const int across = lines == 1 ? cells : inLine;
-        const double x = content.width / 2 + (cell % inLine - (across - 1) / 2.0) * pitch;
+    Vec2 positionOf(int cell, Size content, double lineHeight) const {
+        const int columns = lines == 1 ? cells : inLine;
+        const double x = content.width / 2 + (cell % inLine - (columns - 1) / 2.0) * pitch;
         if (lines == 1) return {x, content.height / 2};
-        return {x, content.height - lineHeight / 2 - lineOf(cell) * lineHeight + kLift};
+        return {x, content.height - lineHeight / 2 - lineOf(cell) * lineHeight + kCellLift};
     }
 
     int cells, inLine, lines;
@@ -57,7 +57,7 @@ public:
         list_->setBar(plan_.scrolls());
         list_->setBounce(plan_.scrolls());
         list_->setClipping(false);
-        list_->parent()->setClipping(plan_.scrolls());  // it has room for what stands above the first line
+        list_->parent()->setClipping(plan_.scrolls());  // the parent leaves room above the first line
         list_->setDraggable(false);
         sample_->setVisible(false);
         if (sample_->find("glass")) addSnakes();
@@ -70,37 +70,37 @@ public:
         if (cell % plan_.inLine == 0 && line >= kLinesInView) list_->setOffset(list_->offset() + Vec2{0, lineHeight_});
         Ref<Node> node = sample_->clone();
         node->setVisible(true);
-        node->setPosition(plan_.place(cell, list_->innerSize(), lineHeight_));
+        node->setPosition(plan_.positionOf(cell, list_->innerSize(), lineHeight_));
         node->setScale(kAppearScale);
         list_->addChild(node);
         node->run(Act::scaleTo(kAppearSeconds, 1));
         if (Node* bar = fillRewardCell(node, rows_[size_t(cell)])) progress_.push_back(bar);
-        if (!snakes_.empty()) snakes_[size_t(line)]->swallow(cell % plan_.inLine, kDash);
+        if (!snakes_.empty()) snakes_[size_t(line)]->swallow(cell % plan_.inLine, kSwallowSeconds);
         if (shown_ == plan_.cells) end();
     }
 
 private:
-    // One for each line: it is the same that comes in again.
+    // One snake for each line. They look like a single snake that comes back in the next line.
     void addSnakes() {
-        const double aside = (Stage::size().width - list_->width()) / 2;
+        const double margin = (Stage::size().width - list_->width()) / 2;
         for (int line = 0; line < plan_.lines; ++line) {
             const int first = line * plan_.inLine;
             auto* snake =
-                list_->add<RewardSnake>(PrizeLine{.first = plan_.place(first, list_->innerSize(), lineHeight_),
+                list_->add<RewardSnake>(PrizeLine{.first = plan_.positionOf(first, list_->innerSize(), lineHeight_),
                                                   .prizes = std::min(plan_.inLine, plan_.cells - first),
                                                   .pitch = plan_.pitch,
-                                                  .left = -aside,
-                                                  .right = list_->width() + aside,
+                                                  .left = -margin,
+                                                  .right = list_->width() + margin,
                                                   .entersFromLeft = line > 0,
                                                   .exitsRight = line + 1 < plan_.lines});
-            snake->setOrder(kBehind);
+            snake->setOrder(kBehindOrder);
             snakes_.push_back(snake);
         }
     }
 
     void end() {
         const double seconds = plan_.lines * kSecondsPerLine;
-        list_->after(kRest, [list = list_, seconds, progress = progress_] {
+        list_->after(kRestSeconds, [list = list_, seconds, progress = progress_] {
             for (Node* bar : progress) bar->setVisible(true);
             list->setDraggable(true);
             list->scrollToPercent({0, 0}, seconds);
@@ -108,7 +108,10 @@ private:
         if (!scan_.skin) return;
         AM::SkinShow show;
         const Item* debris = scan_.skinDebris > 0 ? AM::getDebrisDataBySkinId(scan_.skin) : nullptr;
-        if (debris) show.changeId = debris->id, show.changeNum = scan_.skinDebris;
+        if (debris) {
+            show.changeId = debris->id;
+            show.changeNum = scan_.skinDebris;
+        }
         AM::showSkinThemeInfo(panel_, scan_.skin, show);
     }
 
@@ -121,7 +124,7 @@ private:
     double lineHeight_ = 0;
     int shown_ = 0;
     std::vector<RewardSnake*> snakes_;
-    std::vector<Node*> progress_;  // towards whole skins; seen when all cells are there
+    std::vector<Node*> progress_;  // progress bars of skin pieces; hidden until all cells are there
 };
 
 ScrollView* listIn(Node* itemPanel) {
@@ -136,11 +139,17 @@ RewardScan scanReward(const std::vector<RewardRow>& rows) {
     RewardScan scan;
     for (const RewardRow& row : rows) {
         const int64_t kind = row[0].integer();
-        if (kind == TM::SKIN_TYPE) scan.skin = row[1].integer(), scan.skinDebris = row[2].integer();
+        if (kind == TM::SKIN_TYPE) {
+            scan.skin = row[1].integer();
+            scan.skinDebris = row[2].integer();
+        }
         scan.hasSkinGoods |= kind == TM::SKIN_TYPE || kind == TM::SKILL_SKIN_TYPE || kind == TM::DEBRIS_TYPE;
         if (kind == TM::HEART_COIN || kind == TM::HEART_DIAMOND || kind == TM::HEART_ACTCOIN) continue;  // an amount
         const Item* item = GD::items[row[1].integer()];
-        if (item && BD::isBox(item->itemTpye)) scan.chest = item->id, scan.chestCount = row[2].integer();
+        if (item && BD::isBox(item->itemTpye)) {
+            scan.chest = item->id;
+            scan.chestCount = row[2].integer();
+        }
     }
     return scan;
 }

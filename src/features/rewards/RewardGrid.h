@@ -1,6 +1,6 @@
 #pragma once
-// The rows of a reward as a grid of cells that appear one by one, the newest in view. A skin among them then gets its
-// own showcase.
+// Shows the rows of a reward as a grid. Its cells appear one after the other. If there is a skin among them, it then
+// gets a panel of its own.
 
 #include <cstdint>
 #include <vector>
@@ -9,17 +9,18 @@
 
 class BaseGame;
 
-// What the rows hold besides things to show.
+// What `scanReward` finds in the rows.
 struct RewardScan {
-    int64_t skin = 0, skinDebris = 0;   // the last skin, and what it became when the player owned it already
-    bool hasSkinGoods = false;          // skins or their debris: the skin shop must look again
+    // the last skin, and the number of pieces into which it was converted if the player already had it
+    int64_t skin = 0, skinDebris = 0;
+    bool hasSkinGoods = false;          // there are skins or pieces of them: the skin shop must reload
     int64_t chest = 0, chestCount = 0;  // the last chest
 };
 RewardScan scanReward(const std::vector<RewardRow>& rows);
 
-// Into the layout's "itemPanel", from copies of its "item". Ends with the panel.
 struct RevealPace {
-    double pitch = 200;  // from cell to cell
-    double every = 0.2;  // seconds
+    double pitch = 200;  // from one cell to the next
+    double every = 0.2;  // seconds between two cells
 };
+// Fills the layout's `itemPanel` with copies of its `item`. Stops if `panel` is removed.
 void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan& scan, RevealPace pace = {});

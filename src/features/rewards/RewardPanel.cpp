@@ -28,16 +28,16 @@
 #include "src/player/Events.h"
 
 namespace {
-constexpr double kFrame = 1.0 / 30;
+constexpr double kFrameSeconds = 1.0 / 30;
 constexpr double kPitch = 220, kFirstCell = 150, kCellLift = 60, kFamilyDrop = 50;
-constexpr double kDash = 0.9;  // seconds in which the snake swallows the money
-constexpr double kButtonsWait = 1, kButtonsFade = 0.5, kBesideButton = 200;
-constexpr int kContent = 2, kBehind = -1;
-constexpr Color kButtonInk{158, 73, 4}, kGreenEdge{32, 128, 63};
+constexpr double kSwallowSeconds = 0.9;  // the snake swallows the money
+constexpr double kButtonsDelaySeconds = 1, kButtonsFadeSeconds = 0.5, kBesideButton = 200;
+constexpr int kContentOrder = 2, kBehindOrder = -1;
+constexpr Color kButtonTextColor{158, 73, 4}, kGreenOutline{32, 128, 63};
 constexpr int64_t kFamilyText = 10041;
 
-// `closed` runs when the player leaves the screen, or at once when none has opened.
-void whenLeft(BaseGame* screen, const std::function<void()>& closed) {
+// Calls `closed` when the player closes the screen, or at once if `screen` is null.
+void whenClosed(BaseGame* screen, const std::function<void()>& closed) {
     if (!closed) return;
     if (!screen) return closed();
     screen->whenExited([closed, state = MainScene::status] {
@@ -51,7 +51,7 @@ public:
         : BaseGame(BackKey::asksToExit), rows_(std::move(rows)), para_(std::move(para)) {}
 
 protected:
-    // By one of its buttons; whatever else removes a popup leads nowhere.
+    // For the popup's buttons. If something else removes the popup, nothing is called and no family screen opens.
     void leave() { leaveAfter({}); }
     void leaveAfter(const std::function<void()>& fn) {
         closeAfter(fn);
@@ -65,7 +65,7 @@ protected:
     void addBackdrop(Vec2 at) {
         Skeleton* backdrop =
             AM::addSpine(node("bg"), "spine/reward/qlv_jiesuan_diban", {.pos = at, .thenLoop = "animation_xunhuan"});
-        if (backdrop) backdrop->setOrder(kBehind);
+        if (backdrop) backdrop->setOrder(kBehindOrder);
     }
     void fadeIn(Node* button, double wait, double seconds) {
         button->setVisible(true);
@@ -74,14 +74,14 @@ protected:
     }
     void fadeInConfirm() {
         node("btn_qr")->setTag(KeyNavigation::dismissButton);
-        fadeIn(node("btn_qr"), 4 * kFrame, 3 * kFrame);
+        fadeIn(node("btn_qr"), 4 * kFrameSeconds, 3 * kFrameSeconds);
     }
 
     std::vector<RewardRow> rows_;
     RewardPara para_;
 };
 
-// --- Frame 1: skins, kill effects and pendants, one after the other on a stage
+// --- Frame `stage`: skins, kill effects and pendants, one after the other
 
 class ShowcasePanel : public RewardPanel {
 public:
@@ -121,7 +121,7 @@ private:
     Image* showStage() {
         AM::addAction(node("bg"), Vec2{0, -112}, "common/snakeAni/pan.csb", {.loop = true});
         auto picture = node<Image>("img_skillskin");
-        picture->setOrder(kContent);
+        picture->setOrder(kContentOrder);
         picture->setVisible(true);
         return picture;
     }
@@ -130,18 +130,18 @@ private:
         if (const PlainRow* energy = GD::deathEnergy[id]) setText("bg/name_bg/name", (*energy)["name"].text());
     }
     void showPendant(const Item* pendant) {
-        constexpr double kHangs = 20;
+        constexpr double kPendantUp = 20;
         Image* picture = showStage();
-        picture->setY(picture->y() + kHangs);
+        picture->setY(picture->y() + kPendantUp);
         if (!pendant) return;
         picture->setPicture(pendant->icon + ".png");
         setText("bg/name_bg/name", AM::removePattern(pendant->itemName, LG::guajianSplitStr));
     }
     void showSkin(int64_t id) {
-        constexpr double kSeated = 1.5;
+        constexpr double kSnakeScale = 1.5;
         Node* snake = node("bg")->add<Node>();
         snake->setPosition({0, -158});
-        showSnakeAt(snake, id, kSeated);
+        showSnakeAt(snake, id, kSnakeScale);
         const SkinClient* skin = GD::skinClient[id];
         setText("bg/name_bg/name", skin ? skin->name : "");
     }
@@ -149,7 +149,7 @@ private:
     std::function<void()> nextFunc_;
 };
 
-// --- Frame 1: coins, diamonds and family coins
+// --- Frame `stage`: gold, diamonds and family coins
 
 class MoneyPanel : public RewardPanel {
 public:
@@ -173,7 +173,7 @@ private:
         const double needed = (count + 0.5) * kPitch, width = std::max(needed, list->width());
         const bool fits = needed <= list->width();
         list->setInnerSize({width, list->height()});
-        list->setOrder(kContent);
+        list->setOrder(kContentOrder);
         list->setVisible(true);
         sample->setVisible(false);
         for (int i = 0; i < count; ++i) {
@@ -190,14 +190,14 @@ private:
 
     void addSnake(ScrollView* list, int prizes) {
         const Node* first = list->contentNode()->children().front();
-        const double aside = (Stage::size().width - list->width()) / 2;
+        const double margin = (Stage::size().width - list->width()) / 2;
         auto* snake = list->add<RewardSnake>(PrizeLine{.first = first->position(),
                                                        .prizes = prizes,
                                                        .pitch = kPitch,
-                                                       .left = -aside,
-                                                       .right = list->width() + aside});
-        snake->setOrder(kBehind);
-        snake->swallow(prizes - 1, kDash);
+                                                       .left = -margin,
+                                                       .right = list->width() + margin});
+        snake->setOrder(kBehindOrder);
+        snake->swallow(prizes - 1, kSwallowSeconds);
         list->setClipping(false);
     }
 
@@ -222,7 +222,7 @@ private:
             }
         }
         count->setText("x" + row[1].text());
-        // Name and count as a pair in the middle: the name ends where the count begins.
+        // Name and count are centred as a pair: the name ends where the count begins.
         const double x = (cell->width() + name->width() - count->width()) / 2;
         name->setX(x);
         count->setX(x);
@@ -232,16 +232,16 @@ private:
         const double full = cell->scaleX();
         cell->setScale(0, cell->scaleY());
         cell->run(Act::sequence(
-            {Act::wait(5 * kFrame), Act::scaleTo(2 * kFrame, full, cell->scaleY()), Act::call([cell] {
+            {Act::wait(5 * kFrameSeconds), Act::scaleTo(2 * kFrameSeconds, full, cell->scaleY()), Act::call([cell] {
                  AM::addSpine(cell, "spine/reward/qlv_jiesuan_jiangpin", {.thenLoop = "animation_xunhuan"});
                  AM::playSound("sound/manghe/getAward.mp3");
              })}));
     }
 
-    // What joining a family would bring.
+    // Shows what the player would get as a member of a family.
     void showFamily(const Json& family) {
-        const std::string words = GD::Language[kFamilyText] ? (*GD::Language[kFamilyText])["desc"].text() : "";
-        if (!words.empty()) setText("text_desc", words);
+        const std::string description = GD::Language[kFamilyText] ? (*GD::Language[kFamilyText])["desc"].text() : "";
+        if (!description.empty()) setText("text_desc", description);
         setVisible("Node_not_join", !family["joined"].flag());
         const auto prize = AM::splitStrI(family["joined_reward"].text(), ":");
         auto part = [&](size_t i) { return i < prize.size() ? int64_t(prize[i].value_or(0)) : 0; };
@@ -250,14 +250,14 @@ private:
         if (icon) AM::setItemIcon({.imageView = icon, .itemId = part(0), .defaultScale = icon->scaleX()});
         onTap("btnJoin", [this] {
             close();
-            whenLeft(FM::tryOpenFamily({.fromFinishPanel = true}), para_.callback);
+            whenClosed(FM::tryOpenFamily({.fromFinishPanel = true}), para_.callback);
         });
     }
 
     bool family_ = false;
 };
 
-// --- Frame 3: the grid
+// --- Frame `grid`
 
 class GridPanel : public RewardPanel {
 public:
@@ -277,13 +277,13 @@ public:
 
 private:
     void addButtons(const RewardScan& scan) {
-        Node* second = para_.addBtnData ? addSecondButton() : nullptr;
+        Node* secondButton = para_.addBtnData ? addSecondButton() : nullptr;
         for (const char* name : {"sureBtn", "backPackBtn", "openBtn"}) {
             auto button = node(name);
             button->setVisible(false);
-            if (button == node("backPackBtn")) continue;  // blue: its text stays white
+            if (button == node("backPackBtn")) continue;  // a blue button, whose text stays white
             auto label = button->find<Text>("Text_1");
-            label->setColor(kButtonInk);
+            label->setColor(kButtonTextColor);
             label->setOutline({}, 0);
         }
         for (const char* name : {"sureBtn", "backPackBtn"}) {
@@ -292,59 +292,59 @@ private:
         }
         onTap("openBtn", [this, scan] { open(scan); });
 
-        std::vector<Node*> shown{node("sureBtn"), second};
-        if (scan.chest && !para_.chestsByMail) shown = {node("backPackBtn"), node("openBtn")};
-        after(kButtonsWait, [this, shown] {
-            for (Node* button : shown) {
-                if (button) fadeIn(button, 0, kButtonsFade);
+        std::vector<Node*> visibleButtons{node("sureBtn"), secondButton};
+        if (scan.chest && !para_.chestsByMail) visibleButtons = {node("backPackBtn"), node("openBtn")};
+        after(kButtonsDelaySeconds, [this, visibleButtons] {
+            for (Node* button : visibleButtons) {
+                if (button) fadeIn(button, 0, kButtonsFadeSeconds);
             }
         });
     }
 
     Node* addSecondButton() {
         auto sure = node("sureBtn");
-        Ref<Node> second = sure->clone();
-        second->setName("addBtn");
-        second->setVisible(false);
-        second->setX(sure->x() + kBesideButton);
+        Ref<Node> button = sure->clone();
+        button->setName("addBtn");
+        button->setVisible(false);
+        button->setX(sure->x() + kBesideButton);
         sure->setX(sure->x() - kBesideButton);
-        dynamic_cast<Button*>(second.get())->setPicture("reward/btn_add.png");
-        auto label = second->find<Text>("Text_1");
+        dynamic_cast<Button*>(button.get())->setPicture("reward/btn_add.png");
+        auto label = button->find<Text>("Text_1");
         label->setText(para_.addBtnData->text);
         label->setColor({255, 255, 255});
-        label->setOutline(kGreenEdge, 2.5);
-        sure->parent()->addChild(second);
-        second->onClick([this] {
+        label->setOutline(kGreenOutline, 2.5);
+        sure->parent()->addChild(button);
+        button->onClick([this] {
             AM::playSound(TM::CLICK_BUT);
             leaveAfter(para_.addBtnData->callback);
         });
-        return second;
+        return button;
     }
 
-    // What was in the chest is the player's, wherever they are by then; only here it is also shown.
+    // The content of the chest is credited even if the player has gone elsewhere meanwhile. Then it isn't shown.
     void open(const RewardScan& scan) {
         leave();
         const Item* chest = GD::items[scan.chest];
-        if (chest && chest->itemTpye == BD::SELF_SELECTED_BOX)  // the player says what comes out
-            return whenLeft(Panels::open("CommonChestPanel", {{"chest", scan.chest}}), para_.callback);
-        auto goOn = [callback = para_.callback, state = MainScene::status] {
+        if (chest && chest->itemTpye == BD::SELF_SELECTED_BOX)  // the player chooses the content
+            return whenClosed(Panels::open("CommonChestPanel", {{"chest", scan.chest}}), para_.callback);
+        auto callBack = [callback = para_.callback, state = MainScene::status] {
             if (MainScene::status == state && callback) callback();
         };
-        auto opened = [goOn, state = MainScene::status](const Reply& reply) {
+        auto onOpened = [callBack, state = MainScene::status](const Reply& reply) {
             AM::showCommonAward(reply.data(), {.hidden = MainScene::status != state});
-            goOn();
+            callBack();
         };
-        BD::reqOpenBox(scan.chest, scan.chestCount, Json::object(), opened, goOn);
+        BD::reqOpenBox(scan.chest, scan.chestCount, Json::object(), onOpened, callBack);
     }
 };
 
-RewardRow columns(const RewardRow& row, int count) {
-    RewardRow cut = Json::list();
-    for (int i = 0; i < count && i < int(row.size()); ++i) cut.push(row[i]);
-    return cut;
+RewardRow firstColumns(const RewardRow& row, int count) {
+    RewardRow result = Json::list();
+    for (int i = 0; i < count && i < int(row.size()); ++i) result.push(row[i]);
+    return result;
 }
 
-// What the grid can show, by kind and amount.
+// Returns the rows that the grid can show, with the columns that it needs.
 std::vector<RewardRow> gridRows(const std::vector<RewardRow>& rows) {
     std::vector<RewardRow> kept;
     for (const RewardRow& row : rows) {
@@ -352,24 +352,24 @@ std::vector<RewardRow> gridRows(const std::vector<RewardRow>& rows) {
             case TM::HEART_DIAMOND:
             case TM::HEART_COIN:
             case TM::HEART_ACTCOIN:
-                if (row[1].number() > 0) kept.push_back(columns(row, 2));
+                if (row[1].number() > 0) kept.push_back(firstColumns(row, 2));
                 break;
             case TM::SKIN_TYPE:
             case TM::SKILL_SKIN_TYPE:
-                kept.push_back(columns(row, 3));
+                kept.push_back(firstColumns(row, 3));
                 break;
             case TM::DEBRIS_TYPE:
-                if (row[2].number() > 0) kept.push_back(columns(row, 6));
+                if (row[2].number() > 0) kept.push_back(firstColumns(row, 6));
                 break;
-            case TM::COMMON_TYPE:  // with what the player owned already
-                if (row[2].number() > 0) kept.push_back(columns(row, 4));
+            case TM::COMMON_TYPE:  // the last column is an item that was converted
+                if (row[2].number() > 0) kept.push_back(firstColumns(row, 4));
                 break;
             case TM::PROP_TYPE:
             case TM::LONG_ACTCOIN:
             case TM::TIME_ACTCOIN:
             case TM::CAIZUAN_ACTCOIN:
             case TM::FAMILY_COIN:
-                if (row[2].number() > 0) kept.push_back(columns(row, 3));
+                if (row[2].number() > 0) kept.push_back(firstColumns(row, 3));
                 break;
             default:
                 break;
@@ -378,7 +378,7 @@ std::vector<RewardRow> gridRows(const std::vector<RewardRow>& rows) {
     return kept;
 }
 
-bool standsOnStage(const RewardRow& row) {
+bool belongsOnStage(const RewardRow& row) {
     const int64_t kind = row[0].integer();
     return kind == TM::SKIN_TYPE || kind == TM::SKILL_SKIN_TYPE || kind == TM::PENDANT_TYPE;
 }
@@ -386,11 +386,11 @@ bool standsOnStage(const RewardRow& row) {
 bool showOneByOne(Node* parent, int order, const std::vector<RewardRow>& rows, const RewardPara& para) {
     std::vector<RewardRow> stage, money;
     for (const RewardRow& row : rows) {
-        if (standsOnStage(row)) stage.push_back(columns(row, 2));
-        else if (row[1].number() > 0) money.push_back(columns(row, 2));
+        if (belongsOnStage(row)) stage.push_back(firstColumns(row, 2));
+        else if (row[1].number() > 0) money.push_back(firstColumns(row, 2));
     }
-    auto showMoney = [look = Weak<Node>(parent), order, money, para] {
-        if (!money.empty() && isValid(look)) look->addChild(make<MoneyPanel>(money, para), order);
+    auto showMoney = [weakParent = Weak<Node>(parent), order, money, para] {
+        if (!money.empty() && isValid(weakParent)) weakParent->addChild(make<MoneyPanel>(money, para), order);
         else if (para.callback) para.callback();
     };
     if (stage.empty()) {
@@ -398,7 +398,7 @@ bool showOneByOne(Node* parent, int order, const std::vector<RewardRow>& rows, c
         return !money.empty();
     }
     RewardPara first = para;
-    first.gotoFaimily = para.gotoFaimily && money.empty();  // once, after the last panel
+    first.gotoFaimily = para.gotoFaimily && money.empty();  // only after the last panel
     parent->addChild(make<ShowcasePanel>(stage, first, showMoney), order);
     return true;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The reward popups. They only show: whoever calls has credited the player already. For a reply's reward there is
+// The reward popups. They only show a reward, which the caller has already credited. For the reward in a reply, use
 // AM::showCommonAward, which does both.
 
 #include <functional>
@@ -13,31 +13,32 @@ class Node;
 
 namespace RewardMg {
 enum Frame : int {
-    stage = 1,  // one skin after the other, then coins and diamonds
-    grid = 3,   // all in cells: what nearly every reward takes. With nothing to show it calls nobody
+    stage = 1,  // skins one after the other on a stage, then gold and diamonds
+    grid = 3,   // everything in a grid, as for nearly every reward
 };
 }
 
 struct RewardPara {
-    Node* node = nullptr;  // default: the root view
+    Node* node = nullptr;  // parent; if null, the root view
     std::optional<int> order;
     int frame = RewardMg::stage;
     std::function<void()> callback;
     std::string tipStr;
-    Json settleData;  // of a single endless match: the family that the player could join
+    Json settleData;  // result of a solo endless match, with the reward for members of a family
     struct Button {
         std::string text;
         std::function<void()> callback;
     };
     std::optional<Button> addBtnData;
     bool hasChest = false;
-    bool chestsByMail = false;  // they are opened there, not here
-    bool gotoFaimily = false;   // when the player leaves it, the family's screens open
+    bool chestsByMail = false;  // the player opens the chests in the mail, not here
+    bool gotoFaimily = false;   // opens the family's screens when the player closes the popup
 };
 
 namespace RewardMg {
-bool showReward(std::vector<RewardRow> rows, RewardPara para = {});  // false: there was nothing to show
-// One new skin on a stage, to be used at once if the player likes, and the rest of the reward in a grid below it.
-// `okCb` runs when the player has confirmed, or with the outcome when the server has answered to "use".
+// Returns false if there was nothing to show. The frame `grid` then doesn't call the callback.
+bool showReward(std::vector<RewardRow> rows, RewardPara para = {});
+// Shows a new skin on a stage, with a button to wear it, and the rest of the reward in a grid below. `okCb` gets no
+// value if the player only confirms. If the player wears the skin, it gets the success, after the reply.
 void showNewSkin(std::vector<RewardRow> rows, std::function<void(std::optional<bool> used)> okCb = {});
 }  // namespace RewardMg

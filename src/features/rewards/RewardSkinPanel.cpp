@@ -1,4 +1,4 @@
-// The best skin of a reward on a stage, with a button to use it at once; the rest of the reward in the grid below.
+// Shows the last skin of a reward on a stage, with a button to wear it. The rest of the reward is in a grid below.
 
 #include "engine/text/Text.h"
 #include "src/base/hub/MainScene.h"
@@ -22,12 +22,12 @@
 
 namespace {
 constexpr Color kOutline{20, 83, 161};
-constexpr double kAlone = 1.5, kAloneAt = 270, kSnake = 0.9;
-using Answer = std::function<void(std::optional<bool> used)>;
+constexpr double kAloneScale = 1.5, kAloneY = 270, kSnakeScale = 0.9;
+using OnClosed = std::function<void(std::optional<bool> used)>;
 
 class RewardSkinPanel : public BaseGame {
 public:
-    RewardSkinPanel(std::vector<RewardRow> rows, Answer okCb) : rows_(std::move(rows)), okCb_(std::move(okCb)) {
+    RewardSkinPanel(std::vector<RewardRow> rows, OnClosed okCb) : rows_(std::move(rows)), okCb_(std::move(okCb)) {
         setName("RewardSkin");
     }
 
@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    // The last skin of the reward, or the one that the player wears.
+    // Takes the last skin out of the rows. If there is none, shows the worn skin.
     void takeSkin() {
         skin_ = PD::user.skinID;
         for (size_t i = rows_.size(); i-- > 0;) {
@@ -72,12 +72,12 @@ private:
     }
 
     void showStage() {
-        if (rows_.empty()) {  // the stage has the screen to itself
-            node("bg/skin")->setY(kAloneAt);
-            node("bg/skin")->setScale(kAlone);
+        if (rows_.empty()) {  // no grid below: the stage has the whole screen
+            node("bg/skin")->setY(kAloneY);
+            node("bg/skin")->setScale(kAloneScale);
         }
         AM::playAction(node("bg/skin/tai"), "common/snakeAni/pan.csb", {.loop = true});
-        SnakeLine* snake = showSnakeAt(node("bg/skin/skin"), skin_, kSnake);
+        SnakeLine* snake = showSnakeAt(node("bg/skin/skin"), skin_, kSnakeScale);
         AM::hangPendant(snake->head(), PD::user.pendantID);
         const Item* item = GD::items[item_];
         if (!item) return;
@@ -88,25 +88,25 @@ private:
     }
 
     void use() {
-        // What the server has put on is worn, wherever the player is by then.
-        auto answered = [skin = skin_, okCb = okCb_, state = MainScene::status](const Reply& reply) {
+        // The server has changed the skin, so the game must, too, even if the player has gone elsewhere.
+        auto onReply = [skin = skin_, okCb = okCb_, state = MainScene::status](const Reply& reply) {
             if (reply.ok()) PD::setSkinID(skin);
             if (MainScene::status != state) return;
             TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
             if (okCb) okCb(reply.ok());
         };
-        Machine::requestMsg("set_skin", {{"skinId", skin_}, {"type", 1}}, answered, {.forceCallBack = true});
+        Machine::requestMsg("set_skin", {{"skinId", skin_}, {"type", 1}}, onReply, {.forceCallBack = true});
         close();
     }
 
     std::vector<RewardRow> rows_;
-    Answer okCb_;
+    OnClosed okCb_;
     int64_t skin_ = 0, item_ = 0;
 };
 }  // namespace
 
 namespace RewardMg {
-void showNewSkin(std::vector<RewardRow> rows, Answer okCb) {
+void showNewSkin(std::vector<RewardRow> rows, OnClosed okCb) {
     if (Node* root = MainScene::root()) root->addChild(make<RewardSkinPanel>(std::move(rows), std::move(okCb)));
 }
 }  // namespace RewardMg

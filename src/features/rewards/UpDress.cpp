@@ -10,10 +10,10 @@
 #include "src/player/User.h"
 
 namespace {
-bool gained(const Json& dressInfo) { return dressInfo["add_dress"].number() > 0; }
+bool hasRisen(const Json& dressInfo) { return dressInfo["add_dress"].number() > 0; }
 
 void storeLevel(const Json& dressInfo) {
-    if (!gained(dressInfo)) return;
+    if (!hasRisen(dressInfo)) return;
     PD::user.dressLv = int(dressInfo["dress_lv"].integer(PD::user.dressLv));
     PD::user.dressVal = dressInfo["dress_val"].number(PD::user.dressVal);
     AM::ELDis(TM::UPDATE_FASHION_LEVEL, "");
@@ -28,12 +28,12 @@ std::vector<std::string> popupsFor(const Json& dressInfo) {
     return popups;
 }
 
-// Each popup decides when it is over. One that goes with its place is the last.
+// Opens the popups one after the other. Skips the rest if the player changes to another scene state.
 void play(const std::vector<std::string>& popups, size_t next, const Json& dressInfo, const UpDressPara& para) {
     Ref<BaseGame> popup = next < popups.size() ? Panels::create(popups[next], dressInfo) : nullptr;
     if (!popup) return para.callback();
-    popup->whenDecided([=, place = MainScene::status](const Json&) {
-        play(popups, MainScene::status == place ? next + 1 : popups.size(), dressInfo, para);
+    popup->whenDecided([=, state = MainScene::status](const Json&) {
+        play(popups, MainScene::status == state ? next + 1 : popups.size(), dressInfo, para);
     });
     para.node->addChild(popup, *para.order);
 }
@@ -41,7 +41,7 @@ void play(const std::vector<std::string>& popups, size_t next, const Json& dress
 void show(const Json& dressInfo, UpDressPara para) {
     if (!para.node) para.node = MainScene::root();
     if (!para.order) para.order = TM::tier::reward;
-    if (!para.node || !gained(dressInfo)) {
+    if (!para.node || !hasRisen(dressInfo)) {
         if (para.callback) para.callback();
         return;
     }
@@ -65,10 +65,11 @@ std::function<void()> storeAndShowLater(const Json& dressInfo, std::function<voi
 }
 
 void askAfterPayment() {
-    auto told = [](const Reply& reply) {
+    auto onReply = [](const Reply& reply) {
         if (reply.ok()) showUpDress(reply.data()["dressInfo"]);
         else TipMg::showTip(reply.message());
     };
-    Machine::requestMsg("first_gift_callback", {}, told, {.changesAccount = true});  // it is told once
+    // the server sends the increase only once
+    Machine::requestMsg("first_gift_callback", {}, onReply, {.changesAccount = true});
 }
 }  // namespace UpDressMg

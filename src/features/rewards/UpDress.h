@@ -1,8 +1,8 @@
 #pragma once
-// What follows a reward that raised the player's dress value: how much, the new level, the new place in the ranking.
+// The popups that follow a reward if it has raised the player's dress value: the increase, the new level, the new rank.
 //
 //     UpDressMg::showUpDress(reply.data()["dressInfo"]);
-//     RewardMg::showReward(rows, {.callback = UpDressMg::afterwards(reply.data()["dressInfo"])});
+//     RewardMg::showReward(rows, {.callback = UpDressMg::storeAndShowLater(reply.data()["dressInfo"])});
 
 #include <functional>
 #include <optional>
@@ -12,17 +12,17 @@
 class Node;
 
 struct UpDressPara {
-    Node* node = nullptr;  // default: the root view
+    Node* node = nullptr;  // parent; if null, the root view
     std::optional<int> order;
-    std::function<void()> callback;  // after the last of the popups; at once when the value did not rise
+    std::function<void()> callback;  // called after the last popup, or at once if the value hasn't risen
 };
 
-// `dressInfo`: as the reply to a reward brings it. Level and value are booked within the call, for the screens that
+// `dressInfo` comes with the reply that grants the reward. Its level and value are stored at once, for the screens that
 // show them.
 namespace UpDressMg {
 void showUpDress(const Json& dressInfo, UpDressPara para = {});
-// Books now, and shows when it is called.
+// Returns a function that shows the popups.
 std::function<void()> storeAndShowLater(const Json& dressInfo, std::function<void()> callback = {});
-// What a payment has added: no reply comes with one. Also when the player is back in the hall.
+// Asks the server what a payment has added to the dress value, and shows it. The reply to a payment doesn't contain it.
 void askAfterPayment();
 }  // namespace UpDressMg

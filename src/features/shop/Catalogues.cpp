@@ -13,15 +13,15 @@ namespace {
 constexpr double kRetrySeconds = 2;
 constexpr int kNotForSale = 3;
 
-// Asked for until it has come, by one chain of requests whoever waits. A new login ends the chain.
+// A list from the server. Repeats the request until it succeeds, then calls all callbacks. A new login cancels it.
 class Catalogue {
 public:
     Catalogue(const char* link, void (*store)(const Json& data)) : link_(link), store_(store) {}
 
     void load(std::function<void()> callback) {
-        const bool awaited = bool(callback);
-        if (awaited) waiting_.push_back(std::move(callback));
-        request(awaited);
+        const bool showsOverlay = bool(callback);
+        if (showsOverlay) waiting_.push_back(std::move(callback));
+        request(showsOverlay);
     }
     void cancel() {
         ++lastRequest_;
@@ -31,10 +31,10 @@ public:
 
 private:
     // Only the first try shows the loading overlay: an outage must not lock the screen.
-    void request(bool awaited) {
+    void request(bool showsOverlay) {
         SchedulerUtils::unschedule(retryTimer_);
-        auto answered = [this, number = ++lastRequest_](const Reply& reply) {
-            if (number != lastRequest_) return;  // another one is on its way
+        auto onReply = [this, number = ++lastRequest_](const Reply& reply) {
+            if (number != lastRequest_) return;  // a newer request has been sent
             if (!reply.ok()) {
                 retryTimer_ = SchedulerUtils::scheduleOnce([this] { request(false); }, kRetrySeconds);
                 return;
@@ -42,7 +42,7 @@ private:
             store_(reply.data());
             for (auto& callback : std::exchange(waiting_, {})) callback();
         };
-        Machine::requestMsg(link_, {}, answered, {.withAnimi = awaited, .forceCallBack = true});
+        Machine::requestMsg(link_, {}, onReply, {.withAnimi = showsOverlay, .forceCallBack = true});
     }
 
     const char* link_;
@@ -51,11 +51,11 @@ private:
     int lastRequest_ = 0, retryTimer_ = 0;
 };
 
-// With the moment at which each entry runs out.
+// Returns the rows with their expiry time in `endTime`. The field `secondsLeft` holds the seconds that are left.
 std::vector<Json> withEndTimes(const Json& list, const char* secondsLeft) {
-    std::vector<Json> all;
-    for (Json entry : list) all.push_back(entry.set("endTime", PD::deadlineIn(entry[secondsLeft].integer())));
-    return all;
+    std::vector<Json> rows;
+    for (Json row : list) rows.push_back(row.set("endTime", PD::deadlineIn(row[secondsLeft].integer())));
+    return rows;
 }
 
 Catalogue frames("headBoxList", [](const Json& data) { PD::headBoxData = withEndTimes(data["list"], "surplus_time"); });
@@ -69,13 +69,13 @@ Catalogue gifts("giftList", [](const Json& data) {
         if (gift["costType"].integer() != kNotForSale) PD::giftData.push_back(gift);
 });
 
-Catalogue bag("git_packet", [](const Json& data) {
+Catalogue bagGifts("git_packet", [](const Json& data) {
     PD::bagGiftData = withEndTimes(data["list"], "surplus_time");
     MainAssist::checkBagGiftLeftTime();
 });
 
 PD::ResetAtLogin resetState([] {
-    for (Catalogue* one : {&frames, &avatars, &gifts, &bag}) one->cancel();
+    for (Catalogue* catalogue : {&frames, &avatars, &gifts, &bagGifts}) catalogue->cancel();
     PD::headBoxData.clear();
     PD::headListData = {};
     PD::giftData.clear();
@@ -89,7 +89,7 @@ namespace AM {
 void getHeadBoxList(std::function<void()> callback) { frames.load(std::move(callback)); }
 void getHeadList(std::function<void()> callback) { avatars.load(std::move(callback)); }
 void getGiftList(std::function<void()> callback) { gifts.load(std::move(callback)); }
-void getBagGiftList(std::function<void()> callback) { bag.load(std::move(callback)); }
+void getBagGiftList(std::function<void()> callback) { bagGifts.load(std::move(callback)); }
 
 void getGiftHistory(Gifts type, GiftHistory callback, const std::string& accid) {
     const Json params{{"type", int(type)}, {"_accid", accid.empty() ? PD::user.accid : accid}};

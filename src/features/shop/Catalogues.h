@@ -1,6 +1,5 @@
 #pragma once
-// PD: what the server has to wear and to give: avatar frames, avatars, gifts. A login needs them, so they are asked for
-// until they have come.
+// PD: the avatar frames, avatars and gifts that the server offers. Each login loads them, and repeats a failed request.
 
 #include <functional>
 #include <string>
@@ -9,19 +8,23 @@
 #include "engine/io/Json.h"
 
 namespace PD {
-inline std::vector<Json> headBoxData;  // avatar frames; `endTime`: when one runs out, in seconds by the server's clock
-inline Json headListData;  // avatars in `list`, with `endTime`; the own one: `ori_figure_url`, `ori_figure_status`
-inline std::vector<Json> giftData;  // what can be bought: `costType` 1 for diamonds, 2 for gold
+// avatar frames; `endTime`: when one expires, in seconds of the server's clock, -1: never
+inline std::vector<Json> headBoxData;
+// avatars in `list`, with `endTime`; the player's own picture: `ori_figure_url`, `ori_figure_status`
+inline Json headListData;
+inline std::vector<Json> giftData;  // gifts that can be bought: `costType` 1 for diamonds, 2 for gold
 }  // namespace PD
 
 namespace AM {
-// The callback waits through all retries, so one that touches a screen is wrapped in `alive`.
+// These functions repeat their request until it succeeds, and then call `callback`. Wrap a callback that uses a screen
+// in `ifValid`.
 void getHeadBoxList(std::function<void()> callback = {});
 void getHeadList(std::function<void()> callback = {});
 void getGiftList(std::function<void()> callback = {});
-void getBagGiftList(std::function<void()> callback = {});  // PD::bagGiftData, which counts down
+void getBagGiftList(std::function<void()> callback = {});  // loads PD::bagGiftData, whose gifts expire
 
 enum class Gifts { received = 1, given };
 using GiftHistory = std::function<void(Gifts type, const Json& list)>;
-void getGiftHistory(Gifts type, GiftHistory callback, const std::string& accid = {});  // "": the player's own
+// without `accid`: the player's own
+void getGiftHistory(Gifts type, GiftHistory callback, const std::string& accid = {});
 }  // namespace AM

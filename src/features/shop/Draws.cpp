@@ -28,24 +28,24 @@ void getDivinationTaskData(Loaded callback) {
 }
 
 void getLuckLotteryData(std::function<void(bool, const Json&)> callback) {
-    const bool awaited = bool(callback);
-    auto answered = [callback = std::move(callback)](const Reply& reply) {
+    const bool showsOverlay = bool(callback);
+    auto onReply = [callback = std::move(callback)](const Reply& reply) {
         if (reply.ok()) PD::setLuckLotteryData(reply.data());
         if (!callback) return;
         callback(reply.ok(), reply.ok() ? reply.data() : reply["code"]);
         if (!reply.ok()) TipMg::showTip(reply.message());
     };
-    Machine::requestMsg("luck_lottery_index", {}, answered, {.withAnimi = awaited, .forceCallBack = true});
+    Machine::requestMsg("luck_lottery_index", {}, onReply, {.withAnimi = showsOverlay, .forceCallBack = true});
 }
 
 void getLuckLotteryDrawInfo(int64_t id, int type, std::function<void(const Json&)> callback) {
-    auto answered = [callback = std::move(callback)](const Reply& reply) {
+    auto onReply = [callback = std::move(callback)](const Reply& reply) {
         if (reply.ok()) return callback(reply.data());
         TipMg::showTip(reply.message());
         if (!reply.unanswered()) return callback({});
-        getLuckLotteryData([callback](bool, const Json&) { callback({}); });  // it may have been drawn all the same
+        getLuckLotteryData([callback](bool, const Json&) { callback({}); });  // the server may still have made the draw
     };
     Machine::requestMsg("luck_lottery_lottery", {{"id", id}, {"type", type}, {"round", PD::luckLotteryData.round}},
-                        answered, {.changesAccount = true});
+                        onReply, {.changesAccount = true});
 }
 }  // namespace AM

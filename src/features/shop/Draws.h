@@ -1,14 +1,14 @@
 #pragma once
-// PD: the state of the draws: blind boxes, the lucky draw, the divination house.
+// PD: the data of the blind boxes, the lucky draw and the divination house.
 
 #include <functional>
 
 #include "src/parts/requests/Loading.h"
 
 namespace PD {
-inline Json mangheData;                          // blind boxes; absent until loaded
-inline Json divinationData, divinationTaskList;  // the divination house, and its tasks
-inline Json divinationRun = 0;                   // the run that is played there, by the server's number; 0: none
+inline Json mangheData;                          // the blind boxes; absent until loaded
+inline Json divinationData, divinationTaskList;  // the divination house and its tasks; absent until loaded
+inline Json divinationRun = 0;                   // id of the running draw in the divination house; 0 without one
 }  // namespace PD
 
 namespace AM {
@@ -16,8 +16,8 @@ void requstMangheData(Loaded callback = {});
 void getDivinationMainData(Loaded callback = {});
 void getDivinationTaskData(Loaded callback = {});
 
-// PD::luckLotteryData. `callback` gets the data, or the code of the failure.
+// Loads PD::luckLotteryData. `callback` gets the data, or the error code.
 void getLuckLotteryData(std::function<void(bool loaded, const Json& dataOrCode)> callback = {});
-// `type`: 1 one draw, 2 ten of them. The callback hears of a failure, too: then it gets an absent value.
+// Draws once (`type` 1) or ten times (2) from the pool `id`. If the draw has failed, `callback` gets an absent value.
 void getLuckLotteryDrawInfo(int64_t id, int type, std::function<void(const Json& won)> callback);
 }  // namespace AM

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the lucky draw: its poster, and the pools to draw from.
+// PD: the lucky draw, with its poster and its pools of prizes.
 
 #include <cstdint>
 #include <string>
@@ -8,28 +8,28 @@
 #include "engine/io/Json.h"
 
 struct LuckLotteryConfig {
-    int status = 0;       // 1: open
-    int popupStatus = 0;  // 1: with a poster
-    struct {              // the last one that there was: it may still wait to be shown
+    int status = 0;       // 1: running
+    int popupStatus = 0;  // 1: there is a poster
+    struct {              // the poster; kept after its end, because it may not have been shown yet
         std::string text, title;
-        int64_t id = 0;  // the pool that it shows
+        int64_t id = 0;  // the pool on the poster
         std::vector<int64_t> props, centerProps;
     } popupData;
 };
 
 struct LuckLotteryPool {
     int64_t id = 0;
-    int surplus = 0;  // draws until the grand prize is sure; -1: it never is
-    int tag = 1;      // which pictures it uses
+    int surplus = 0;  // draws until the grand prize is certain; -1 if it never is
+    int tag = 1;      // number of its set of pictures
     std::vector<int64_t> centerProps;
     double cost = 0, costTen = 0;  // diamonds for one and for ten draws
-    bool getAll = false;           // every grand prize is owned
+    bool getAll = false;           // the player owns every grand prize
     Json slots, reward, rewardReplace;
 };
 
 struct LuckLotteryData {
-    Json round;           // named by each draw
-    int64_t endTime = 0;  // a moment of the server's clock
+    Json round;           // id of the current round; draws must name it
+    int64_t endTime = 0;  // in seconds of the server's clock
     std::string name;
     std::vector<LuckLotteryPool> list;
 };
@@ -38,5 +38,5 @@ namespace PD {
 inline LuckLotteryConfig luckLotteryConfig;
 inline LuckLotteryData luckLotteryData;
 void setLuckLotteryConfig(const Json& config);
-void setLuckLotteryData(const Json& data);  // absent: none
+void setLuckLotteryData(const Json& data);  // absent data: there is no lucky draw
 }  // namespace PD

@@ -27,11 +27,11 @@ PD::LoginPart parts[] = {
     {"fight_list", [](const Json&) { PD::requestSkinDatas(); }},
 };
 
-Json printed() {
-    Json all = Json::object();
+Json skinsForLog() {
+    Json result = Json::object();
     for (const auto& [id, skin] : PD::skinDatas)
-        all.set(std::to_string(id), {{"expirationTime", skin.expirationTime}, {"limitId", skin.limitId}});
-    return all;
+        result.set(std::to_string(id), {{"expirationTime", skin.expirationTime}, {"limitId", skin.limitId}});
+    return result;
 }
 }  // namespace
 
@@ -42,7 +42,7 @@ void setSkinDatas(int64_t id, const Json& record) {
     skin.overTimestamp = skin.expirationTime ? Whole::clampedSum(Clock::seconds(), skin.expirationTime) : 0;
     if (record.has("limitId")) skin.limitId = record["limitId"];
     if (record.has("data")) skin.data = record["data"];
-    if (const std::string log = record["log"].text(); !log.empty()) AM::printLog(printed(), log);
+    if (const std::string log = record["log"].text(); !log.empty()) AM::printLog(skinsForLog(), log);
 }
 
 void addSkinList(const Json& list, const std::string& log) {
@@ -52,7 +52,7 @@ void addSkinList(const Json& list, const std::string& log) {
         setSkinDatas(id, {{"expirationTime", row["expirationTime"]}, {"limitId", row["limitId"]}, {"data", row}});
         skinDatas[id].place = ++place;
     }
-    if (list.size() > 0) AM::printLog(printed(), log);
+    if (list.size() > 0) AM::printLog(skinsForLog(), log);
 }
 
 void requestSkinDatas(const std::string& log) {
@@ -65,13 +65,14 @@ void requestSkinDatas(const std::string& log) {
 
 int getSkinIsLimit(int64_t id) {
     if (id == kBaseSkin) return skinType::permanent;
-    int kind = skinType::not_exist;
+    int type = skinType::not_exist;
     for (const auto& [owned, skin] : skinDatas) {
+        // A permanent skin includes its evolved forms.
         const int64_t last = skin.expirationTime ? owned : std::max(owned, skin.data["showId"].integer());
         if (id < owned || id > last) continue;
         if (!skin.expirationTime) return skinType::permanent;
-        kind = skinType::limit;
+        type = skinType::limit;
     }
-    return kind;
+    return type;
 }
 }  // namespace PD

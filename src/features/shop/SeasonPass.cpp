@@ -16,9 +16,9 @@ constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
 constexpr const char* kEntrance = "PassEntrance";
 constexpr double kRetrySeconds = 3;
 
-bool seasonChanges = false;  // the next one has not been heard of yet
+bool isLoadingNextSeason = false;
 PD::ResetAtLogin resetState([] {
-    seasonChanges = false;
+    isLoadingNextSeason = false;
     PD::passCheckConfig = {};
     PD::passLvrewardList = PD::passTaskList = {};
     PD::unlockLvNode.clear();
@@ -28,19 +28,19 @@ PD::ResetAtLogin resetState([] {
 PD::LoginPart parts[] = {{"passCheckConfig",
                           [](const Json& data) {
                               PD::setPassCheckConfig(data["passCheckConfig"]);
-                              for (const char* shown : {TM::UPDATE_TXZ_LEVEL, TM::UPDATE_TXZ_COIN})
-                                  Events::dispatch(shown);
+                              for (const char* event : {TM::UPDATE_TXZ_LEVEL, TM::UPDATE_TXZ_COIN})
+                                  Events::dispatch(event);
                           }},
                          {"txz_levelreward_list", [](const Json&) { AM::getLevelrewardList(); }}};
 
-// Where the hall has the entrance of the pass; null outside the hall.
+// Returns the node for the entrance of the pass in the hall, or null outside of the hall.
 Node* entrancePlace() {
     Node* hall = MainScene::panel(MainScene::hall);
-    return hall ? hall->find("possPortNode") : nullptr;  // may be absent
+    return hall ? hall->find("possPortNode") : nullptr;  // some layouts have none
 }
 
 void showNextSeason() {
-    seasonChanges = false;
+    isLoadingNextSeason = false;
     Node* place = entrancePlace();
     if (!place) return;
     if (Node* old = place->child(kEntrance)) old->remove();
@@ -51,6 +51,13 @@ void showNextSeason() {
     entrance->setName(kEntrance);
     place->addChild(entrance);
 }
+
+void retryPassPortConfig(const std::function<void()>& callBack) {
+    auto retry = [callBack, login = PD::loginNumber] {
+        if (login == PD::loginNumber) AM::checkPassPortConfig(callBack);
+    };
+    SchedulerUtils::scheduleOnce(retry, kRetrySeconds);
+}
 }  // namespace
 
 bool PD::isPassComplete() { return passCheckConfig.maxLv > 0 && passCheckConfig.level >= passCheckConfig.maxLv; }
@@ -60,7 +67,7 @@ void PD::setPassCheckConfig(const Json& data) {
     if (!data.isSet()) return;
     pass.onoff = data["switch"].flag();
     if (!pass.onoff) return;
-    auto number = [&](const char* name, int otherwise) { return int(data[name].integer(otherwise)); };
+    auto number = [&](const char* name, int fallback) { return int(data[name].integer(fallback)); };
     pass.oneClickFinish = number("oneClickFinish", pass.oneClickFinish);
     pass.upgradeLevel = number("upgradeLevel", pass.upgradeLevel);
     pass.kExperienceAdd = number("kExperienceAdd", pass.kExperienceAdd);
@@ -92,32 +99,30 @@ bool isOtherSeason(const Reply& reply) {
 }
 
 void checkPassPortConfig(std::function<void()> callBack) {
-    Machine::requestMsg("txz_get_info", Json::object(),
-                        [callBack = std::move(callBack)](const Reply& reply) {
-                            auto again = [callBack, login = PD::loginNumber] {
-                                if (login == PD::loginNumber) checkPassPortConfig(callBack);
-                            };
-                            if (!reply.ok()) return void(SchedulerUtils::scheduleOnce(again, kRetrySeconds));
-                            const bool sold = PD::passCheckConfig.buyKingSwitch;
-                            PD::setPassCheckConfig(reply.data());
-                            PD::passCheckConfig.buyKingSwitch = sold;  // only the login tells
-                            if (callBack) callBack();
-                        },
-                        {.withAnimi = false, .forceCallBack = true});  // also when a match has begun meanwhile
+    auto onReply = [callBack = std::move(callBack)](const Reply& reply) {
+        if (!reply.ok()) return retryPassPortConfig(callBack);
+        const bool isKingForSale = PD::passCheckConfig.buyKingSwitch;
+        PD::setPassCheckConfig(reply.data());
+        PD::passCheckConfig.buyKingSwitch = isKingForSale;  // only the login sends this field
+        if (callBack) callBack();
+    };
+    // The reply also counts if a match has begun meanwhile.
+    Machine::requestMsg("txz_get_info", Json::object(), onReply, {.withAnimi = false, .forceCallBack = true});
 }
 
 void refreshPassPort() {
     checkPassPortConfig([season = PD::passCheckConfig.stage] {
-        if (PD::passCheckConfig.stage != season) return nextPassPort();  // the one on the screen is over
-        for (const char* news : {TM::UPDATE_TXZ_KING, TM::UPDATE_TXZ_LEVEL, TM::UPDATE_TXZ_COIN})
-            Events::dispatch(news);
+        if (PD::passCheckConfig.stage != season) return nextPassPort();  // the season on the screen is over
+        for (const char* event : {TM::UPDATE_TXZ_KING, TM::UPDATE_TXZ_LEVEL, TM::UPDATE_TXZ_COIN})
+            Events::dispatch(event);
     });
 }
 
 void nextPassPort() {
-    if (std::exchange(seasonChanges, true)) return;
+    if (isLoadingNextSeason) return;
+    isLoadingNextSeason = true;
     Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
-    PD::passLvrewardList = PD::passTaskList = {};  // nothing of the last season is shown in the next
+    PD::passLvrewardList = PD::passTaskList = {};  // the next season must not show data of the last one
     PD::unlockLvNode.clear();
     PD::unlockWzLvNode.clear();
     checkPassPortConfig(showNextSeason);

@@ -49,21 +49,21 @@ Json skinsWithEndTimes(Json data) {
 }
 
 std::vector<DiamondPack> diamondPacks() {
-    std::vector<DiamondPack> all;
-    for (const Json& row : shopListData["list"]) all.emplace_back(row);
-    return all;
+    std::vector<DiamondPack> packs;
+    for (const Json& row : shopListData["list"]) packs.emplace_back(row);
+    return packs;
 }
 }  // namespace PD
 
 namespace AM {
 void getShopList(std::function<void(const Reply&)> callback, int showId) {
-    const bool colourful = showId == mainShop && PM.isColor, awaited = bool(callback);
-    auto answered = [callback = std::move(callback), showId](const Reply& reply) {
+    const bool isColourful = showId == mainShop && PM.isColor, showsOverlay = bool(callback);
+    auto onReply = [callback = std::move(callback), showId](const Reply& reply) {
         if (reply.ok()) storeShopList(reply.data(), showId);
         if (callback) callback(reply);
     };
-    Machine::requestMsg(colourful ? "colorful_list" : "shopList", colourful ? Json::object() : Json{{"showId", showId}},
-                        answered, {.withAnimi = awaited});
+    Machine::requestMsg(isColourful ? "colorful_list" : "shopList",
+                        isColourful ? Json::object() : Json{{"showId", showId}}, onReply, {.withAnimi = showsOverlay});
 }
 
 void getSkinThemeList(Loaded loaded) {
@@ -78,16 +78,17 @@ void getSuitAddition() {
 }
 
 void getSpecialGiftBag(std::function<void(bool)> callback) {
-    const bool awaited = bool(callback);
-    auto answered = [callback = std::move(callback), login = PD::loginNumber](const Reply& reply) {
+    const bool showsOverlay = bool(callback);
+    auto onReply = [callback = std::move(callback), login = PD::loginNumber](const Reply& reply) {
         if (login != PD::loginNumber) return;
-        const bool offered = reply.ok() && reply.data().size() > 0;
-        PD::specialGiftBagData = offered ? reply.data() : Json();
-        offered ? PD::addAutoPopPanel(kOffer) : PD::removeAutoPopPanel(kOffer);
-        if (callback) callback(offered);
+        const bool hasOffer = reply.ok() && reply.data().size() > 0;
+        PD::specialGiftBagData = hasOffer ? reply.data() : Json();
+        if (hasOffer) PD::addAutoPopPanel(kOffer);
+        else PD::removeAutoPopPanel(kOffer);
+        if (callback) callback(hasOffer);
         if (callback && !reply.ok()) TipMg::showTip(reply.message());
-        Events::dispatch(TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE, offered);
+        Events::dispatch(TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE, hasOffer);
     };
-    Machine::requestMsg("special_gift_bag", {}, answered, {.withAnimi = awaited, .forceCallBack = true});
+    Machine::requestMsg("special_gift_bag", {}, onReply, {.withAnimi = showsOverlay, .forceCallBack = true});
 }
 }  // namespace AM

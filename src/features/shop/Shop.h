@@ -1,5 +1,5 @@
 #pragma once
-// PD: what is on sale, and the sets of skins. Loaded at login, and again when a shop opens.
+// PD: the goods of the shops, and the sets of skins. Loaded at login, and again when a shop opens.
 
 #include <functional>
 #include <vector>
@@ -10,30 +10,30 @@
 class Reply;
 
 namespace PD {
-inline Json shopListData, TXZshopListData;  // the main shop, and that of the season pass; absent until loaded
-inline Json skinThemeData;                  // the sets of skins; "expirationTime" of a lent one is when it ends
-inline Json tatolAddData;                   // what the player's sets add up to
+inline Json shopListData, TXZshopListData;  // the main shop and the shop of the season pass; absent until loaded
+inline Json skinThemeData;                  // the sets of skins; `expirationTime`: when a skin on loan expires
+inline Json tatolAddData;                   // the total of all bonuses that the player's sets give
 
-Json skinsWithEndTimes(Json data);  // sets as the server tells them, with the seconds left made such a moment
+Json skinsWithEndTimes(Json data);  // turns the `expirationTime` of skins from seconds that are left into a time
 
-// A row of the main shop. On colourful channels it holds diamonds of that kind.
+// A row of the main shop. On channels with colourful diamonds (`PM.isColor`), it sells these.
 struct DiamondPack {
     explicit DiamondPack(const Json& row);
     double sum() const { return amount + gift; }
 
     Purchase goods;
     double amount, gift;
-    int slot;  // counted from 0
+    int slot;  // place in the shop, counted from 0
 };
-std::vector<DiamondPack> diamondPacks();  // as last loaded
+std::vector<DiamondPack> diamondPacks();  // of the last loaded list
 }  // namespace PD
 
 namespace AM {
 enum Shop { mainShop = 1, redEnvelopeShop = 4, passShop = 5 };
-// The callback gets the answer whatever it is, and says what a failure means.
+// `callback` gets every reply. It must tell the player about a failure.
 void getShopList(std::function<void(const Reply&)> callback = {}, int showId = mainShop);
 void getSkinThemeList(Loaded loaded = {});
 void getSuitAddition();
-// The day's special offer (PD::specialGiftBagData). `callback` hears whether there is one.
+// Loads the special offer of the day, PD::specialGiftBagData. `callback` gets whether there is one.
 void getSpecialGiftBag(std::function<void(bool)> callback = {});
 }  // namespace AM

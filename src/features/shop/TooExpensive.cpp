@@ -7,7 +7,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kShopWait = 0.5;  // the notice is read before the shop covers it
+constexpr double kShopDelaySeconds = 0.5;  // the player reads the toast before the shop covers it
 }
 
 namespace AM {
@@ -21,7 +21,7 @@ bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker) {
     if (!parent) parent = Panels::layer();
     TipMg::showTip(diamonds ? LG::diamondbuzu : LG::coinbuzu);
     if (!parent) return true;
-    (asker ? asker : parent)->after(kShopWait, ifValid(parent, [parent, diamonds] {
+    (asker ? asker : parent)->after(kShopDelaySeconds, ifValid(parent, [parent, diamonds] {
                                         Ref<BaseGame> shop = diamonds
                                                                  ? Panels::create("ShopPanel")
                                                                  : Panels::create("ActCenterPanel", {{"selType", -1}});

@@ -11,8 +11,10 @@ PD::ResetAtLogin resetState([] { PD::treasureData = {}; });
 
 void PD::setTreasureBaseData(const Json& list) {
     if (list.size() == 0) return;
-    const Json before = treasureData.baseData["activity_id"], base = treasureData.baseData = *list.begin();
-    if (before != base["activity_id"]) AM::getTreasureData();
+    const Json oldId = treasureData.baseData["activity_id"];
+    treasureData.baseData = *list.begin();
+    const Json base = treasureData.baseData;
+    if (oldId != base["activity_id"]) AM::getTreasureData();
     Events::dispatch(TM::UPDATE_XUNBAO_OPEN_STATE);
     Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE,
                      base["treasureSurplus"].number() > 0 || base["reward"].number() > 0);
@@ -23,9 +25,9 @@ void AM::getTreasureData(std::function<void()> callback) {
     if (!base.exists()) return;
     loadData(
         "treasure_index", {{"actId", base["activity_id"]}},
-        [hunt = base["activity_id"]](const Json& data) {
+        [huntId = base["activity_id"]](const Json& data) {
             PD::treasureData.data = data;
-            PD::treasureData.data.set("activity_id", hunt);
+            PD::treasureData.data.set("activity_id", huntId);
         },
         std::move(callback));
 }

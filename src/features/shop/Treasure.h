@@ -1,5 +1,5 @@
 #pragma once
-// PD: the treasure hunt. The hall's refresh says whether there is one; the details of each are asked for once.
+// PD: the treasure hunt. The hall's refresh tells whether there is one. The game then loads its details once.
 
 #include <functional>
 
@@ -7,13 +7,14 @@
 
 namespace PD {
 struct TreasureData {
-    Json baseData;  // `activity_id`, `switch`, `startTime`, `endTime`, `treasureSurplus`, `reward`; absent: no hunt
-    Json data;      // the details, with the `activity_id` of their hunt
+    // absent without a hunt: `activity_id`, `switch`, `startTime`, `endTime`, `treasureSurplus`, `reward`
+    Json baseData;
+    Json data;  // the details, and the `activity_id` to which they belong
 };
 inline TreasureData treasureData;
 void setTreasureBaseData(const Json& list);
 }  // namespace PD
 
 namespace AM {
-void getTreasureData(std::function<void()> callback = {});  // with one, a failure is told to the player
+void getTreasureData(std::function<void()> callback = {});  // with a callback, a toast reports a failure
 }

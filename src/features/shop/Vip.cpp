@@ -7,18 +7,18 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kRatioUnit = 10000;  // bonuses are told in ten-thousandths
+constexpr double kRatioUnit = 10000;  // the server sends bonuses in ten-thousandths
 constexpr const char* kEffect = "vipeff";
 
-// Of the player's level; absent without one.
+// Returns the value of a privilege at the player's level, or an absent value.
 const Json& privilege(int type) {
     static const Json none{};
     const int level = PD::getVIPLevel();
     if (level <= 0) return none;
     for (const Json& row : PD::VIPConfigInfo["config"]) {
         if (row["lv"].integer() != level) continue;
-        for (const Json& one : row["privilege"]) {
-            if (one["type"].integer() == type) return one["value"];
+        for (const Json& entry : row["privilege"]) {
+            if (entry["type"].integer() == type) return entry["value"];
         }
         break;
     }
@@ -45,12 +45,12 @@ void setVIPRedPacketConfig(int redPackageNum) {
 
 void setVIPIcon(Node* node, std::optional<int> lev) {
     if (!node) return;
-    const int medal = highestPicture("vipicon_lev", lev.value_or(1));
-    const std::string picture = "vipicon_lev" + std::to_string(medal) + ".png";
+    const int medalLevel = highestPicture("vipicon_lev", lev.value_or(1));
+    const std::string picture = "vipicon_lev" + std::to_string(medalLevel) + ".png";
     if (auto* button = dynamic_cast<Button*>(node)) button->setPicture(picture);
     else if (auto* image = dynamic_cast<Image*>(node)) image->setPicture(picture);
     if (Node* old = node->child(kEffect)) old->remove();
-    const std::string sparkle = "animation" + std::to_string(medal);
+    const std::string sparkle = "animation" + std::to_string(medalLevel);
     Skeleton* effect = AM::addSpine(node, "spine/vipPrivilege/xunzhang_vip", {.playName = sparkle});
     if (effect) effect->setName(kEffect);
 }

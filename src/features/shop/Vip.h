@@ -1,6 +1,6 @@
 #pragma once
-// PD: the VIP level, which recharging raises, and its privileges. `VIPConfigInfo` (User.h) is the server's record of
-// it; this is what it means. The ad-free time is another thing: setVipTime.
+// PD: the player's VIP level and its privileges. Payments raise the level. The server's record of both is
+// `VIPConfigInfo` (User.h). The time without ads is independent of the level: see `setVipTime`.
 
 #include <optional>
 
@@ -11,18 +11,19 @@ struct VipPrivilege {
     enum : int { endlessLength = 1, survivalScore = 2, redPackets = 4 };
 };
 
-int getVIPLevel();                // 0: none
-double getVIPScoreAdd(int type);  // the share by which a length or a score grows: 0.05
+int getVIPLevel();                // 0: no VIP
+double getVIPScoreAdd(int type);  // bonus on a length or score, by VipPrivilege; 0.05 is 5%
 
-struct FreeRedPackets {     // all 0 without the privilege
-    int redPackageNum = 0;  // sent today
-    int num = 0;            // of so many
-    double diamonds = 0;    // in each
-    int minSplitNum = 0;    // shares at least
+// Red envelopes that the player may send for free. All fields are 0 without this privilege.
+struct FreeRedPackets {
+    int redPackageNum = 0;  // already sent today
+    int num = 0;            // allowed each day
+    double diamonds = 0;    // in each envelope
+    int minSplitNum = 0;    // smallest number of shares
 };
 FreeRedPackets getVIPRedPacketConfig();
 void setVIPRedPacketConfig(int redPackageNum);
 
-// Shows a level's medal on an image or a button; the highest medal that there is, for a level beyond.
+// Shows the medal of a VIP level on an image or a button. Levels above the highest medal show that one.
 void setVIPIcon(Node* node, std::optional<int> lev);
 }  // namespace PD

@@ -17,22 +17,21 @@
 namespace {
 constexpr int kDim = 204, kFadeStep = 10;   // opacity per tick
 constexpr int kAboveTarget = 1, kHand = 2;  // drawing orders
-// seconds until a touch closes the guide: on the control, and beside it
+// seconds until the guide closes after a touch on the control, and beside it
 constexpr double kNextFrame = 0, kLetThrough = 0.1;
 constexpr double kBubbleMargin = 28, kBubbleEdge = 13, kBubbleGlow = 6;
 constexpr std::string_view kComma = "，";
 // distances of the snake's head from the bubble's corner, and its smallest scale
 constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;
 constexpr double kBelowTarget = 130;  // the bubble's distance if there is no room above the control
-constexpr Vec2 kWrist{78, 102};       // offset of the wrist from the hand's position, to the side and down
-// Below this height there is no room for the hand under the control. It then points from the side, its tip on the
-// control's edge.
+constexpr Vec2 kWrist{78, 102};       // the wrist's distance from the hand's position, to the side and down
+// Below this height, the hand points at the control from the side, because there is no room under it.
 constexpr double kLow = 118, kTurns = 44, kHandLong = 108, kHalfHand = 52, kOnTarget = 36;
 constexpr double kBeside = 16, kPointer = 9;
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
 constexpr int64_t kFirstSkin = 1;
-constexpr const char* kHallSnake = "taizi/ani_snack";  // path of the hall's own snake
-constexpr int kSteps = 40;                             // in which the length of the body's curve is measured
+constexpr const char* kHallSnake = "taizi/ani_snack";
+constexpr int kSteps = 40;  // in which the length of the body's curve is measured
 
 // Lets touches pass through a copy of a control to the real control below it.
 void letThrough(Node* node) {
@@ -117,8 +116,8 @@ void GameGuidePanel::showTip() {
     bubble->setPosition(toViewPoint(place));
 }
 
-// Places the snake's head at an upper corner of the bubble, smaller if there is little room, and draws its body from
-// the head to the hand. Without a bubble, the body comes from below the screen.
+// Draws the snake from its head, at an upper corner of the bubble, to the hand. Without a bubble, the body comes from
+// below the screen.
 void GameGuidePanel::showSnake() {
     auto bubble = node("guideTipBg"), face = node("face"), hand = node("guideNode");
     bool left = hand->x() > kWrist.x * 2;  // whether the body comes to the hand from the left
@@ -166,8 +165,8 @@ void GameGuidePanel::showSnake() {
     body->onTick([this, neck, left](double) { placeBody(neck, left); });  // a screen may move the hand
 }
 
-// Places the bubble beside a low control, so that it doesn't cover what the control is about, and the snake's head next
-// to the bubble. Returns false if there is no room.
+// Places bubble and head beside a low control, not above it, where they would cover what the control is about. Returns
+// false if there is no room.
 bool GameGuidePanel::placeBubbleBeside(double foot) {
     auto bubble = node("guideTipBg"), face = node("face");
     const Rect target = node("touchArea")->box(), safe = Stage::safeArea();
@@ -179,7 +178,7 @@ bool GameGuidePanel::placeBubbleBeside(double foot) {
     bubble->setPosition({edge + side * (kBeside + bubble->width() / 2), foot});
     face->setPosition({edge + side * (neededWidth - face->width() / 2), bubble->y() + bubble->height() / 2});
     face->setScale(-side, 1);
-    // the head is at the bubble's x = 0, which is on the right if the bubble is mirrored
+    // a mirrored bubble has its origin on the right
     const bool headAtOrigin = left == (bubble->scaleX() > 0);
     auto pointer = bubble->find("pointer");
     pointer->setPosition({headAtOrigin ? -kPointer : bubble->width() + kPointer, bubble->height() / 2});
@@ -187,14 +186,14 @@ bool GameGuidePanel::placeBubbleBeside(double foot) {
     return true;
 }
 
-// Returns the height of the fingertip if the control is so low that the hand points from the side, or nothing.
+// Returns the height of the fingertip if the hand must point from the side, or nothing.
 std::optional<double> GameGuidePanel::sideHandY() {
     auto hand = node("guideNode");
     if (view()->worldPoint(hand->position()).y >= kLow) return {};
     return std::max(hand->y() + hand->find("arm")->y() * hand->scaleY(), toViewPoint({0, 0}).y + kHalfHand);
 }
 
-// Makes the hand point from the side at a control of the given width. Returns the offset of its wrist, like `kWrist`.
+// Returns the wrist's distance from the hand's position, like `kWrist`.
 Vec2 GameGuidePanel::pointFromSide(bool left, double y, double controlWidth) {
     auto hand = node("guideNode");
     const double side = left ? -1 : 1;
@@ -230,7 +229,7 @@ void GameGuidePanel::onExit() {
     if (::isValid(hallSnake_)) hallSnake_->setVisible(true);
 }
 
-// Places the rings along a curve that swings out to the side, closer together towards the tail.
+// Places the rings along a curve, closer together towards the tail.
 void GameGuidePanel::placeBody(Vec2 neck, bool left) {
     const double side = left ? -1 : 1;
     const Vec2 wrist = node("guideNode")->position() + Vec2{side * wrist_.x, -wrist_.y};

@@ -39,7 +39,7 @@ struct RequestPara {
 };
 
 namespace Machine {
-using Callback = std::function<void(Reply)>;
+using Callback = std::function<void(const Reply&)>;
 
 void init();  // forgets the ad orders and the receiver of notices of an earlier start
 

@@ -21,17 +21,21 @@
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
-constexpr double kStep = 110, kFirst = 67, kBelow = 20;  // of the tabs, from the list's top
-constexpr double kFadeEnd = 6, kFadeRange = 24;  // below the list's top: where words have faded, and over how much
-constexpr double kGuideDelay = 0.3, kSlideSeconds = 0.25, kNotch = 10;
-constexpr double kDotBefore = 10, kDotBeforeBracket = 20;  // the end of the title
+// Distances in the list: between two tabs, from the top to the middle of the first tab, and below the last tab.
+constexpr double kTabStep = 110, kFirstTabDepth = 67, kSpaceBelow = 20;
+// Titles fade out near the upper end of the list: where they are invisible, and over which distance they fade.
+constexpr double kFadeEnd = 6, kFadeRange = 24;
+constexpr double kNotchOverlap = 10;  // how far the tabs may reach into the margin beside a notch
+constexpr double kGuideDelay = 0.3, kSlideSeconds = 0.25;
+constexpr double kDotOverlap = 10, kDotOverlapAtBracket = 20;  // how far a red dot covers the end of its title
 constexpr int64_t kNoActivity = -1;
-constexpr int kSlots = 18, kLastOwnSlot = 7, kFirstLateSlot = 16;  // slots between these light their tabs only
+// The activity centre's button in the hall shows the red dots up to 7 and from 16 on.
+constexpr int kRedDotSlots = 18, kLastEarlyHallSlot = 7, kFirstLateHallSlot = 16;
 constexpr int kStoredDotKinds[] = {ActKind::payDaily, ActKind::payAll,    ActKind::payOnceDaily,
                                    ActKind::payOnce,  ActKind::costDaily, ActKind::costAll};
-constexpr int kCash = 1;  // the variant of the two ticket draws that pays in money
+constexpr int kPaysMoney = 1;  // `type` of the ticket draws that pay in money
 
-// Only these can be asked for; for any other kind the first tab is chosen.
+// Returns whether the centre can be opened at this kind of activity. For the others, it opens at the first tab.
 bool isSelectable(int type) {
     return type == ActKind::goldDraw || type == ActKind::dressValue ||
            (type >= ActKind::turntable && type <= ActKind::follow && type != ActKind::rankCloud);
@@ -42,36 +46,36 @@ bool anyFlagSet(const Json& flags) {
     return std::ranges::any_of(flags, [](const Json& flag) { return flag.flag(); });
 }
 
-// The page's number as it was shown or closed; a few have one of their own for either.
+// Reports that the page of a tab was shown or closed.
 void trackTabPage(int type, const std::string& what) {
     const ActKind* kind = actKind(type);
     const bool closed = what == GPD::TYPE_CLOSE;
-    if (!kind || !kind->dots) return;
-    auto cash = [type] {
+    if (!kind || !kind->analyticsPage) return;
+    auto paysMoney = [type] {
         const Activity* activity = PD::getActivityByTypeData2(type);
-        return activity && activity->data["type"].integer() == kCash;
+        return activity && activity->data["type"].integer() == kPaysMoney;
     };
     switch (type) {
         case ActKind::turntable:
-            if (!closed) Machine::trackPage(kind->dots, GPD::TYPE_CLICK, "1");
+            if (!closed) Machine::trackPage(kind->analyticsPage, GPD::TYPE_CLICK, "1");
             break;
         case ActKind::rewardLadders:
             for (int tab : {0, 1, 2})
-                if (closed || tab == 0) Machine::trackPage(kind->dots + tab, what);
+                if (closed || tab == 0) Machine::trackPage(kind->analyticsPage + tab, what);
             return;
         case ActKind::timeCabin:
             if (closed) return;
             break;
-        case ActKind::rankCloud:  // these two say themselves that they are shown
+        case ActKind::rankCloud:  // these two pages report themselves that they are shown
         case ActKind::skinBlack:
             if (!closed) return;
             break;
         case ActKind::playGame:
-            return Machine::trackPage(cash() ? 1619001 : kind->dots, what);
+            return Machine::trackPage(paysMoney() ? 1619001 : kind->analyticsPage, what);
         case ActKind::follow:
-            return Machine::trackPage(cash() ? 1618001 : kind->dots, what);
+            return Machine::trackPage(paysMoney() ? 1618001 : kind->analyticsPage, what);
     }
-    Machine::trackPage(kind->dots, what);
+    Machine::trackPage(kind->analyticsPage, what);
 }
 
 Panels::Entry entry("ActCenterPanel", [](const Json& para) { return make<ActCenterPanel>(para); });
@@ -90,9 +94,9 @@ void ActCenterPanel::onEnter() {
     AM::setPos(node("side"), {-1, -1});
     AM::setSize(node("shade"), 2);
     auto list = node("scroll_left");
-    const double more = 2 * Stage::gap().height, notch = std::max(0.0, Stage::safeArea().x - kNotch);
-    list->setSize({list->width(), list->height() + more});
-    for (const char* part : {"side", "top"}) node(part)->setX(node(part)->x() + notch);
+    const double extra = 2 * Stage::gap().height, notchMargin = std::max(0.0, Stage::safeArea().x - kNotchOverlap);
+    list->setSize({list->width(), list->height() + extra});
+    for (const char* part : {"side", "top"}) node(part)->setX(node(part)->x() + notchMargin);
     itemLeft_ = node("itemLeft")->detach();
     node<ScrollView>("scroll_left")->onScroll([this](ScrollView::Event event) {
         if (event == ScrollView::Event::moved) moveLight(false);
@@ -104,7 +108,7 @@ void ActCenterPanel::onEnter() {
     });
     listen(TM::UPDATE_ACTCENTER_REDPOINT, [this](const Event& event) {
         const int slot = int(event.value["index"].integer());
-        if (slot >= 1 && slot <= kSlots) showDot(slot, event.value["show"].flag());
+        if (slot >= 1 && slot <= kRedDotSlots) showDot(slot, event.value["show"].flag());
     });
     listen(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE, [this] {
         const auto found = std::ranges::find(tabs_, int(ActKind::goldDraw), &Tab::type);
@@ -116,33 +120,33 @@ void ActCenterPanel::onEnter() {
     if (firstTime) after(kGuideDelay, [this] { guide(); });
 }
 
-void ActCenterPanel::end(int64_t activity) {
-    over_.insert(activity);
+void ActCenterPanel::onActivityEnded(int64_t activity) {
+    endedActivities_.insert(activity);
     updateDataList();
     requestActivities(false);
 }
 
 void ActCenterPanel::requestActivities(bool withAnimi) {
-    auto answered = [this, missing = std::make_shared<int>(2)] {
-        if (--*missing > 0) return;
+    auto onAnswered = [this, pending = std::make_shared<int>(2)] {
+        if (--*pending > 0) return;
         loaded_ = true;
         updateDataList();
         showFilled(view());
     };
     Machine::requestMsg("limited_activity_tips", {},
                         ifValid(this,
-                                [answered](const Reply& reply) {
+                                [onAnswered](const Reply& reply) {
                                     const Json& tips = reply.data()["carnivalSeasonTips"];
                                     if (tips.isObject()) PD::activityTips = tips;
-                                    answered();
+                                    onAnswered();
                                 }),
                         {.withAnimi = withAnimi});
     Machine::requestMsg("activity_activity_list", {},
                         ifValid(this,
-                                [this, answered](const Reply& reply) {
+                                [this, onAnswered](const Reply& reply) {
                                     if (reply.ok()) PD::setActivityData2(reply.data()["temporaryActivities"]);
-                                    for (int64_t id : over_) PD::setActivityData2End(id);
-                                    answered();
+                                    for (int64_t id : endedActivities_) PD::setActivityData2End(id);
+                                    onAnswered();
                                 }),
                         {.withAnimi = withAnimi});
 }
@@ -157,25 +161,26 @@ void ActCenterPanel::guide() {
 
 void ActCenterPanel::setTouchShow(bool show) { setVisible("touchBtn", show); }
 bool ActCenterPanel::isTouchBlocked() const { return node("touchBtn")->visible(); }
-void ActCenterPanel::showReloadButton(const BaseGame* page, bool offers) {
-    if (selIndex_ < tabs_.size() && tabs_[selIndex_].page == page) setVisible("again", offers);
+void ActCenterPanel::showReloadButton(const BaseGame* page, bool on) {
+    if (selIndex_ < tabs_.size() && tabs_[selIndex_].page == page) setVisible("again", on);
 }
 
 // --- The tabs
 
 void ActCenterPanel::updateDataList() {
-    const BaseGame* open = selIndex_ < tabs_.size() ? tabs_[selIndex_].page : nullptr;
+    const BaseGame* openPage = selIndex_ < tabs_.size() ? tabs_[selIndex_].page : nullptr;
     readRedDots();
     findTabs();
-    const auto stays = std::ranges::find_if(tabs_, [open](const Tab& tab) { return open && tab.page == open; });
-    if (stays != tabs_.end()) {
-        selIndex_ = size_t(stays - tabs_.begin());
+    const auto openTab =
+        std::ranges::find_if(tabs_, [openPage](const Tab& tab) { return openPage && tab.page == openPage; });
+    if (openTab != tabs_.end()) {
+        selIndex_ = size_t(openTab - tabs_.begin());
         showLeft();
         for (size_t i = 0; i < tabs_.size(); ++i) showTab(i);
         bringIntoView(*tabs_[selIndex_].node);
         return moveLight(false);
     }
-    setTouchShow(false);  // a page that has gone can't lift what it laid over everything
+    setTouchShow(false);  // a removed page can't do this itself any more
     if (selType_.isSet()) {
         const int type = int(selType_.integer());
         const auto found = std::ranges::find(tabs_, type, &Tab::type);
@@ -188,32 +193,33 @@ void ActCenterPanel::updateDataList() {
     clickLeft(selIndex_, true);
 }
 
-// As the server lists them; the shops of the time shop are one tab, where the last of them stands. Two are always there.
-// The pages of those that were there before stay.
+// Lists the tabs in the server's order. The shops of the time shop share one tab, in the place of the last shop. The
+// gold draw and the dress value always have a tab. Tabs that existed before keep their pages.
 void ActCenterPanel::findTabs() {
-    const std::vector<Tab> before = std::exchange(tabs_, {});
-    bool limited = false, shop = false;
+    const std::vector<Tab> oldTabs = std::exchange(tabs_, {});
+    bool hasLimited = false, hasShop = false;
     for (size_t i = PD::activityData2.size(); i-- > 0;) {
         const Activity& activity = PD::activityData2[i];
         const int type = activity.actType;
         if (!activity.onoff || !actKind(type)) continue;
-        limited |= type == ActKind::limited;
+        hasLimited |= type == ActKind::limited;
         if (type == ActKind::timePacks) {
             PD::setActivityData2End(activity.activity_id);
         } else if (!inTimeShop(type)) {
             tabs_.insert(tabs_.begin(), {type, activity.activity_id, activity.title});
-        } else if (!std::exchange(shop, true)) {
+        } else if (!hasShop) {
+            hasShop = true;
             tabs_.insert(tabs_.begin(), {ActKind::timeShop, kNoActivity, LG::actCenter::timeShop});
         }
     }
-    if (PD::activityData.onoff && !limited)
+    if (PD::activityData.onoff && !hasLimited)
         tabs_.insert(tabs_.begin(), {ActKind::limited, PD::activityData.actId, PD::activityData.title});
     tabs_.push_back({ActKind::goldDraw, kNoActivity, LG::actCenter::goldDraw});
     tabs_.push_back({ActKind::dressValue, kNoActivity, LG::actCenter::dressValue});
-    for (const Tab& old : before) {
-        const auto now =
+    for (const Tab& old : oldTabs) {
+        const auto same =
             std::ranges::find_if(tabs_, [&old](const Tab& tab) { return tab.type == old.type && tab.id == old.id; });
-        if (now != tabs_.end()) now->page = old.page;
+        if (same != tabs_.end()) same->page = old.page;
         else if (old.page) old.page->remove();
     }
 }
@@ -221,30 +227,31 @@ void ActCenterPanel::findTabs() {
 void ActCenterPanel::showLeft() {
     auto list = node<ScrollView>("scroll_left");
     list->removeChildren();
-    const double needed = double(tabs_.size()) * kStep + kBelow, high = std::max(needed, list->height());
-    list->setInnerSize({list->width(), high});
-    list->setDraggable(needed > list->height());
+    const double tabsHeight = double(tabs_.size()) * kTabStep + kSpaceBelow,
+                 innerHeight = std::max(tabsHeight, list->height());
+    list->setInnerSize({list->width(), innerHeight});
+    list->setDraggable(tabsHeight > list->height());
     for (size_t i = 0; i < tabs_.size(); ++i) {
         Tab& tab = tabs_[i];
         Ref<Node> row = itemLeft_->clone();
         tab.node = row.get();
         row->setTag(int(i));
         row->setName("tab_" + std::to_string(i + 1));
-        row->setPosition({list->width() / 2, high - kFirst - double(i) * kStep});
+        row->setPosition({list->width() / 2, innerHeight - kFirstTabDepth - double(i) * kTabStep});
         list->addChild(row);
         const ActKind* kind = actKind(tab.type);
         const ByName view(row);
-        for (const char* look : {"dian", "sel"}) {
-            view.setText(look + std::string("/name"), tab.title);
-            view.setPicture(look + std::string("/sign"), std::string("centre/sign-") + kind->sign);
+        for (const char* state : {"dian", "sel"}) {
+            view.setText(state + std::string("/name"), tab.title);
+            view.setPicture(state + std::string("/sign"), std::string("centre/sign-") + kind->tabIcon);
         }
         auto title = view.node<Text>("dian/name");
-        const double end = std::min(title->width(), title->width() * title->scaleX()) / 2;
+        const double titleEnd = std::min(title->width(), title->width() * title->scaleX()) / 2;
         view.node("redpoint")
-            ->setX(row->width() / 2 + end -
-                   (tab.title.find("【") != std::string::npos ? kDotBeforeBracket : kDotBefore));
+            ->setX(row->width() / 2 + titleEnd -
+                   (tab.title.find("【") != std::string::npos ? kDotOverlapAtBracket : kDotOverlap));
         view.onTap("touch", [this, i] { clickLeft(i); });
-        if (kind->slot) showDot(kind->slot, dots_[kind->slot]);
+        if (kind->redDotSlot) showDot(kind->redDotSlot, dots_[kind->redDotSlot]);
     }
     list->setPercent({0, 0});
 }
@@ -268,31 +275,32 @@ void ActCenterPanel::clickLeft(size_t index, bool first) {
 
 void ActCenterPanel::bringIntoView(const Node& tab) {
     auto list = node<ScrollView>("scroll_left");
-    const double now = list->offset().y, least = kFirst - tab.y(), most = list->height() - kFirst - tab.y();
-    const double to = std::clamp(now, std::min(least, most), most);
-    if (to != now) list->setOffset({0, std::clamp(to, list->minOffset().y, list->maxOffset().y)});
+    const double current = list->offset().y, lowest = kFirstTabDepth - tab.y(),
+                 highest = list->height() - kFirstTabDepth - tab.y();
+    const double target = std::clamp(current, std::min(lowest, highest), highest);
+    if (target != current) list->setOffset({0, std::clamp(target, list->minOffset().y, list->maxOffset().y)});
 }
 
-// The light shines from behind the chosen segment, wherever the list has been scrolled to. It and all words are gone before
-// the head would cut through them.
+// Moves the light behind the chosen tab, wherever the list has been scrolled to. The light and the titles fade out
+// before they reach the snake's head.
 void ActCenterPanel::moveLight(bool slides) {
     if (selIndex_ >= tabs_.size() || !tabs_[selIndex_].node) return;
     auto list = node<ScrollView>("scroll_left");
     auto light = node("light");
-    auto seen = [top = list->height() - kFadeEnd - list->offset().y](const Tab& tab) {
+    auto opacityOf = [top = list->height() - kFadeEnd - list->offset().y](const Tab& tab) {
         return int(255 * std::clamp((top - tab.node->y()) / kFadeRange, 0.0, 1.0));
     };
     for (const Tab& tab : tabs_)
-        for (const char* words : {"dian/name", "sel/name"}) ByName(tab.node).node(words)->setOpacity(seen(tab));
-    light->setOpacity(seen(tabs_[selIndex_]));
-    const Vec2 to{light->x(), list->y() + list->offset().y + tabs_[selIndex_].node->y()};
+        for (const char* title : {"dian/name", "sel/name"}) ByName(tab.node).node(title)->setOpacity(opacityOf(tab));
+    light->setOpacity(opacityOf(tabs_[selIndex_]));
+    const Vec2 target{light->x(), list->y() + list->offset().y + tabs_[selIndex_].node->y()};
     light->setVisible(true);
     light->stopActions();
-    if (slides) light->run(Act::ease(Ease::out2, Act::moveTo(kSlideSeconds, to)));
-    else light->setPosition(to);
+    if (slides) light->run(Act::ease(Ease::out2, Act::moveTo(kSlideSeconds, target)));
+    else light->setPosition(target);
 }
 
-// Each segment lies over the one below it, the chosen one over both its neighbours.
+// Each tab overlaps the one below it. The chosen tab overlaps both neighbours.
 void ActCenterPanel::showTab(size_t index) {
     const bool chosen = index == selIndex_;
     const ByName view(tabs_[index].node);
@@ -316,7 +324,7 @@ void ActCenterPanel::addFrame(Tab& tab) {
     Ref<BaseGame> page = Panels::create(name, {{"actType", tab.type}, {"activityid", tab.id}, {"fromList", listed}});
     if (!page) return;
     tab.page = page.get();
-    const Size gap = Stage::gap();  // a page is as large as the screen, the centre's layout stands in its middle
+    const Size gap = Stage::gap();  // a page fills the screen, and its parent is the smaller layout in the middle
     page->setPosition({-gap.width, -gap.height});
     node("nodeMiddle")->addChild(page);
 }
@@ -328,38 +336,38 @@ void ActCenterPanel::readRedDots() {
     if (!PD::activityTips.isObject()) PD::activityTips = Json::object();
     PD::activityTips.set("2", Json::list({false, false, false}));
     const Json& tips = PD::activityTips;
-    auto take = [this](int type, bool on) { dots_[actKind(type)->slot] = on; };
-    take(ActKind::goldDraw, tips["3"][0].flag());
-    take(ActKind::dressValue, tips["4"][0].flag());
-    for (int type : {ActKind::playGame, ActKind::follow}) take(type, tips[std::to_string(type)][1].flag());
+    auto setDot = [this](int type, bool on) { dots_[actKind(type)->redDotSlot] = on; };
+    setDot(ActKind::goldDraw, tips["3"][0].flag());
+    setDot(ActKind::dressValue, tips["4"][0].flag());
+    for (int type : {ActKind::playGame, ActKind::follow}) setDot(type, tips[std::to_string(type)][1].flag());
     for (const Activity& activity : PD::activityData2) {
         const ActKind* kind = actKind(activity.actType);
         const Json& flags = tips["5"][std::to_string(activity.activity_id)];
-        if (!kind || !kind->slot || !flags.isSet() || activity.actType == ActKind::newYear) continue;
+        if (!kind || !kind->redDotSlot || !flags.isSet() || activity.actType == ActKind::newYear) continue;
         const bool severalTabs = activity.actType == ActKind::mengshe || activity.actType == ActKind::rewardLadders;
-        dots_[kind->slot] = severalTabs ? anyFlagSet(flags) : flags[0].flag();
+        dots_[kind->redDotSlot] = severalTabs ? anyFlagSet(flags) : flags[0].flag();
     }
 }
 
 void ActCenterPanel::showDot(int slot, bool on) {
     dots_[slot] = on;
     for (const Tab& tab : tabs_)
-        if (tab.node && actKind(tab.type)->slot == slot) ByName(tab.node).setVisible("redpoint", on);
+        if (tab.node && actKind(tab.type)->redDotSlot == slot) ByName(tab.node).setVisible("redpoint", on);
     Events::dispatch(TM::UPDATE_ACTCENTER, std::ranges::any_of(dots_, [](const auto& dot) {
-                         return dot.second && (dot.first <= kLastOwnSlot || dot.first >= kFirstLateSlot);
+                         return dot.second && (dot.first <= kLastEarlyHallSlot || dot.first >= kFirstLateHallSlot);
                      }));
 }
 
-// What other screens read of it until the server tells again.
+// Stores the red dots for other screens, which use them until the server sends new ones.
 void ActCenterPanel::storeRedDots() {
     if (!loaded_) return;
     for (const std::string& key : PD::activityConfigTips) PD::activityTips.erase(key);
-    auto flag = [this](int type) { return Json::list({dots_[actKind(type)->slot]}); };
+    auto flag = [this](int type) { return Json::list({dots_[actKind(type)->redDotSlot]}); };
     PD::activityTips.set("3", flag(ActKind::goldDraw)).set("4", flag(ActKind::dressValue));
-    Json& each = PD::activityTips.ensure("5") = Json::object();
+    Json& flagsByActivity = PD::activityTips.ensure("5") = Json::object();
     for (int type : kStoredDotKinds)
         if (const Activity* activity = PD::getActivityByTypeData2(type))
-            each.set(std::to_string(activity->activity_id), flag(type));
+            flagsByActivity.set(std::to_string(activity->activity_id), flag(type));
 }
 
 void ActCenterPanel::leave() {

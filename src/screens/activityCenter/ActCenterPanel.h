@@ -1,6 +1,6 @@
 #pragma once
-// The activity centre: a snake that has swallowed every event, one segment a tab, with the chosen event's page beside it.
-// Pages talk to it through ActPage.
+// The activity centre: a list of tabs, one for each running activity, and beside it the page of the chosen one. The
+// tabs look like the segments of a snake. Pages use this class through ActPage.
 
 #include <map>
 #include <set>
@@ -14,15 +14,16 @@ public:
     void onEnter() override;
     void onExit() override;
 
-    void updateDataList();         // the tabs afresh; a page whose event has ended goes, the caller's, too
-    void end(int64_t activity);    // the server says so: its tab goes. Others may have begun
-    void setTouchShow(bool show);  // while a draw plays, nothing can be touched
+    // Rebuilds the tabs. Removes the pages of activities that have ended, perhaps also the caller.
+    void updateDataList();
+    void onActivityEnded(int64_t activity);  // removes its tab, and loads the list again, because others may have begun
+    void setTouchShow(bool show);            // true: blocks all touches
     bool isTouchBlocked() const;
-    void showReloadButton(const BaseGame* page, bool offers);
+    void showReloadButton(const BaseGame* page, bool on);  // only if this page is open
     Node* popPanel() const { return popPanel_; }
-    Json& cachedData(int64_t activity) {
-        return cachedData_[activity];
-    }  // what a page was told: shown at once when it is made again
+    // What a page has loaded, so that it can show it at once when it is created again. `activity` is an id, or the type
+    // of a page without an id.
+    Json& cachedData(int64_t activity) { return cachedData_[activity]; }
 
 private:
     struct Tab {
@@ -30,9 +31,9 @@ private:
         int64_t id;
         std::string title;
         Node* node = nullptr;
-        BaseGame* page = nullptr;  // made when it is first chosen
+        BaseGame* page = nullptr;  // created when the tab is first chosen
     };
-    void requestActivities(bool withAnimi);  // which events there are, and what waits in them; then the tabs afresh
+    void requestActivities(bool withAnimi);  // loads the activities and their red dots, then rebuilds the tabs
     void findTabs();
     void showLeft();
     void showTab(size_t index);
@@ -46,13 +47,13 @@ private:
     void guide();
     void leave();
 
-    Json selType_;  // the kind of activity that was asked for
+    Json selType_;  // the kind of activity that the caller wants to see
     size_t selIndex_ = 0;
     std::vector<Tab> tabs_;
-    std::map<int, bool> dots_;  // by slot
+    std::map<int, bool> dots_;  // red dots, by their slots in ActKind
     std::map<int64_t, Json> cachedData_;
-    std::set<int64_t> over_;
+    std::set<int64_t> endedActivities_;
     Node* popPanel_ = nullptr;
     Ref<Node> itemLeft_;
-    bool loaded_ = false;  // the list and the dots are there
+    bool loaded_ = false;  // the requests for the activities and their red dots have ended
 };

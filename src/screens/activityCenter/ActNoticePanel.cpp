@@ -1,4 +1,4 @@
-// A poster of the activity centre over the hall: what can be won there now.
+// The activity centre's poster in the hall, with items that the player can win there now.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -16,8 +16,8 @@
 
 namespace {
 constexpr int kColumns = 5;
-constexpr Vec2 kStep{156, 170};
-constexpr double kFirst = 93, kIconScale = 0.9;
+constexpr Vec2 kCellStep{156, 170};
+constexpr double kFirstColumnX = 93, kIconScale = 0.9;
 
 class ActNoticePanel : public EventPoster {
 public:
@@ -28,7 +28,7 @@ public:
         AM::addSpine(node("Button_goto/glint"), "spine/actCenter/fulihaoli_anniu", {.pos = Vec2{}});
         const std::vector<int64_t> prizes = PD::given::itemIds(PD::actShow_props);
         fillGrid(node<ScrollView>("Scroll_prop"), node("item")->detach(), int(prizes.size()),
-                 {.columns = kColumns, .step = kStep, .left = kFirst, .centred = true},
+                 {.columns = kColumns, .step = kCellStep, .left = kFirstColumnX, .centred = true},
                  [this, &prizes](Node* cell, int index) { show(ByName(cell), prizes[size_t(index)]); });
         Machine::requestMsg("show_act_popup", {},
                             [](const Reply& reply) {

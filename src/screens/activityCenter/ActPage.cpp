@@ -15,11 +15,12 @@
 
 namespace {
 constexpr int kActivityOverCode = -4001;
-// Their pages stay when their event has ended, with what they show.
+// These pages stay open after their activity has ended, and go on showing their data.
 constexpr int kKeptWhenEnded[] = {ActKind::goldDraw,   ActKind::dressValue,    ActKind::timeShop,  ActKind::timeCabin,
                                   ActKind::rankCloud,  ActKind::spaceTimeBox,  ActKind::skinBlack, ActKind::themedSkin,
                                   ActKind::themedShop, ActKind::timeBlackShop, ActKind::newYear};
-constexpr int kKeptUntilClaim[] = {ActKind::turntable, ActKind::rewardLadders};  // until something is claimed
+// These pages close only if a claim fails because the activity has ended, not if loading does.
+constexpr int kKeptUntilClaim[] = {ActKind::turntable, ActKind::rewardLadders};
 
 constexpr ActKind kKinds[] = {
     {ActKind::goldDraw, 2, "EdenParkPanel", 1600403, "apple"},
@@ -67,19 +68,20 @@ ActPage::ActPage(const Json& para, BackKey backKey)
       isListed_(para["fromList"].flag()) {
     onOutdated(
         [this] {
-            if (visible()) reload();  // else when it is chosen again
+            if (visible()) reload();  // otherwise, it reloads when its tab is chosen
         },
         [this] { return centre() && centre()->isTouchBlocked(); });
 }
 
 ActCenterPanel* ActPage::centre() {
-    for (Node* up = parent(); up && !centre_; up = up->parent()) centre_ = dynamic_cast<ActCenterPanel*>(up);
+    for (Node* ancestor = parent(); ancestor && !centre_; ancestor = ancestor->parent())
+        centre_ = dynamic_cast<ActCenterPanel*>(ancestor);
     return centre_ && centre_->isValid() ? centre_.get() : nullptr;
 }
 
-std::string ActPage::period(const char* joint) const {
+std::string ActPage::period(const char* separator) const {
     const Activity* activity = PD::getActivityData2(activityId_);
-    return activity ? activity->startTime + joint + activity->endTime : "";
+    return activity ? activity->startTime + separator + activity->endTime : "";
 }
 
 void ActPage::showActivityRules(std::vector<RulesPart> parts) {
@@ -87,41 +89,47 @@ void ActPage::showActivityRules(std::vector<RulesPart> parts) {
     showRules(popups(), std::move(parts));
 }
 
-void ActPage::showDiamonds(const std::string& purse, std::function<void()> tapped) {
-    auto show = [this, purse] { setText(purse + "/count", PD::user.diamond_str); };
-    auto toShop = [this, tapped = std::move(tapped)] {
-        if (tapped) tapped();
+void ActPage::showDiamonds(const std::string& counter, std::function<void()> onTapped) {
+    auto show = [this, counter] { setText(counter + "/count", PD::user.diamond_str); };
+    auto openShop = [this, onTapped = std::move(onTapped)] {
+        if (onTapped) onTapped();
         Panels::open("ShopPanel", {}, popups());
     };
     listen(TM::UPDATE_DIAMOND, show);
     show();
-    for (const char* part : {"", "/btn_add"}) onTap(purse + part, toShop, 0.5);
+    for (const char* part : {"", "/btn_add"}) onTap(counter + part, openShop, 0.5);
 }
 
 void ActPage::showDot(bool on) const {
     const ActKind* kind = actKind(actType_);
-    if (kind && kind->slot) Events::dispatch(TM::UPDATE_ACTCENTER_REDPOINT, Json{{"index", kind->slot}, {"show", on}});
+    if (kind && kind->redDotSlot)
+        Events::dispatch(TM::UPDATE_ACTCENTER_REDPOINT, Json{{"index", kind->redDotSlot}, {"show", on}});
 }
 
 Node* ActPage::extendToBottom(const std::string& list) const {
-    auto found = node(list);
-    const double more = Stage::gap().height;
-    found->setY(found->y() - more);
-    found->setSize({found->width(), found->height() + more});
-    return found.get();
+    auto view = node(list);
+    const double extra = Stage::gap().height;
+    view->setY(view->y() - extra);
+    view->setSize({view->width(), view->height() + extra});
+    return view.get();
 }
 
 Node* ActPage::popups() { return centre() ? centre()->popPanel() : this; }
 void ActPage::blockTouches(bool on) {
     if (centre()) centre()->setTouchShow(on);
 }
-void ActPage::showReloadButton(bool offers) {
-    if (centre()) centre()->showReloadButton(this, offers);
+void ActPage::showReloadButton(bool on) {
+    if (centre()) centre()->showReloadButton(this, on);
 }
-void ActPage::leaveCentre() { centre() ? centre()->close() : close(); }
+void ActPage::leaveCentre() {
+    if (centre()) centre()->close();
+    else close();
+}
 Json& ActPage::cachedData() {
-    static Json alone;
-    return centre() ? centre()->cachedData(activityId_ > 0 ? activityId_ : actType_) : alone = {};
+    if (centre()) return centre()->cachedData(activityId_ > 0 ? activityId_ : actType_);
+    static Json withoutCentre;
+    withoutCentre = {};
+    return withoutCentre;
 }
 Json* ActPage::redDotFlags() const {
     const std::string id = std::to_string(activityId_);
@@ -129,28 +137,29 @@ Json* ActPage::redDotFlags() const {
 }
 void ActPage::openGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE); }
 
-void ActPage::requestData(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
+void ActPage::requestData(const std::string& link, Json params, std::function<void(const Json&)> onData,
+                          bool withAnimi) {
     if (isListed_) params.set("actId", activityId_);
     Machine::requestMsg(link, std::move(params),
                         ifValid(this,
-                                [this, then = std::move(then)](const Reply& reply) {
-                                    if (checkReply(reply, true)) then(reply.data());
+                                [this, onData = std::move(onData)](const Reply& reply) {
+                                    if (checkReply(reply, true)) onData(reply.data());
                                 }),
                         {.withAnimi = withAnimi && isBlank()});
 }
 
 void ActPage::claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para) {
     if (isListed_) params.set("actId", activityId_);
-    para.onRefused = [this, then = std::move(para.onRefused)](const Reply& reply) {
+    para.onRefused = [this, onRefused = std::move(para.onRefused)](const Reply& reply) {
         checkReply(reply);
-        return reply["code"].integer() != kActivityOverCode && (!then || then(reply));
+        return reply["code"].integer() != kActivityOverCode && (!onRefused || onRefused(reply));
     };
     AM::claimAward(button, link, std::move(params), std::move(para));
 }
 
-bool ActPage::checkReply(const Reply& reply, bool asked) {
+bool ActPage::checkReply(const Reply& reply, bool isLoad) {
     if (reply.ok()) {
-        after(0, [this] {  // once the caller has filled the page
+        after(0, [this] {  // after the caller has filled the page
             if (!isBlank()) showReloadButton(false);
         });
         return true;
@@ -158,11 +167,11 @@ bool ActPage::checkReply(const Reply& reply, bool asked) {
     showReloadButton(isBlank());
     TipMg::showTip(reply.message());
     const bool stays =
-        std::ranges::count(kKeptWhenEnded, actType_) || (asked && std::ranges::count(kKeptUntilClaim, actType_));
+        std::ranges::count(kKeptWhenEnded, actType_) || (isLoad && std::ranges::count(kKeptUntilClaim, actType_));
     if (reply["code"].integer() != kActivityOverCode || stays) return false;
-    over();
-    if (centre()) centre()->end(activityId_);
+    markEnded();
+    if (centre()) centre()->onActivityEnded(activityId_);
     return false;
 }
 
-void ActPage::over() { PD::setActivityData2End(activityId_); }
+void ActPage::markEnded() { PD::setActivityData2End(activityId_); }

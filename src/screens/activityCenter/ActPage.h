@@ -1,12 +1,12 @@
 #pragma once
-// A page of the activity centre. It is named as every screen is, and the table in ActPage.cpp says to which kind of
-// activity it belongs; the centre makes it when its tab is first chosen, and keeps it.
+// The base class of the activity centre's pages. A page registers like any other screen. The table in ActPage.cpp says
+// which page belongs to which kind of activity. The centre creates a page when its tab is first chosen, and keeps it.
 //
 //     class WheelPage : public ActPage {
 //         using ActPage::ActPage;
 //         void onEnter() override {
-//             load("actCenter/wheel.csb");  // the board's whole width; the centre's snake lies over the left 236 points
-//             ask("wheel_info", {}, [this](const Json& data) { show(data); });
+//             load("actCenter/wheel.csb"); // as wide as the screen; the tabs cover the left 236 points
+//             requestData("wheel_info", {}, [this](const Json& data) { show(data); });
 //         }
 //     };
 //     Panels::Entry entry("WheelPage", [](const Json& para) { return make<WheelPage>(para); });
@@ -18,7 +18,7 @@
 class ActCenterPanel;
 class Reply;
 
-// A kind of activity, by the server's number.
+// A kind of activity.
 struct ActKind {
     enum : int {
         goldDraw = -1,
@@ -47,55 +47,62 @@ struct ActKind {
         skinBlack,
         playGame,
         follow,
-        timeShop = 10000  // one tab for four of them
+        timeShop = 10000  // the common tab of timeSkins, timeEffects and timePendants
     };
-    int type;
-    int slot;           // of its red dot; 0: it has none
-    const char* panel;  // its page; "": there is none
-    int dots;           // its number in GPD as shown and closed; 0: the page counts itself
-    const char* sign;   // on its tab
+    int type;           // the server's number, as in the list above
+    int redDotSlot;     // number of its red dot in UPDATE_ACTCENTER_REDPOINT; 0: it has none
+    const char* panel;  // name of its page; empty: this version has none
+    // Number in GPD under which the centre reports that the page was shown or closed. 0: it doesn't.
+    int analyticsPage;
+    const char* tabIcon;  // the picture on its tab: "centre/sign-" and this name
 };
-const ActKind* actKind(int type);  // null for one that this version doesn't know
+const ActKind* actKind(int type);  // returns null if this version doesn't know the type
 
 class ActPage : public BaseGame {
 public:
     explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored);
-    virtual bool isBlank() { return false; }   // what it shows hasn't come yet
-    virtual void reload() {}                   // asks for all that it shows; what is known stays until then
-    virtual void onReselected() { reload(); }  // after another tab, where one may have paid or won something
-    virtual void over();                       // the server says that the activity has ended
+    virtual bool isBlank() { return false; }  // whether it has no data to show yet
+    virtual void reload() {}                  // loads its data again; the old ones stay until the reply
+    // Called when the player returns from another tab, where he may have paid or won something.
+    virtual void onReselected() { reload(); }
+    virtual void markEnded();  // called when the server says that the activity has ended
 
 protected:
     int actType() const { return actType_; }
     int64_t activityId() const { return activityId_; }
-    bool isListed() const { return isListed_; }  // among the centre's activities, and so known by its id
-    // "12月20日~12月31日", from the activity's entry; its other fields are in PD::getActivityData2(activityId()).
-    std::string period(const char* joint = "~") const;
-    void showActivityRules(std::vector<RulesPart> parts);  // after the activity's time
+    // Returns whether the server's list contains the activity. If so, requests contain its id.
+    bool isListed() const { return isListed_; }
+    // Returns the activity's time, such as "12月20日~12月31日". PD::getActivityData2(activityId()) has the other fields of
+    // its entry.
+    std::string period(const char* separator = "~") const;
+    void showActivityRules(std::vector<RulesPart> parts);  // shows the activity's time, then these rules
 
-    // The player's diamonds in the layout's "diamond", always up to date: a tap on them, or on their plus, leads to the shop.
-    void showDiamonds(const std::string& purse = "corner/diamond", std::function<void()> tapped = {});
-    void showDot(bool on) const;                          // on its tab, and so on the centre's entrance in the hall
-    Node* extendToBottom(const std::string& list) const;  // on any screen
-    Node* popups();                                       // where pop-ups stand, over the whole centre
-    void blockTouches(bool on);                           // nothing can be touched while a draw plays
-    void leaveCentre();                                   // for another screen
-    void showReloadButton(bool offers);                   // while the page is blank: `accept` does
-    Json& cachedData();                                   // the page's data, which outlives it while the centre is open
-    // What waits for the player here, a flag for each tab of the page, as the centre was told: the page keeps it true.
-    // Null: the centre was told nothing.
+    // Keeps the player's diamonds in the layout's node `counter` up to date. A tap on the node or on its plus calls
+    // `onTapped` and opens the shop.
+    void showDiamonds(const std::string& counter = "corner/diamond", std::function<void()> onTapped = {});
+    void showDot(bool on) const;  // on the page's tab; for some kinds, also on the centre's button in the hall
+    Node* extendToBottom(const std::string& list) const;  // stretches a list to the lower edge of the screen
+    Node* popups();                                       // parent for the page's pop-ups, which cover the whole centre
+    void blockTouches(bool on);                           // while a draw is animated
+    void leaveCentre();                                   // closes the centre, because another screen has opened
+    void showReloadButton(bool on);                       // `checkReply` shows it while the page is blank
+    Json& cachedData();  // data that stay until the centre closes, even if the page is removed
+    // The activity's entry in the record of all red dots: a flag for each tab of the page. The page must keep it up to
+    // date. Null if the server has sent none.
     Json* redDotFlags() const;
     void openGoldDraw();
 
-    // What the page shows, asked for under its activity's id. Failures are told; nobody is called then. The player waits
-    // only while the page is blank.
-    void requestData(const std::string& link, Json params, std::function<void(const Json& data)> then,
+    // Requests what the page shows, and passes it to `onData`. After a failure, the player gets a toast, and `onData`
+    // isn't called. A loading overlay appears only while the page is blank.
+    void requestData(const std::string& link, Json params, std::function<void(const Json& data)> onData,
                      bool withAnimi = true);
-    // A button that claims or buys, under the activity's id. Its end is told as `accept` does; `refused` comes after that.
+    // Claims or buys something when `button` is tapped, as AM::claimAward does. A failure goes to `checkReply` and then
+    // to `para.onRefused`, unless the activity has ended.
     void claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para);
-    // Of a reply: it went well. Else the player reads why not, and when the activity has ended, its tab goes, and the
-    // page with it: nothing may follow. `asked`: for what is shown, not for a claim.
-    bool checkReply(const Reply& reply, bool asked = false);
+    // Returns whether the request succeeded. If not, a toast tells the player why. If the activity has ended, most
+    // pages are then removed with their tabs, so the caller must return at once. With `isLoad` (the request was for
+    // data, not a claim), some pages stay that a claim would remove.
+    bool checkReply(const Reply& reply, bool isLoad = false);
 
 private:
     ActCenterPanel* centre();

@@ -9,7 +9,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kIconScale = 0.8, kTurnSeconds = 0.7, kEffect = 1.3;
+constexpr double kIconScale = 0.8, kTurnSeconds = 0.7, kPictureScale = 1.3;
 constexpr Color kDim{150, 150, 150};
 }  // namespace
 
@@ -20,11 +20,11 @@ ListPara domeList(Node* host, const char* layout) {
 
 void showOffer(const ByName& cell, int64_t item, bool bought) {
     auto icon = cell.node<Image>("icon");
-    const auto found = AM::getItemIcon(item);
-    icon->setVisible(found.has_value());
-    if (found) AM::showItemIcon(icon, *found, kIconScale);
+    const auto itemIcon = AM::getItemIcon(item);
+    icon->setVisible(itemIcon.has_value());
+    if (itemIcon) AM::showItemIcon(icon, *itemIcon, kIconScale);
     icon->setTint(bought ? kDim : Color{});
-    cell.setText("name", found ? AM::plainName(found->item->itemName) : "");
+    cell.setText("name", itemIcon ? AM::plainName(itemIcon->item->itemName) : "");
     cell.node("card")->setGrey(bought);
     cell.setVisible("taken", bought);
 }
@@ -56,7 +56,7 @@ void showPreview(Node* stage, int64_t item, double scale) {
                        .pendantID = item});
     } else if (const auto icon = AM::getItemIcon(item)) {
         auto* picture = stage->add<Image>();
-        AM::showItemIcon(picture, *icon, kEffect);
+        AM::showItemIcon(picture, *icon, kPictureScale);
     }
 }
 

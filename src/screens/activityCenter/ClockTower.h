@@ -1,17 +1,18 @@
 #pragma once
-// The market's clock tower has two shops with the same domes: the time shop and the time cabin. The space-time boxes stand before
-// it, too.
+// What the time shop, the time cabin and the space-time boxes share. The first two show their goods under glass domes
+// in the same clock tower.
 
 #include "src/parts/lists/ListOf.h"
 #include "src/screens/activityCenter/ActPage.h"
 
 namespace ClockTower {
-// Three domes in a row.
+// Settings for a list with three domes in a row.
 ListPara domeList(Node* host, const char* layout);
-// What lies under a dome (layout actCenter/dome): dim when it was bought.
+// Fills a dome (layout actCenter/dome) with an item. It is grey if the player has bought the item.
 void showOffer(const ByName& cell, int64_t item, bool bought);
-void turnHourglass(Node* hourglass, Node* button = nullptr);  // dead until the sand runs again
-// A still preview of what can be worn, else the item's picture.
+// Turns the hourglass once. `button` is disabled meanwhile.
+void turnHourglass(Node* hourglass, Node* button = nullptr);
+// Shows a skin or a pendant on a snake, or else the picture of the item.
 void showPreview(Node* stage, int64_t item, double scale);
-void unloadPictures();  // the backdrop's, which are large
+void unloadPictures();  // of the background, because they are large
 }  // namespace ClockTower

@@ -1,4 +1,4 @@
-// What the dress levels bring, in the dressing room: each level pays as it is, and once more, better, for an advert.
+// The rewards for dress levels. Each level has a plain reward, and a better one for watching an ad.
 
 #include <algorithm>
 
@@ -71,7 +71,7 @@ public:
     void reload() override { request(); }
 
 private:
-    // Nobody is told when it fails: the page stays as it is.
+    // If the request fails, a page with data stays as it is. There is no toast.
     void request() {
         Machine::requestMsg("fashionMain", {{"twice", 1}},
                             ifValid(this,
@@ -84,28 +84,29 @@ private:
     }
 
     bool showCachedData() {
-        const bool known = cachedData().isObject() && !cachedData().empty();
-        if (known) show(cachedData());
-        return known;
+        const bool isLoaded = cachedData().isObject() && !cachedData().empty();
+        if (isLoaded) show(cachedData());
+        return isLoaded;
     }
 
     void show(const Json& data) {
-        const Fashion::Level own(data);
+        const Fashion::Level ownLevel(data);
         setVisible("header", true);
-        setPicture("badge", Fashion::badge(own.level, "_2"));
-        setText("level", std::to_string(own.level) + "级");
-        node<Bar>("progress/bar")->setPercent(own.top ? 0 : own.percent());
-        setVisible("progress/text", !own.top);
-        setText("progress/text", own.progress());
-        setText("hint", own.hint());
+        setPicture("badge", Fashion::badge(ownLevel.level, "_2"));
+        setText("level", std::to_string(ownLevel.level) + "级");
+        node<Bar>("progress/bar")->setPercent(ownLevel.top ? 0 : ownLevel.percent());
+        setVisible("progress/text", !ownLevel.top);
+        setText("progress/text", ownLevel.progress());
+        setText("hint", ownLevel.hint());
         std::vector<Level> levels;
         for (const Json& row : data["rewardList"]) levels.emplace_back(row);
         showDot(std::ranges::any_of(levels, &Level::hasUnclaimedReward));
-        // It opens at what can be claimed, else at what comes next.
-        auto next = std::ranges::find_if(levels, &Level::hasUnclaimedReward);
-        if (next == levels.end()) next = std::ranges::find(levels, false, &Level::reached);
-        const int place = next == levels.end() ? 0 : int(next - levels.begin());
-        levels_.show(std::move(levels), std::exchange(first_, false) ? UpdatePara{.jumpTo = place} : UpdatePara{});
+        // The list opens at the first reward to claim, or else at the first level that isn't reached yet.
+        auto firstShown = std::ranges::find_if(levels, &Level::hasUnclaimedReward);
+        if (firstShown == levels.end()) firstShown = std::ranges::find(levels, false, &Level::reached);
+        const int index = firstShown == levels.end() ? 0 : int(firstShown - levels.begin());
+        levels_.show(std::move(levels), isFirstShow_ ? UpdatePara{.jumpTo = index} : UpdatePara{});
+        isFirstShow_ = false;
     }
 
     void fill(ListCell& cell, const Level& level) {
@@ -124,14 +125,14 @@ private:
             "hh_btn", [this, &cell, level] { claimReward(cell.node("hh_btn"), level, true); }, 0.5);
     }
 
-    void claimReward(Node* button, const Level& level, bool deluxe) {
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, (deluxe ? "2" : "1") + std::to_string(level.level));
-        claim(button, "dress_up_reward", {{"lv", level.level}, {"type", int(deluxe)}},
-              {.reload = [this] { request(); }, .others = node("list"), .ad = deluxe ? TM::AD_VIDHDZXHHLQ : ""});
+    void claimReward(Node* button, const Level& level, bool luxury) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, (luxury ? "2" : "1") + std::to_string(level.level));
+        claim(button, "dress_up_reward", {{"lv", level.level}, {"type", int(luxury)}},
+              {.reload = [this] { request(); }, .others = node("list"), .ad = luxury ? TM::AD_VIDHDZXHHLQ : ""});
     }
 
     ListOf<Level> levels_;
-    bool first_ = true;
+    bool isFirstShow_ = true;
 };
 
 Panels::Entry entry("DressAwardPanel", [](const Json& para) { return make<DressAwardPanel>(para); });

@@ -1,5 +1,5 @@
 #pragma once
-// The gold draw: what the page under the apple tree and the basket with the results share.
+// What the page of the gold draw and its results popup share.
 
 #include "src/screens/activityCenter/ActPage.h"
 
@@ -14,17 +14,17 @@ struct Prize {
 struct Result {
     explicit Result(const Json& from);
     std::vector<Prize> list;
-    int64_t total, drawOne, drawTen;
+    int64_t total, singlePrice, tenPrice;
 };
 
-// The button of an advert: a breath, a glint, and the mark of those who needn't see any.
-void decorateAdButton(const ByName& in, const std::string& button);
+// Decorates the button that plays an ad. Players who needn't watch ads see another icon.
+void decorateAdButton(const ByName& screen, const std::string& button);
 
 class AwardPanel : public BaseGame {
 public:
-    // `draws` hears which button was tapped; the panel has gone then.
-    AwardPanel(Result result, Kind kind, bool moreAdverts, std::function<void(Kind)> draws)
-        : result_(std::move(result)), kind_(kind), moreAds_(moreAdverts), onDraw_(std::move(draws)) {}
+    // `onDraw` is called after the panel has closed, with the draw whose button was tapped.
+    AwardPanel(Result result, Kind kind, bool moreAds, std::function<void(Kind)> onDraw)
+        : result_(std::move(result)), kind_(kind), moreAds_(moreAds), onDraw_(std::move(onDraw)) {}
     void onEnter() override;
 
 private:

@@ -1,4 +1,4 @@
-// What fell from the tree: an apple for each draw, and the buttons to shake on.
+// The results of the gold draw: an apple for each draw, and buttons for further draws.
 
 #include <algorithm>
 
@@ -21,14 +21,14 @@ constexpr Color kDoubled{255, 229, 89};
 
 namespace EdenPark {
 Result::Result(const Json& from)
-    : total(from["totalGold"].integer()), drawOne(from["drawOne"].integer()), drawTen(from["drawTen"].integer()) {
-    for (const Json& won : from["drawList"]) list.emplace_back(won);
+    : total(from["totalGold"].integer()), singlePrice(from["drawOne"].integer()), tenPrice(from["drawTen"].integer()) {
+    for (const Json& prize : from["drawList"]) list.emplace_back(prize);
 }
 
-void decorateAdButton(const ByName& in, const std::string& button) {
-    AM::addSpine(in.node(button + "/glint"), "spine/fight/jiesuan/xydcj_anniu", {.pos = Vec2{}});
-    AM::checkAdState(in.node(button + "/icon"));
-    AM::setNodeBubbling(in.node(button));
+void decorateAdButton(const ByName& screen, const std::string& button) {
+    AM::addSpine(screen.node(button + "/glint"), "spine/fight/jiesuan/xydcj_anniu", {.pos = Vec2{}});
+    AM::checkAdState(screen.node(button + "/icon"));
+    AM::setNodeBubbling(screen.node(button));
 }
 
 void AwardPanel::onEnter() {
@@ -37,39 +37,39 @@ void AwardPanel::onEnter() {
     AM::addSpine(node("rays"), "spine/manghe/qlv_jiesuan_diban", {.pos = Vec2{}, .thenLoop = "animation_xunhuan"});
     apple_ = node("apple")->detach();
     const bool ten = kind_ == tenTimes;
-    setText("buy1Btn/count", std::to_string(result_.drawOne));
-    setText("buy10Btn/count", std::to_string(result_.drawTen));
+    setText("buy1Btn/count", std::to_string(result_.singlePrice));
+    setText("buy10Btn/count", std::to_string(result_.tenPrice));
     setVisible("buy1Btn", !ten || !moreAds_);
     setVisible("buy10Btn", ten || !moreAds_);
     setVisible("advBtn", moreAds_);
     decorateAdButton(*this, "advBtn");
-    auto again = [this](const char* button, Kind kind, int dot) {
-        onTap(button, [this, kind, dot] {
-            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(dot));
+    auto wireDrawButton = [this](const char* button, Kind kind, int clickCode) {
+        onTap(button, [this, kind, clickCode] {
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(clickCode));
             close();
             onDraw_(kind);
         });
     };
-    again("buy1Btn", once, 1);
-    again("buy10Btn", tenTimes, 2);
-    again("advBtn", forAd, 4);
+    wireDrawButton("buy1Btn", once, 1);
+    wireDrawButton("buy10Btn", tenTimes, 2);
+    wireDrawButton("advBtn", forAd, 4);
     onTap("btn_close", [this] { close(); });
     if (!ten) {
         auto grid = node("grid");
         PrizeStage::addSnake(grid, {grid->width() / 2, grid->height() / 2}, 1);
         return showApple(0);
     }
-    auto next = std::make_shared<size_t>(0);
-    auto step = std::make_shared<int>(0);
-    *step = every(kAppleInterval, [this, next, step](double) {
-        showApple((*next)++);
-        if (*next >= result_.list.size()) cancel(*step);
+    auto nextApple = std::make_shared<size_t>(0);
+    auto timer = std::make_shared<int>(0);
+    *timer = every(kAppleInterval, [this, nextApple, timer](double) {
+        showApple((*nextApple)++);
+        if (*nextApple >= result_.list.size()) cancel(*timer);
     });
 }
 
 void AwardPanel::showApple(size_t index) {
     if (index >= result_.list.size()) return;
-    const Prize& won = result_.list[index];
+    const Prize& prize = result_.list[index];
     Ref<Node> apple = apple_->clone();
     apple->setName("apple_" + std::to_string(index + 1));
     const int column = int(index) % kColumns, row = int(index) / kColumns;
@@ -79,12 +79,12 @@ void AwardPanel::showApple(size_t index) {
                            : Vec2{grid->width() / 2, grid->height() / 2});
     grid->addChild(apple);
     const ByName view(apple);
-    view.setText("count", "x" + std::to_string(won.gold));
-    view.setText("name", won.doubled ? LG::actCenter::doubledGold : LG::actCenter::gold);
-    if (won.doubled) view.node<Text>("name")->setColor(kDoubled);
-    const double size = kind_ == tenTimes ? 1 : PrizeStage::size;
-    apple->setScale(kAppleStartScale * size);
-    apple->run(Act::scaleTo(kAppleInterval, size));
+    view.setText("count", "x" + std::to_string(prize.gold));
+    view.setText("name", prize.doubled ? LG::actCenter::doubledGold : LG::actCenter::gold);
+    if (prize.doubled) view.node<Text>("name")->setColor(kDoubled);
+    const double scale = kind_ == tenTimes ? 1 : PrizeStage::size;
+    apple->setScale(kAppleStartScale * scale);
+    apple->run(Act::scaleTo(kAppleInterval, scale));
     AM::addSpine(apple, "spine/reward/qlv_jiesuan_jiangpin", {.loop = false, .autoRemove = true});
 }
 }  // namespace EdenPark

@@ -1,4 +1,5 @@
-// The gold draw: the snake shakes the tree for diamonds, for an advert, once a day for nothing, and golden apples fall.
+// The gold draw: the player's snake shakes an apple tree, and golden apples fall. A draw costs diamonds or an ad; one a
+// day is free.
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
@@ -49,11 +50,20 @@ public:
         AM::setPos(node("corner"), {1, 1});
         AM::preloadAd(TM::AD_VIDYLY);
         decorateAdButton(*this, "btn_adv");
-        rest();
+        playIdleAnimation();
         onTap("btn_free", [this] { drawLots(freeDraw); });
-        onTap("btn_one", [this] { trackClick(oneDraw), drawLots(once); });
-        onTap("btn_ten", [this] { trackClick(tenDraws), drawLots(tenTimes); });
-        onTap("btn_adv", [this] { trackClick(adTapped), drawLots(forAd); });
+        onTap("btn_one", [this] {
+            trackClick(oneDraw);
+            drawLots(once);
+        });
+        onTap("btn_ten", [this] {
+            trackClick(tenDraws);
+            drawLots(tenTimes);
+        });
+        onTap("btn_adv", [this] {
+            trackClick(adTapped);
+            drawLots(forAd);
+        });
         onTap(
             "btn_rules", [this] { showRules(popups(), LG::actCenter::goldDraw, LG::actCenter::edenRules); }, 0.5);
         showDiamonds("diamond", [] { trackClick(moreDiamonds); });
@@ -69,18 +79,19 @@ public:
     void reload() override { request(); }
 
 private:
-    static void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
-    void rest() { AM::playAction(node("tree"), kTree, {.loop = true}); }
+    static void trackClick(int clickCode) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(clickCode)); }
+    void playIdleAnimation() { AM::playAction(node("tree"), kTree, {.loop = true}); }
 
-    void request(std::function<void()> then = {}) {
-        requestData("edenParkMain", {}, [this, then = std::move(then)](const Json& data) {
+    void request(std::function<void()> onLoaded = {}) {
+        requestData("edenParkMain", {}, [this, onLoaded = std::move(onLoaded)](const Json& data) {
             cachedData() = data;
             Events::dispatch(TM::UPDATE_EDENPARK_MAIN, "");
-            if (then) then();
+            if (onLoaded) onLoaded();
         });
     }
     int64_t priceOf(Kind kind) const {
-        return kind == once ? prices_.singlePrice : kind == tenTimes ? prices_.tenPrice : 0;
+        if (kind == once) return prices_.singlePrice;
+        return kind == tenTimes ? prices_.tenPrice : 0;
     }
     void applyPrices(const Json& data) {
         prices_ = Prices(data);
@@ -89,7 +100,7 @@ private:
         showDot(prices_.free);
     }
 
-    // While the apples fall, the gold that they bring is not counted yet.
+    // Doesn't count the gold of a draw before its apples have fallen.
     void showGold() {
         if (!shaking_) setText("coin/count", PD::user.coin_str);
     }
@@ -105,22 +116,24 @@ private:
     }
 
     void drawLots(Kind kind) {
-        if (kind == once && prices_.free) kind = freeDraw;  // after an advert; the server takes nothing for it
+        // Today's free draw may be left when the player draws again after an ad.
+        if (kind == once && prices_.free) kind = freeDraw;
         if (kind == forAd && adDrawsLeft() <= 0) return TipMg::showTip(LG::actCenter::noAdsLeft);
         if (!AM::getButtonState()) return;
         if (prices_.loaded && day_ == AM::today()) return pay(kind);
-        request([this, kind, agreed = priceOf(kind)] {  // a new day's draw is free
-            const Kind now = kind == once && prices_.free ? freeDraw : kind;
-            if (prices_.loaded && priceOf(now) <= agreed && (now != freeDraw || prices_.free)) pay(now);
+        // The prices aren't loaded, or are from yesterday. The player must not pay more than the button showed.
+        request([this, kind, shownPrice = priceOf(kind)] {
+            const Kind newKind = kind == once && prices_.free ? freeDraw : kind;
+            if (prices_.loaded && priceOf(newKind) <= shownPrice && (newKind != freeDraw || prices_.free)) pay(newKind);
         });
     }
 
     void pay(Kind kind) {
         const int64_t price = priceOf(kind);
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, double(price), this)) return;
-        auto book = [this, price, here = Weak<Node>(this)](const Reply& reply) {
+        auto apply = [this, price, page = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
-            if (::isValid(here)) shaking_ = true;
+            if (::isValid(page)) shaking_ = true;
             if (price) PD::setDiamond(-double(price), true);
             PD::setCoin(reply.data()["totalGold"].number(), true);
         };
@@ -132,7 +145,7 @@ private:
         };
         Machine::claim(node(kButtons[kind]), "edenParkSeek",
                        {{"type", kind == tenTimes ? 2 : 1}, {"isVideo", int(kind == forAd)}, {"price", price}},
-                       {.apply = book,
+                       {.apply = apply,
                         .show = show,
                         .others = node("buttons"),
                         .ad = kind == forAd ? TM::AD_VIDYLY : "",
@@ -150,15 +163,15 @@ private:
             shaking_ = false;
             showGold();
             request();
-            rest();
-            const bool more =
-                adDrawsLeft() > (kind == forAd ? 1 : 0);  // the page's count is that from before this draw
-            popups()->add<AwardPanel>(result, kind, more, ifValid(this, [this](Kind next) { drawLots(next); }));
+            playIdleAnimation();
+            const bool moreAds = adDrawsLeft() > (kind == forAd ? 1 : 0);  // the number from before this draw
+            popups()->add<AwardPanel>(result, kind, moreAds,
+                                      ifValid(this, [this](Kind nextKind) { drawLots(nextKind); }));
         });
     }
 
     Prices prices_;
-    std::string day_;  // of the prices
+    std::string day_;  // the day for which the prices hold
     bool shaking_ = false;
 };
 

@@ -1,4 +1,4 @@
-// The recharge ranking, above the clouds: who is where, and what each place will be paid.
+// The ranking by recharges: the players' places, and the prizes for each place.
 
 #include <algorithm>
 
@@ -21,8 +21,9 @@
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
-constexpr int kPage = 1605000, kRules = 1605001, kMedals = 3;
-constexpr const char* kBestNames[] = {"定制击杀", "绝版气泡"};  // of the first place's prizes
+constexpr int kPage = 1605000, kRulesPage = 1605001, kMedals = 3;
+// Shown for the prizes of the first place, instead of the items' own names.
+constexpr const char* kBestNames[] = {"定制击杀", "绝版气泡"};
 
 struct Place {
     explicit Place(const Json& from) : player(from), rank(from["rank"].integer()), score(from["score"].text("0")) {}
@@ -56,9 +57,9 @@ public:
         onTap(
             "btn_help",
             [this] {
-                Machine::trackPage(kRules, GPD::TYPE_SHOW);
+                Machine::trackPage(kRulesPage, GPD::TYPE_SHOW);
                 showRules(popups(), {{LG::actCenter::rankTitle, LG::actCenter::rankRules}},
-                          [] { Machine::trackPage(kRules, GPD::TYPE_CLOSE); });
+                          [] { Machine::trackPage(kRulesPage, GPD::TYPE_CLOSE); });
             },
             0.5);
         places_.build({.host = node("scroll"),
@@ -95,15 +96,15 @@ private:
         tiers_.show(std::move(tiers));
 
         setVisible("itemMe", true);
-        const ByName me(node("itemMe"));
-        AM::showBoardRank(me, data["rank"].integer(-1));
-        AM::PlayerCard own;
-        own.headUrl = PD::user.headUrl;
-        own.picFrameId = PD::user.picFrameId;
-        AM::showHead(me.node("head"), own);
-        me.node("head")->setEnabled(false);
-        me.setText("txt_nickname", PD::user.nick);
-        me.setText("score", data["score"].text("0"));
+        const ByName ownRow(node("itemMe"));
+        AM::showBoardRank(ownRow, data["rank"].integer(-1));
+        AM::PlayerCard ownCard;
+        ownCard.headUrl = PD::user.headUrl;
+        ownCard.picFrameId = PD::user.picFrameId;
+        AM::showHead(ownRow.node("head"), ownCard);
+        ownRow.node("head")->setEnabled(false);
+        ownRow.setText("txt_nickname", PD::user.nick);
+        ownRow.setText("score", data["score"].text("0"));
     }
 
     void fill(ListCell& cell, const Tier& tier) {
@@ -116,9 +117,8 @@ private:
             const ByName view(prize);
             AM::showItem(view.node("goods"), tier.prizes[i].id, tier.prizes[i].num, popups());
             const auto icon = AM::getItemIcon(tier.prizes[i].id);
-            view.setText("name", cell.idx == 0 ? kBestNames[std::min<size_t>(i, 1)]
-                                 : icon        ? AM::plainName(icon->item->itemName)
-                                               : "");
+            const std::string itemName = icon ? AM::plainName(icon->item->itemName) : "";
+            view.setText("name", cell.idx == 0 ? kBestNames[std::min<size_t>(i, 1)] : itemName);
             row->addChild(prize);
         }
     }

@@ -1,4 +1,4 @@
-// The skin night market: packs on lanterns, the chosen one tried on in the light of the stall.
+// The night market for skins: packs on lanterns, and a preview of the chosen one.
 
 #include <algorithm>
 
@@ -24,8 +24,8 @@
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
-constexpr int kPage = 1612001, kBuys = 99;  // added to the item's number in the dot of a purchase
-constexpr double kStep = 150, kSnakeScale = 1.2;
+constexpr int kPage = 1612001, kBuyOffset = 99;  // added to the item's id when a tap on the buy button is reported
+constexpr double kLanternStep = 150, kSnakeScale = 1.2;
 
 struct Pack {
     explicit Pack(const Json& from)
@@ -34,22 +34,23 @@ struct Pack {
           gold(from["gold"].number()),
           diamonds(from["diamonds"].number()),
           item(from["prop"][0]["id"].integer()),
-          debris(from["prop"][0]["debris"].integer()),
-          dress(from["prop"][0]["dressNum"].text("0")),
+          pieces(from["prop"][0]["debris"].integer()),
+          dressValue(from["prop"][0]["dressNum"].text("0")),
           owned(from["skin"].integer() != 0) {
         purchase.prop_id = std::to_string(item);
         const Item* row = GD::items[item];
         isSkin = row && row->itemTpye == BD::SKIN_FIGHT;
-        for (const Json& one : from["contents"]) contents.push_back({one["id"].integer(), one["num"].integer()});
+        for (const Json& content : from["contents"])
+            contents.push_back({content["id"].integer(), content["num"].integer()});
         if (row && !isSkin && contents.empty()) contents = contentsOf(*row);
     }
     Purchase purchase;
     std::string price;
     double gold, diamonds;
-    int64_t item, debris;
-    std::string dress;
+    int64_t item, pieces;
+    std::string dressValue;
     bool owned, isSkin = false;
-    std::vector<AM::ItemCount> contents;  // of a pack of several: in place of what is owned already, its pieces
+    std::vector<AM::ItemCount> contents;  // of a pack with several items; pieces replace the skins that the player has
 };
 
 class SkinblackPanel : public ActPage {
@@ -71,22 +72,22 @@ public:
     }
 
 private:
-    void request(std::function<void()> then) {
-        auto took = [this, then = std::move(then)](const Reply& reply) {
+    void request(std::function<void()> onLoaded) {
+        auto onReply = [this, onLoaded = std::move(onLoaded)](const Reply& reply) {
             if (!checkReply(reply)) return;
             const Json& data = reply.data();
             packs_.clear();
             for (const Json& row : data["shop"]) packs_.emplace_back(row);
             setText("tip/time", data["startTime"].text() + "-" + data["endTime"].text());
-            then();
+            onLoaded();
         };
-        Machine::requestMsg("Skin_black_getActInfo", {}, ifValid(this, took), {.withAnimi = isBlank()});
+        Machine::requestMsg("Skin_black_getActInfo", {}, ifValid(this, onReply), {.withAnimi = isBlank()});
     }
 
-    // Lanterns one below the other, centred on their string.
+    // Hangs the lanterns below each other. Their middle is at the node's origin.
     void show() {
-        auto string = node("skinSel");
-        string->removeChildren();
+        auto lanterns = node("skinSel");
+        lanterns->removeChildren();
         setVisible("empty", packs_.empty());
         for (const char* part : {"skin", "btn_buy"}) setVisible(part, !packs_.empty());
         if (packs_.empty()) return;
@@ -94,8 +95,8 @@ private:
             Ref<Node> lantern = Layouts::load("actCenter/skinblack/item.csb");
             if (!lantern) return;
             lantern->setName(std::to_string(i + 1));
-            lantern->setPosition({0, (double(packs_.size() - 1) / 2 - double(i)) * kStep});
-            string->addChild(lantern);
+            lantern->setPosition({0, (double(packs_.size() - 1) / 2 - double(i)) * kLanternStep});
+            lanterns->addChild(lantern);
             const ByName view(lantern);
             if (const auto icon = AM::getItemIcon(packs_[i].item)) AM::showItemIcon(view.node<Image>("icon"), *icon);
             view.onTap("no", [this, i] {
@@ -124,19 +125,22 @@ private:
         list->clear();
         list->setVisible(!pack.isSkin);
         setVisible("skin/dress", pack.isSkin);
-        setText("skin/dress/num", pack.dress);
+        setText("skin/dress/num", pack.dressValue);
         const Item* row = GD::items[pack.item];
         setText("skin/name", row ? AM::plainName(row->itemName) : "");
-        const bool sold = !(pack.isSkin && pack.owned);
-        setText("btn_buy/name", sold ? pack.price + LG::actCenter::buyNow : LG::alreadyHave);
-        node("btn_buy")->setEnabled(sold);
-        if (pack.isSkin) return void(showSnakeAt(stage, pack.item, kSnakeScale));
-        for (const AM::ItemCount& one : pack.contents) {
+        const bool isForSale = !(pack.isSkin && pack.owned);
+        setText("btn_buy/name", isForSale ? pack.price + LG::actCenter::buyNow : LG::alreadyHave);
+        node("btn_buy")->setEnabled(isForSale);
+        if (pack.isSkin) {
+            showSnakeAt(stage, pack.item, kSnakeScale);
+            return;
+        }
+        for (const AM::ItemCount& content : pack.contents) {
             Ref<Node> row = Layouts::load("actCenter/skinblack/content.csb");
             if (!row) return;
             const ByName view(row);
-            AM::showItem(view.node("goods"), one.id, one.num, popups());
-            if (one.num == 1) view.setText("num", "");
+            AM::showItem(view.node("goods"), content.id, content.num, popups());
+            if (content.num == 1) view.setText("num", "");
             list->push(row);
         }
     }
@@ -144,12 +148,12 @@ private:
     void buy() {
         if (chosen_ >= packs_.size()) return;
         const Pack& pack = packs_[chosen_];
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(pack.item + kBuys));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(pack.item + kBuyOffset));
         PMG::buy(this, pack.purchase,
-                 [pack](SkinblackPanel* here) {
+                 [pack](SkinblackPanel* screen) {
                      PD::setCoin(pack.gold, true);
                      PD::setDiamond(pack.diamonds, true);
-                     if (here) here->showBought(pack);
+                     if (screen) screen->showBought(pack);
                  },
                  {.onUncertain = [this] { refresh(); }});
     }
@@ -158,22 +162,23 @@ private:
         TipMg::showTip(LG::buySuccess);
         std::vector<RewardRow> rows{Json::list({TM::HEART_DIAMOND, pack.diamonds}),
                                     Json::list({TM::HEART_COIN, pack.gold})};
-        if (pack.isSkin) rows.push_back(Json::list({TM::SKIN_TYPE, pack.item, pack.owned ? pack.debris : 0}));
-        for (const AM::ItemCount& one : pack.contents) {
-            const Item* row = GD::items[one.id];
-            const bool skin = row && row->itemTpye == BD::SKIN_FIGHT;
-            rows.push_back(Json::list({skin ? TM::SKIN_TYPE : TM::COMMON_TYPE, one.id, skin ? 0 : one.num}));
+        if (pack.isSkin) rows.push_back(Json::list({TM::SKIN_TYPE, pack.item, pack.owned ? pack.pieces : 0}));
+        for (const AM::ItemCount& content : pack.contents) {
+            const Item* row = GD::items[content.id];
+            const bool isSkin = row && row->itemTpye == BD::SKIN_FIGHT;
+            rows.push_back(
+                Json::list({isSkin ? TM::SKIN_TYPE : TM::COMMON_TYPE, content.id, isSkin ? 0 : content.num}));
         }
         const auto bought = std::ranges::find(packs_, pack.item, &Pack::item);
         if (bought != packs_.end()) bought->owned = true;
         RewardMg::showReward(std::move(rows),
                              {.frame = RewardMg::grid, .callback = ifValid(this, [this] { refresh(); })});
     }
-    // What is owned now. The lanterns stay as they hang.
+    // Loads again what the player has. The chosen pack stays chosen.
     void refresh() {
-        request([this, before = packs_.size()] {
-            if (packs_.size() != before) show();
-            else if (before) preview(packs_[chosen_]);
+        request([this, oldCount = packs_.size()] {
+            if (packs_.size() != oldCount) show();
+            else if (oldCount) preview(packs_[chosen_]);
         });
     }
 

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the activity centre says.
+// Texts of the activity centre.
 
 #include "src/base/texts/Languages.h"
 
@@ -16,7 +16,7 @@ inline constexpr Words swapped = "已兑换";
 inline constexpr Words signedDays = "累计签到";
 inline constexpr Words tooFew = "不足";
 
-// The reward ladders
+// The rewards for payments and spending
 inline constexpr Words time = "活动时间：";
 inline constexpr Words paidToday = "今日已充值", paidInAll = "当前已充值", spentToday = "今日已消费",
                        spentInAll = "当前已消费";
@@ -29,7 +29,7 @@ inline constexpr Words edenRules =
 inline constexpr Words noAdsLeft = "今日次数已用完";
 inline constexpr Words gold = "金币", doubledGold = "双倍金币";
 
-// The clock tower's shops
+// The time shop and the time cabin
 inline constexpr Words free = "免费";
 inline constexpr Words enoughPieces[] = {"皮肤碎片已集齐，快去合成吧！", "击杀特效碎片已集齐，快去合成吧！",
                                          "挂件碎片已集齐，快去合成吧！"};

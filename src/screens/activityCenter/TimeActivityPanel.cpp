@@ -1,5 +1,6 @@
-// The limited-time event, a market on a snowy night: its own coins come from signing in and from tasks, and are swapped
-// for goods. It stands in the centre's list, or in the player's own record; each has links of its own.
+// The limited-time event, a market on a snowy night. The player gets its coins for logging in and for tasks, and
+// exchanges them for items. The event is either in the centre's list, or the player's own from the login. The two have
+// different links.
 
 #include <algorithm>
 
@@ -27,35 +28,31 @@
 namespace {
 enum Tab { exchange, signIn, task, kTabs };
 constexpr int kPage = 1600400, kMaxItems = 3;
-constexpr double kBoard = 376;           // the width of a task's words
-constexpr double kOtherTabsDelay = 0.1;  // the lists that nobody looks at yet
+constexpr double kTaskTextWidth = 376;   // points
+constexpr double kOtherTabsDelay = 0.1;  // seconds until the lists of the other tabs are loaded
 constexpr const char* kLinks[kTabs] = {"activityzx_exchange", "activityzx_sign", "activityzx_task"};
-constexpr const char* kKeys[kTabs] = {"exchangeId", "signDay", "taskId"};
-constexpr const char* kFlags = "2";  // of the three tabs, among the dots of all activities
+constexpr const char* kKeyFields[kTabs] = {"exchangeId", "signDay", "taskId"};
+constexpr const char* kDoneFields[kTabs] = {"hadGet", "sign", "complete"};
+constexpr const char* kTargetFields[kTabs] = {"limit", "need", "times"};
+constexpr const char* kTabDotsKey = "2";  // in PD::activityTips: a red dot for each tab
 constexpr Color kMissing{255, 82, 54}, kPlain{194, 205, 251};
 
 struct Row {
     Row(Tab tab, const Json& from)
         : key(from[tab == signIn ? "need" : "id"]),
           coins(from[tab == exchange ? "needCoin" : "coin"].integer()),
-          done(from[tab == exchange ? "hadGet"
-                    : tab == signIn ? "sign"
-                                    : "complete"]
-                   .integer()),
-          target(from[tab == exchange ? "limit"
-                      : tab == signIn ? "need"
-                                      : "times"]
-                     .integer()),
+          done(from[kDoneFields[tab]].integer()),
+          target(from[kTargetFields[tab]].integer()),
           state(int(from["state"].integer())),
           content(from["content"].text()),
-          jump(from["type"]),
+          taskType(from["type"]),
           goods(AM::rewardItems(from["reward"])) {}
     Json key;
-    int64_t coins;         // its price, or what it pays
-    int64_t done, target;  // swaps, days or steps of the task
+    int64_t coins;         // the price, or the coins that the player gets
+    int64_t done, target;  // exchanges, days, or steps of the task
     int state;
     std::string content;
-    Json jump;
+    Json taskType;
     std::vector<AM::RewardItem> goods;
 };
 
@@ -100,8 +97,8 @@ public:
         std::ranges::fill(stale_, true);
         clickTop(exchange);
     }
-    void over() override {
-        if (isListed()) ActPage::over();
+    void markEnded() override {
+        if (isListed()) ActPage::markEnded();
         else PD::activityData.onoff = false;
     }
 
@@ -114,14 +111,14 @@ private:
     void clickTop(int tab) {
         tab_ = tab;
         tabs_.choose(tab);
-        stale_[exchange] = true;  // the player's coins come with it
+        stale_[exchange] = true;  // the reply has the player's coins
         show(true);
         if (stale_[tab]) request(tab, false);
     }
 
-    // `noticeOnly`: nobody waits for it.
+    // `quiet`: without a loading overlay.
     void request(int tab, bool quiet) {
-        auto took = [this, tab, quiet](const Json& data) {
+        auto onData = [this, tab, quiet](const Json& data) {
             Listing list{data["title"].text(), data["coin"].integer(), {}};
             for (const Json& row : data["list"]) list.rows.emplace_back(Tab(tab), row);
             if (tab == exchange) PD::setActCoin(data["coin"].number());
@@ -130,7 +127,7 @@ private:
             if (tab == tab_) show(false);
             if (tab != exchange) updateDots(tab);
         };
-        requestData(kLinks[tab] + std::string(isListed() ? "2" : ""), {}, took, !quiet);
+        requestData(kLinks[tab] + std::string(isListed() ? "2" : ""), {}, onData, !quiet);
     }
 
     void show(bool fromTop) {
@@ -142,48 +139,47 @@ private:
     void updateDots(int tab) {
         const auto& rows = lists_[tab].rows;
         Json flags = Json::list();
-        for (int each = 0; each < kTabs; ++each)
-            flags.push(each == tab ? std::ranges::any_of(rows, [](const Row& row) { return row.state == claimable; })
-                                   : PD::activityTips[kFlags][each].flag());
-        PD::activityTips.set(kFlags, flags);
+        for (int other = 0; other < kTabs; ++other)
+            flags.push(other == tab ? std::ranges::any_of(rows, [](const Row& row) { return row.state == claimable; })
+                                    : PD::activityTips[kTabDotsKey][other].flag());
+        PD::activityTips.set(kTabDotsKey, flags);
         showTabDots();
         ActPage::showDot(std::ranges::any_of(flags, [](const Json& flag) { return flag.flag(); }));
     }
     void showTabDots() {
-        for (int tab = 0; tab < kTabs; ++tab) tabs_[tab].setVisible("dot", PD::activityTips[kFlags][tab].flag());
+        for (int tab = 0; tab < kTabs; ++tab) tabs_[tab].setVisible("dot", PD::activityTips[kTabDotsKey][tab].flag());
     }
 
-    // --- The rows: stalls of the market
+    // --- The rows, drawn as stalls of the market
 
     void fill(ListCell& cell, const Row& row) {
-        const bool swaps = tab_ == exchange,
-                   open = row.done < row.target && (!swaps || lists_[exchange].coin >= row.coins);
-        const bool over = swaps ? row.done >= row.target : row.state == claimed;
-        cell.setPicture("stall", over           ? "snowmarket/stall-grey"
-                                 : cell.idx % 2 ? "snowmarket/stall-green"
-                                                : "snowmarket/stall-red");
+        const bool isExchange = tab_ == exchange,
+                   canExchange = row.done < row.target && (!isExchange || lists_[exchange].coin >= row.coins);
+        const bool isDone = isExchange ? row.done >= row.target : row.state == claimed;
+        const char* stall = cell.idx % 2 ? "snowmarket/stall-green" : "snowmarket/stall-red";
+        cell.setPicture("stall", isDone ? "snowmarket/stall-grey" : stall);
         AM::loadImage(cell.node<Image>("coin"), PD::actCoinPicture, cell.node("coin")->size());
-        cell.setVisible("own", swaps);
+        cell.setVisible("own", isExchange);
         cell.setText("own", std::to_string(int64_t(PD::user.actCoin)));
-        cell.setText("coins", (swaps ? "/" : "x") + std::to_string(row.coins));
-        cell.node("coins")->setX(cell.node("own")->x() + (swaps ? cell.node("own")->width() : 0));
+        cell.setText("coins", (isExchange ? "/" : "x") + std::to_string(row.coins));
+        cell.node("coins")->setX(cell.node("own")->x() + (isExchange ? cell.node("own")->width() : 0));
         cell.setVisible("progress", tab_ != task);
-        cell.setText("progress", (swaps ? LG::actCenter::swapped : LG::actCenter::signedDays) + std::string("  ") +
+        cell.setText("progress", (isExchange ? LG::actCenter::swapped : LG::actCenter::signedDays) + std::string("  ") +
                                      std::to_string(row.done) + "/" + std::to_string(row.target));
         cell.setVisible("board", tab_ == task);
-        if (tab_ == task) write(cell, row);
+        if (tab_ == task) showTaskText(cell, row);
         for (int i = 0; i < kMaxItems; ++i) {
             auto goods = cell.node("goods_" + std::to_string(i + 1));
             goods->setVisible(size_t(i) < row.goods.size());
             if (size_t(i) < row.goods.size())
                 AM::showItem(goods, row.goods[size_t(i)].id, row.goods[size_t(i)].num, popups());
         }
-        cell.setVisible("exchangeBtn", swaps);
-        cell.node("exchangeBtn")->setEnabled(open);
-        cell.setVisible("wcBtn", !swaps && row.state == claimable);
+        cell.setVisible("exchangeBtn", isExchange);
+        cell.node("exchangeBtn")->setEnabled(canExchange);
+        cell.setVisible("wcBtn", !isExchange && row.state == claimable);
         cell.setVisible("wwcBtn", tab_ == task && row.state == unmet);
         cell.setVisible("notYet", tab_ == signIn && row.state == unmet);
-        cell.setVisible("ywcBtn", !swaps && row.state == claimed);
+        cell.setVisible("ywcBtn", !isExchange && row.state == claimed);
         cell.onTap(
             "exchangeBtn",
             [this, &cell, row] {
@@ -197,25 +193,25 @@ private:
         cell.onTap(
             "wwcBtn",
             [this, row] {
-                AM::jumpPanel(row.jump);
+                AM::jumpPanel(row.taskType);
                 leaveCentre();
             },
             0.5);
     }
 
-    // "完成%M%D场对局": the progress stands between the two marks.
-    void write(ListCell& cell, const Row& row) {
+    // Shows the task's text. In "完成%M%D场对局", the progress replaces the two marks.
+    void showTaskText(ListCell& cell, const Row& row) {
         auto board = cell.node("board/text");
         board->removeChildren();
-        auto text = AM::addRichText(board, {.width = kBoard, .anchor = {0, 0.5}});
-        const size_t lead = row.content.find("%M"), tail = row.content.find("%D");
+        auto text = AM::addRichText(board, {.width = kTaskTextWidth, .anchor = {0, 0.5}});
+        const size_t start = row.content.find("%M"), end = row.content.find("%D");
         auto add = [&text](Color color, const std::string& words) {
             text->push({.color = color, .text = words, .size = 22});
         };
-        if (lead == std::string::npos || tail == std::string::npos) return add(kPlain, row.content);
-        add(kPlain, row.content.substr(0, lead));
+        if (start == std::string::npos || end == std::string::npos) return add(kPlain, row.content);
+        add(kPlain, row.content.substr(0, start));
         add(row.done < row.target ? kMissing : kPlain, " " + std::to_string(row.done));
-        add(kPlain, "/" + std::to_string(row.target) + " " + row.content.substr(tail + 2));
+        add(kPlain, "/" + std::to_string(row.target) + " " + row.content.substr(end + 2));
     }
 
     void claimRow(ListCell& cell, const char* button, const Row& row) {
@@ -224,15 +220,16 @@ private:
         if (tab_ == exchange)
             AM::addSpine(cell.node("fallen"), "spine/actCenter/xuehua",
                          {.pos = Vec2{}, .loop = false, .autoRemove = true});
-        claim(cell.node(button), kLinks[tab_] + std::string(isListed() ? "_get2" : "_get"), {{kKeys[tab_], row.key}},
+        claim(cell.node(button), kLinks[tab_] + std::string(isListed() ? "_get2" : "_get"),
+              {{kKeyFields[tab_], row.key}},
               {.reload = [this, tab = tab_] { request(tab, false); }, .others = node("list")});
     }
 
     int tab_;
     TabRow tabs_;
     Listing lists_[kTabs];
-    bool stale_[kTabs] = {true, true,
-                          true};  // asked for again when their tab is chosen; what is known stays until then
+    // The list must be loaded again when its tab is chosen. Until then, the old one stays.
+    bool stale_[kTabs] = {true, true, true};
     ListOf<Row> rows_;
 };
 

@@ -1,4 +1,4 @@
-// Reward ladders in the diamond mine: what was paid, or what was spent, brings the goods on the shelves within reach.
+// Rewards for the money that the player has paid, or the diamonds that he has spent.
 
 #include <algorithm>
 
@@ -22,12 +22,12 @@
 
 namespace {
 constexpr int kBlindBoxTheme = 1005;
-constexpr double kGap = 12;
+constexpr double kSpaceBelow = 12;
 
 struct Variant {
     int type;
-    LG::Words title, counted;
-    const char* hero;
+    LG::Words title, amountCaption;
+    const char* picture;
 };
 constexpr Variant kVariants[] = {
     {ActKind::payDaily, "每日累充", LG::actCenter::paidToday, "shop/pack-7"},
@@ -38,8 +38,8 @@ constexpr Variant kVariants[] = {
     {ActKind::costAll, "累计消费", LG::actCenter::spentInAll, "shop/pack-6"},
 };
 
-struct Rung {
-    explicit Rung(const Json& from)
+struct Step {
+    explicit Step(const Json& from)
         : need(from["need"].text()), state(int(from["state"].integer(-1))), goods(AM::rewardItems(from["reward"])) {}
     std::string need;
     int state;
@@ -57,16 +57,16 @@ public:
         load("actCenter/total.csb");
         AM::fitBg(node("back"));
         setText("title", variant_->title);
-        setText("caption", variant_->counted);
+        setText("caption", variant_->amountCaption);
         setText("time", LG::actCenter::time + period());
-        setPicture("hero/gems", variant_->hero);
+        setPicture("hero/gems", variant_->picture);
         AM::addSpine(node("glints"), "spine/actCenter/zhongxin_leijichongzhi", {.pos = Vec2{}});
-        rungs_.build({.host = extendToBottom("list"),
+        steps_.build({.host = extendToBottom("list"),
                       .layout = "actCenter/totalRow.csb",
                       .gap = {0, 10},
-                      .last = kGap,
+                      .last = kSpaceBelow,
                       .muted = true},
-                     [this](ListCell& cell, const Rung& rung) { fill(cell, rung); });
+                     [this](ListCell& cell, const Step& step) { fill(cell, step); });
         listen(TM::UPDATE_TOTALPAY_MAIN, [this](const Event& event) {
             if (event.value.integer() == activityId()) show(cachedData());
         });
@@ -79,8 +79,9 @@ public:
 
 private:
     bool isForSpending() const { return actType() == ActKind::costDaily || actType() == ActKind::costAll; }
-    void trackClick(const Rung& rung, const char* what) {
-        if (const ActKind* kind = actKind(actType())) Machine::trackPage(kind->dots, GPD::TYPE_CLICK, rung.need + what);
+    void trackClick(const Step& step, const char* what) {
+        if (const ActKind* kind = actKind(actType()))
+            Machine::trackPage(kind->analyticsPage, GPD::TYPE_CLICK, step.need + what);
     }
 
     void request() {
@@ -94,59 +95,60 @@ private:
         title_ = data["title"].text();
         setText("amount",
                 data["recharged"].text("0") + (isForSpending() ? LG::actCenter::diamonds : LG::actCenter::yuan));
-        std::vector<Rung> rungs;
-        for (const Json& row : data["list"]) rungs.emplace_back(row);
-        showDot(std::ranges::any_of(rungs, [](const Rung& rung) { return rung.state == claimable; }));
-        if (!rungs.empty()) rungs_.show(std::move(rungs));
+        std::vector<Step> steps;
+        for (const Json& row : data["list"]) steps.emplace_back(row);
+        showDot(std::ranges::any_of(steps, [](const Step& step) { return step.state == claimable; }));
+        if (!steps.empty()) steps_.show(std::move(steps));
     }
 
-    void fill(ListCell& cell, const Rung& rung) {
+    void fill(ListCell& cell, const Step& step) {
         cell.setText("title", title_);
-        cell.setText("need", rung.need + (isForSpending() ? "" : LG::actCenter::yuan));
+        cell.setText("need", step.need + (isForSpending() ? "" : LG::actCenter::yuan));
         cell.setVisible("gem", isForSpending());
         auto strip = cell.node<ListView>("goods");
         strip->clear();
-        for (const AM::RewardItem& goods : rung.goods) {
+        for (const AM::RewardItem& goods : step.goods) {
             Ref<Node> view = Layouts::load("common/goods.csb");
             if (!view) break;
             AM::showItem(view, goods.id, goods.num, popups());
             strip->push(view);
         }
-        cell.setVisible("lingqu_btn", rung.state == claimable);
-        cell.setVisible("pay_btn", rung.state == unmet);
-        cell.setVisible("ylq_btn", rung.state == claimed);
+        cell.setVisible("lingqu_btn", step.state == claimable);
+        cell.setVisible("pay_btn", step.state == unmet);
+        cell.setVisible("ylq_btn", step.state == claimed);
         cell.onTap(
             "lingqu_btn",
-            [this, &cell, rung] {
-                trackClick(rung, "2");
-                claim(cell.node("lingqu_btn"), "cumulative_recharge_reward", {{"amount", Json(rung.need).integer()}},
+            [this, &cell, step] {
+                trackClick(step, "2");
+                claim(cell.node("lingqu_btn"), "cumulative_recharge_reward", {{"amount", Json(step.need).integer()}},
                       {.reload = [this] { request(); }, .others = node("list")});
             },
             0.5);
         cell.onTap(
             "pay_btn",
-            [this, rung] {
-                trackClick(rung, "1");
-                isForSpending() ? openBlindBoxes() : openShop();
+            [this, step] {
+                trackClick(step, "1");
+                if (isForSpending()) openBlindBoxes();
+                else openShop();
             },
             0.5);
     }
 
     void openShop() {
-        Panels::open("ShopPanel", {}, MainScene::root());  // over whatever the centre was opened from
+        Panels::open("ShopPanel", {}, MainScene::root());  // not in the centre, which closes
         leaveCentre();
     }
     void openBlindBoxes() {
         if (!MainScene::panel(MainScene::hall)) return;
-        BaseGame* boxes = Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}}, popups());  // over the centre
+        BaseGame* boxes = Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}}, popups());
         if (boxes) boxes->whenDecided(ifValid(this, [this](const Json&) { request(); }));
     }
 
     const Variant* variant_ = kVariants;
     std::string title_;
-    ListOf<Rung> rungs_;
+    ListOf<Step> steps_;
 };
 
-Panels::Entry pays("TotalPayPanel", [](const Json& para) { return make<TotalPanel>(para); });
-Panels::Entry costs("TotalCostPanel", [](const Json& para) { return make<TotalPanel>(para); });
+Panels::Entry payEntry("TotalPayPanel", [](const Json& para) { return make<TotalPanel>(para); });
+Panels::Entry costEntry("TotalCostPanel", [](const Json& para) { return make<TotalPanel>(para); });
 }  // namespace

@@ -30,7 +30,7 @@ Table<PlainRow> hd_modelChange("hd_modelChange");  // what a revival leaves of w
 namespace {
 constexpr int kPage = 1650004;
 constexpr int kAttempts = 2;  // each takes as long as the phone waits
-constexpr double kFadeSeconds = 1, kHundredths = 100;
+constexpr double kFadeSeconds = 1, kContentFadeSeconds = 0.5, kHundredths = 100;
 const std::string kModel = "black_hole";
 
 struct Cost {
@@ -87,7 +87,7 @@ public:
         });
         auto back = node("basebg");
         back->setOpacity(0);
-        back->run(Act::sequence({Act::fadeIn(kFadeSeconds), Act::call([this] { setVisible("content", true); })}));
+        back->run(Act::sequence({Act::fadeIn(kFadeSeconds), Act::call([this] { showContent(); })}));
     }
 
     void onExit() override {
@@ -96,6 +96,17 @@ public:
     }
 
 private:
+    // While the offer fades in, neither taps nor keys reach its buttons. The mouse button and the space bar boost in the
+    // match, and such a press would revive the player before the offer can be read.
+    void showContent() {
+        auto content = node("content");
+        content->setVisible(true);
+        content->setOpacity(0);
+        content->setEnabled(false);
+        content->run(Act::sequence(
+            {Act::fadeIn(kContentFadeSeconds), Act::call([content = content.get()] { content->setEnabled(true); })}));
+    }
+
     void showDeath() {
         const bool own = offer_["isOwn"].flag();
         setVisible("own", own);

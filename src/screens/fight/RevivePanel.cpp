@@ -127,7 +127,7 @@ bool RevivePanel::isInFreeWindow() const {
 // For a free one nobody watches anything: the space bar may ask for it, too.
 bool RevivePanel::isFreeNow() const {
     if (PD::user.isVip) return adRevives() < getMaxAdTimes();
-    return free_ && !areFreeRevivesUsed();
+    return free_;
 }
 bool RevivePanel::areFreeRevivesUsed() const { return reviveCount_ <= 0 || adRevives() >= costOf("video_times"); }
 
@@ -177,7 +177,7 @@ void RevivePanel::refresh() {
     setText("text_expiry", cards.text);
     if (cards.text.empty())
         if (Node* words = node("btn_card/words")) words->setY(kAloneOnCard);
-    if (PM.advOpen && isInFreeWindow()) free_ = true;
+    if (PM.advOpen && isInFreeWindow() && !areFreeRevivesUsed()) free_ = true;
     setVisible("btn_pay", !byCard && !free_);
     setVisible("btn_card", byCard && !free_);
     node("btn_free")->setTag(isFreeNow() ? KeyNavigation::continueButton : 0);

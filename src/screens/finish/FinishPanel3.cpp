@@ -132,7 +132,7 @@ private:
         if (themes.empty()) return;
         const size_t match = size_t(std::max(0, PD::user.endlessPlayCount));  // -1: the hall has not told it yet
         const auto& [theme, skins] = *std::next(themes.begin(), int(match % themes.size()));
-        setPicture("place", "results/place-" + std::to_string(theme));
+        setPicture("place", "themes/sky-" + std::to_string(theme));
         setText("text_theme", AM::formatText(LG::finishData::theme, {(*GD::skinTheme[theme])["name"]}));
         showSnakeAt(node("seat_1"), skins[match / themes.size() % skins.size()], kPosterSkinScale);
     }

@@ -1,4 +1,4 @@
-// What hurries the farm for a while: three times the gold, merging by itself, and the gold that came in while the player
+// The pop-ups of the farm's boosts (faster income, automatic merging), and of the gold that was earned while the player
 // was away.
 
 #include "engine/widgets/Widgets.h"
@@ -16,7 +16,7 @@ namespace {
 constexpr int kSpeedPage = 1520003, kMergePage = 1520002, kOfflinePage = 1520015;
 constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 
-// What the buttons promise. The server's answer has the last word.
+// The prices and durations that the buttons show. The server's replies have the amounts that count.
 struct SpeedAndMatch : TableBase {
     using TableBase::TableBase;
     void fill(const Json& record) override {
@@ -25,8 +25,8 @@ struct SpeedAndMatch : TableBase {
         speedTimsWatchVideo = record["speedTimsWatchVideo"].integer();
         autoComplexTimes = record["autoComplexTimes"].integer();
     }
-    int64_t speedNeedFoodValue = 0;                                                    // its price
-    int64_t speedTimsUseFoodValue = 0, speedTimsWatchVideo = 0, autoComplexTimes = 0;  // seconds
+    int64_t speedNeedFoodValue = 0;                                                    // price of a speed-up
+    int64_t speedTimsUseFoodValue = 0, speedTimsWatchVideo = 0, autoComplexTimes = 0;  // durations in seconds
 };
 SpeedAndMatch speedAndMatch("speedAndMatch");
 
@@ -65,7 +65,8 @@ private:
         const auto order = [this, with = ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue] {
             order_(with, ifValid(this, [this] { close(); }));
         };
-        ad ? watchAd(node("btn_ad"), TM::AD_VIDJS, order) : order();
+        if (ad) watchAd(node("btn_ad"), TM::AD_VIDJS, order);
+        else order();
     }
 
     PigPopups::Order order_;
@@ -90,7 +91,7 @@ public:
                                             --PigData::autoHcData.leftTimes;
                                             granted(data["merge_time"].integer());
                                         },
-                                    .onShown = [this] { close(); },
+                                    .onSuccess = [this] { close(); },
                                     .ad = TM::AD_VIDYJHC});
         });
     }
@@ -99,11 +100,11 @@ private:
     Granted granted_;
 };
 
-// The gold that it shows has been credited. An advert brings as much once more.
+// Shows gold that has already been credited. The player may double it for an ad.
 class PigOfflineGetPanel : public PigPopup {
 public:
     explicit PigOfflineGetPanel(int64_t gold) : gold_(gold) {}
-    // Rather than this much, which has come in since. What comes in during its own advert never takes its place.
+    // Returns whether it stays open when another absence has earned `gold`: if it shows as much, or while its ad plays.
     bool hasPriorityOver(int64_t gold) const { return gold_ >= gold || !node("btn_get")->touchEnabled(); }
 
     void onEnter() override {
@@ -122,7 +123,7 @@ public:
                                             PigData::setMoney(data["golds"].integer(), true);
                                             PigTool::playMoneyAnimi();
                                         },
-                                    .onShown = [this] { close(); },
+                                    .onSuccess = [this] { close(); },
                                     .ad = TM::AD_VIDLXSY});
         });
     }
@@ -143,13 +144,13 @@ void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
     layer()->addChild(make<PigAutoHcPanel>(std::move(granted)));
 }
 void PigPopups::showOfflineGold(int64_t gold) {
-    static Weak<PigOfflineGetPanel>
-        last;  // who comes and goes sees the best absence alone: only that can be had once more
-    if (last && last->isValid()) {
-        if (last->hasPriorityOver(gold)) return;
-        last->close();
+    // Only the largest amount can be doubled, so only its pop-up is shown.
+    static Weak<PigOfflineGetPanel> openPanel;
+    if (openPanel && openPanel->isValid()) {
+        if (openPanel->hasPriorityOver(gold)) return;
+        openPanel->close();
     }
     Ref<PigOfflineGetPanel> window = make<PigOfflineGetPanel>(gold);
-    last = window.get();
+    openPanel = window.get();
     layer()->addChild(window);
 }

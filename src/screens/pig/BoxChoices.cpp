@@ -1,4 +1,5 @@
-// How a box is to be opened: the high box on a plate, and the super food box, which brings several.
+// Two pop-ups: how to open a high box on a plate, and how to pay for a super food box, which contains several small
+// boxes.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/texts/Text.h"
@@ -35,8 +36,8 @@ public:
     }
 
 private:
-    void choose(HighBox how) {
-        closeAfter([this, how] { then_(how); });
+    void choose(HighBox choice) {
+        closeAfter([this, choice] { then_(choice); });
     }
     std::function<void(HighBox)> then_;
 };
@@ -66,11 +67,12 @@ private:
             return TipMg::showTip(LG::pig::openSuperBoxMaxTimeWithAd);
         if (!ad && PigData::foodMoney < PigData::boxData.superBoxOpenCost)
             return TipMg::showTip(LG::pig::foodValueNotEnough);
-        const auto order = [this, ad] {  // the next reply of the server sets the counts right if it fails
+        const auto order = [this, ad] {  // if the request fails, the next reload of the farm corrects the counts
             --(ad ? PigData::boxData.superBoxOpenByAdLeftTimes : PigData::boxData.superBoxOpenByFoodLeftTimes);
             order_(ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue, ifValid(this, [this] { close(); }));
         };
-        ad ? watchAd(node("btn_ad"), TM::AD_VIDCJSH, order) : order();
+        if (ad) watchAd(node("btn_ad"), TM::AD_VIDCJSH, order);
+        else order();
     }
 
     PigPopups::Order order_;

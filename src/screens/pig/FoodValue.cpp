@@ -1,4 +1,4 @@
-// Food value and other awards, handed out on a plate.
+// The farm's pop-ups for food value and other awards.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GamePointData.h"
@@ -18,11 +18,11 @@
 
 namespace {
 constexpr int kFreePage = 1520009;
-constexpr int kAdWatchedCode = 21, kAdSkippedCode = 22;  // told once the reward's advert was seen
-constexpr double kGuideDelay = 0.3, kBesideText = 30;
+constexpr int kAdWatchedCode = 21, kAdSkippedCode = 22;  // analytics codes for the double reward
+constexpr double kGuideDelay = 0.3, kTextMargin = 30;
 constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 
-// What was won: as it is, or twice for an advert. Whoever asks books it.
+// Asks whether the player takes a reward as it is, or doubles it for an ad. The caller credits it.
 class PigGetFoodValuePanel : public PigPopup {
 public:
     using RewardChoice = PigPopups::RewardChoice;
@@ -42,21 +42,21 @@ public:
     }
 
 private:
-    void choose(RewardChoice take) {
+    void choose(RewardChoice choice) {
         auto then = std::move(then_);
         close();
-        then(take);
+        then(choice);
     }
 
     void guide() {
         setVisible("btn_double", false);
         node("btn_get")->setX(node("bg")->width() / 2);
-        const auto setDead = [this](bool dead) {
-            for (const char* button : {"btn_get", "btn_close"}) node(button)->setTouchEnabled(!dead);
+        const auto setDisabled = [this](bool disabled) {
+            for (const char* button : {"btn_get", "btn_close"}) node(button)->setTouchEnabled(!disabled);
         };
-        setDead(true);
-        after(kGuideDelay, [this, setDead] {  // by then the guide has gone on
-            setDead(false);
+        setDisabled(true);
+        after(kGuideDelay, [this, setDisabled] {  // by then, the guide has reached its next step
+            setDisabled(false);
             if (PigData::curGuideStep == 5 || PigData::curGuideStep == 11) showGuideAt("btn_get");
         });
     }
@@ -79,7 +79,7 @@ public:
         setText("count", "+" + std::to_string(PigData::levelRules().watchVideoGetFoodValue));
         setText("times/text", LG::pig::todayLeftTimes + std::to_string(PigData::allBuyData.freeGetFoodMoneyLeftTimes));
         auto times = node("times");
-        times->setSize({std::max(times->width(), node("times/text")->width() + 2 * kBesideText), times->height()});
+        times->setSize({std::max(times->width(), node("times/text")->width() + 2 * kTextMargin), times->height()});
         node("times/text")->setX(times->width() / 2);
         onTrackedClick("btn_get", 1, [this] { get(); });
     }
@@ -103,14 +103,14 @@ private:
                        if (granted) granted();
                        TipMg::showTip(AM::formatText(LG::pig::conGetFoodValueNum, {value}));
                    },
-               .onShown = [this] { close(); },
+               .onSuccess = [this] { close(); },
                .ad = TM::AD_VIDMSLQ});
     }
 
     PigPopups::Callback granted_;
 };
 
-// One award, which has been booked.
+// Shows an award that has already been credited.
 class PigGetAwardPanel : public PigPopup {
 public:
     explicit PigGetAwardPanel(const Json& award)
@@ -136,9 +136,9 @@ public:
     }
 
 private:
-    static constexpr int kGold = 2;
+    static constexpr int kGoldType = 2;
     void confirmAward() {
-        if (type_ == kGold) PigTool::playMoneyAnimi();
+        if (type_ == kGoldType) PigTool::playMoneyAnimi();
         decide(true);
     }
 
@@ -161,15 +161,15 @@ void PigPopups::showFoodValue(int64_t amount, std::function<void(RewardChoice)> 
     (into ? into : layer())->addChild(make<PigGetFoodValuePanel>(amount, std::move(then), page));
 }
 
-void PigPopups::offerDoubleFoodValue(Node* board, int64_t value, int page, const char* again,
+void PigPopups::offerDoubleFoodValue(Node* board, int64_t value, int page, const char* doubleLink,
                                      std::function<void(int64_t, bool)> paid, Callback then) {
-    const auto credit = [=, held = PigData::holdFoodMoney(value)](int64_t all, bool doubled) {
-        PigData::setFoodMoney(all, true);
-        TipMg::showTip(AM::formatText(LG::pig::conGetFoodValueNum, {all}));
-        paid(all, doubled);
+    const auto credit = [=, held = PigData::holdFoodMoney(value)](int64_t total, bool doubled) {
+        PigData::setFoodMoney(total, true);
+        TipMg::showTip(AM::formatText(LG::pig::conGetFoodValueNum, {total}));
+        paid(total, doubled);
         then();
     };
-    const auto leave = [then] {  // nothing is added. The server's account tells what had been granted before
+    const auto leave = [then] {  // credits nothing: the reload includes what the server has granted
         PigData::reloadFarm();
         then();
     };
@@ -181,12 +181,12 @@ void PigPopups::offerDoubleFoodValue(Node* board, int64_t value, int page, const
     const auto twice = [=](bool seen) {
         if (!seen) return leave();
         Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kAdSkippedCode : kAdWatchedCode));
-        Machine::requestMsg(again, {}, ifValid(board, answered), {.changesAccount = true});
+        Machine::requestMsg(doubleLink, {}, ifValid(board, answered), {.changesAccount = true});
     };
     showFoodValue(value,
                   ifValid(board,
-                          [=](RewardChoice take) {
-                              if (take == RewardChoice::once) credit(value, false);
+                          [=](RewardChoice choice) {
+                              if (choice == RewardChoice::once) credit(value, false);
                               else Machine::watchAd(board, TM::AD_VIDVIDMSDB, twice);
                           }),
                   page);

@@ -1,5 +1,4 @@
-// A better dish: the celebration of a new level, the offer of a better one for an advert, and the feature that a level has
-// brought.
+// The farm's pop-ups for a new level, for a better dish that an ad brings, and for the feature that a level unlocks.
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
@@ -19,9 +18,9 @@
 
 namespace {
 constexpr int kLevelPage = 1520016, kOfferPage = 1520014;
-constexpr double kDishesDelay = 0.4, kPartDelay = 1, kFadeSeconds = 0.5, kTipDelay = 0.5,
+constexpr double kDishesDelay = 0.4, kMergeDelay = 1, kFadeSeconds = 0.5, kTipDelay = 0.5,
                  kGrowSeconds = 0.3;  // seconds
-constexpr double kLarge = 1.9;
+constexpr double kMergedScale = 1.9;
 constexpr double kAwayDistance = 90, kAwaySeconds = 1.13, kBackSeconds = 0.17;
 constexpr const char* kLightning = "spine/pig/heceng_putong_shandian";
 constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
@@ -32,7 +31,7 @@ void fadeIn(Node* node) {
     node->run(Act::fadeIn(kFadeSeconds));
 }
 
-// Two dishes of the old level part, meet with a flash, and are the new one.
+// Celebrates a new level: two dishes of the previous grade merge into the new one.
 class PigLevelUpPanel : public PigPopup {
 public:
     PigLevelUpPanel(int before, std::function<void()> closed) : before_(before), closed_(std::move(closed)) {}
@@ -47,11 +46,11 @@ public:
         onCloseClick([this] { closeAfter(closed_); });
         onTrackedClick("btn_get", 0, [this] { closeAfter(closed_); });
         after(kDishesDelay, [this] { showDishes(); });
-        after(kPartDelay, [this] { part(); });
+        after(kMergeDelay, [this] { startMerge(); });
     }
 
 private:
-    static void putBehindDishes(Skeleton* light) {  // the dishes
+    static void putBehindDishes(Skeleton* light) {
         if (light) light->setOrder(-1);
     }
 
@@ -64,7 +63,7 @@ private:
         }
     }
 
-    void part() {
+    void startMerge() {
         const double middle = node("foods")->width() / 2;
         light_ = AM::addSpine(node("foods"), kLightning,
                               {.playName = "animation_chuxian_sahndian", .thenLoop = "animation_xunhuan"});
@@ -72,22 +71,22 @@ private:
             auto food = node(side < 0 ? "food_1" : "food_2");
             AM::addSpine(food, "spine/pig/heceng_shandian_pangbian",
                          {.playName = "animation_chuxian", .thenLoop = "animation_xunhuan"});
-            std::vector<Ref<Action>> way{Act::ease(Ease::out4, Act::moveBy(kAwaySeconds, {side * kAwayDistance, 0})),
-                                         Act::ease(Ease::in4, Act::moveTo(kBackSeconds, {middle, food->y()}))};
-            if (side > 0) way.push_back(Act::call([this] { mergeDishes(); }));
-            food->run(Act::sequence(std::move(way)));
+            std::vector<Ref<Action>> moves{Act::ease(Ease::out4, Act::moveBy(kAwaySeconds, {side * kAwayDistance, 0})),
+                                           Act::ease(Ease::in4, Act::moveTo(kBackSeconds, {middle, food->y()}))};
+            if (side > 0) moves.push_back(Act::call([this] { mergeDishes(); }));
+            food->run(Act::sequence(std::move(moves)));
         }
     }
 
     void mergeDishes() {
         setVisible("food_1", false);
         showDish("food_2", before_ + 1);
-        node("food_2")->run(Act::ease(Ease::backOut, Act::scaleTo(kGrowSeconds, kLarge)));
+        node("food_2")->run(Act::ease(Ease::backOut, Act::scaleTo(kGrowSeconds, kMergedScale)));
         AM::playSound("sound/hc/levelUp.mp3");
-        after(kTipDelay, [this] { name(); });
+        after(kTipDelay, [this] { showDishName(); });
     }
 
-    void name() {
+    void showDishName() {
         putBehindDishes(light_);
         const FoodSundry* dish = GD::foodSundry[before_ + 1];
         setText("tip", dish ? dish->name : "");
@@ -117,20 +116,20 @@ public:
         for (const char* dish : {"ordinary/dish", "offered/dish"}) PigTool::addCommonShowAnimi(node(dish));
         AM::addSpine(node("btn_get"), kButtonEffect);
         updateAdMark("btn_get/icon");
-        if (byMerge_) count();
+        if (byMerge_) reportOffer();
         onCloseClick([this] { choose(false, grade_); });
         onTrackedClick("btn_get", 1,
                        [this] { watchAd(node("btn_get"), TM::AD_VIDGGJMS, [this] { choose(true, offered_); }); });
     }
 
 private:
-    // The server counts the day's offers by merges, whatever the player makes of them.
-    static void count() {
-        auto counted = [](const Reply& reply) {
+    // The server counts how many better dishes are offered after merges each day, even if the player declines.
+    static void reportOffer() {
+        auto answered = [](const Reply& reply) {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
             PigData::hcData.curFreeLevelUpTimes = int(reply.data()["free_num"].integer());
         };
-        AM::sendUntilAnswered("foodMergeFreeUpgrade", {}, counted, false);
+        AM::sendUntilAnswered("foodMergeFreeUpgrade", {}, answered, false);
     }
 
     void choose(bool watched, int grade) {
@@ -148,9 +147,9 @@ public:
 
     void onEnter() override {
         build("pig/pigFeatureUnlock.csb", 0);
-        const std::string name = feature_ == PigData::GetFoodMoney ? "getmeishi"
-                                 : feature_ == PigData::LunPan     ? "lunpan"
-                                                                   : "tujian";
+        std::string name = "tujian";
+        if (feature_ == PigData::GetFoodMoney) name = "getmeishi";
+        if (feature_ == PigData::LunPan) name = "lunpan";
         setPicture("icon", "pigUI_" + name + "_icon.png");
         setPicture("name", "pigUI_" + name + "_text.png");
         PigTool::addCommonShowAnimi(node("icon"));

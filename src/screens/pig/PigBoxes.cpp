@@ -18,9 +18,9 @@
 using PigData::boxData;
 
 namespace {
-constexpr int kPage = 1520018, kEmptyJar = -10010;
-constexpr double kShownBoxSeconds = 1;                                    // seconds
-constexpr double kSwellSeconds = 0.2, kLarge = 1.3, kFlashSeconds = 0.1;  // as a box opens
+constexpr int kPage = 1520018, kEmptyJarCode = -10010;
+constexpr double kShownBoxSeconds = 1;                                           // until a box with a known dish opens
+constexpr double kSwellSeconds = 0.2, kSwollenScale = 1.3, kFlashSeconds = 0.1;  // when a box opens
 
 PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
 }  // namespace
@@ -29,29 +29,29 @@ PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
 
 void PigBoxes::restartTimers() { lastDue_.fill(PD::getServerTime_Sec()); }
 
-void PigBoxes::count() {
+void PigBoxes::queueDueBoxes() {
     struct Kind {
-        int box, every;  // seconds; none: it doesn't fall
-        int64_t& last;
-        int64_t due() const { return every > 0 ? last + every : INT64_MAX; }
+        int box, interval;  // seconds between two boxes; 0 if none falls
+        int64_t& lastDue;
+        int64_t due() const { return interval > 0 ? lastDue + interval : INT64_MAX; }
     };
     const FoodSundry& rules = PigData::levelRules();
     const Kind kinds[] = {{PigData::boxNormal, rules.juniorBoxDropCd, lastDue_[0]},
                           {PigData::boxFood, boxData.boxFoodDropEveryTime, lastDue_[1]},
                           {PigData::boxHigh, rules.higherBoxDropCd, lastDue_[2]}};
     const int64_t now = PD::getServerTime_Sec();
-    for (const Kind& kind : kinds) kind.last = std::min(kind.last, now);
+    for (const Kind& kind : kinds) kind.lastDue = std::min(kind.lastDue, now);
     for (;;) {
         const Kind& next = *std::ranges::min_element(kinds, {}, &Kind::due);
         if (next.due() > now) return;
-        next.last = next.due();
+        next.lastDue = next.due();
         PigData::recordWaitDropBox(next.box);
     }
 }
 
 void PigBoxes::landNextBox() {
     const int index = PigData::getAvaliableIndex();
-    if (landing_ || boxData.waitDropList.empty() || index < 1) return;
+    if (isJarRequested_ || boxData.waitDropList.empty() || index < 1) return;
     const int box = boxData.waitDropList.front();
     boxData.waitDropList.erase(boxData.waitDropList.begin());
     if (box != PigData::boxFood) return PigData::updateItemData(index, box, true);
@@ -59,17 +59,18 @@ void PigBoxes::landNextBox() {
 }
 
 void PigBoxes::landFood(int index) {
-    landing_ = true;
+    isJarRequested_ = true;
     plate(index).status = PigData::isReserved;
-    auto answered = [this, index, first = true](const Reply& reply) mutable {
-        if (std::exchange(first, false)) {
+    auto answered = [this, index, isFirstReply = true](const Reply& reply) mutable {
+        if (isFirstReply) {
+            isFirstReply = false;
             plate(index).status = PigData::isFree;
-            landing_ = false;
+            isJarRequested_ = false;
         }
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         boxData.boxFoodDropLeftTimes = int(reply.data()["surplus_times"].integer());
-        const int free = plate(index).grade == 0 ? index : PigData::getAvaliableIndex();
-        if (free > 0) PigData::updateItemData(free, PigData::boxFood, true);
+        const int freePlate = plate(index).grade == 0 ? index : PigData::getAvaliableIndex();
+        if (freePlate > 0) PigData::updateItemData(freePlate, PigData::boxFood, true);
     };
     AM::sendUntilAnswered("foodValueDrop", {}, ifValid(board_.node, answered), false);
 }
@@ -87,12 +88,12 @@ void PigBoxes::placeJuniorBoxes(int grade, int count) {
 // --- Opening
 
 void PigBoxes::onPlateDrawn(int index) {
-    int& waiting = openTimers_[size_t(index)];
-    board_.node->cancel(waiting);
+    int& timer = openTimers_[size_t(index)];
+    board_.node->cancel(timer);
     const int box = plate(index).grade;
     if (box != PigData::boxNormal && box != PigData::boxShowNormal) return;
-    const double wait = box == PigData::boxNormal ? PigData::BoxData::boxNormlAutoOpenTime : kShownBoxSeconds;
-    waiting = board_.node->after(wait, [this, index] { tap(index); });
+    const double seconds = box == PigData::boxNormal ? PigData::BoxData::boxNormlAutoOpenTime : kShownBoxSeconds;
+    timer = board_.node->after(seconds, [this, index] { tap(index); });
 }
 
 void PigBoxes::tap(int index) {
@@ -117,30 +118,30 @@ void PigBoxes::open(int index, int grade, std::function<void()> done) {
     auto box = cell->find("animi");
     auto* animation =
         box && !box->children().empty() ? dynamic_cast<Skeleton*>(box->children().front().get()) : nullptr;
-    const auto become = [index, grade, done = std::move(done)] {
+    const auto replaceBox = [index, grade, done = std::move(done)] {
         PigData::updateItemData(index, grade);
         if (done) done();
     };
-    if (!animation) return become();
+    if (!animation) return replaceBox();
     plate(index).status = PigData::isHeld;
     animation->stopActions();
     AM::stopSpineFrame(animation, 1, "animation_stop");
     const auto flash = [cell] {
         AM::addSpine(cell, "spine/pig/hechengandjiasu", {.playName = "hecheng", .loop = false, .autoRemove = true});
     };
-    const auto turn = [index, become] {
+    const auto finish = [index, replaceBox] {
         plate(index).status = PigData::isFree;
-        become();
+        replaceBox();
         AM::playSound("sound/hc/openBox.mp3");
     };
-    cell->run(Act::sequence({Act::scaleTo(kSwellSeconds, kLarge), Act::call(flash), Act::wait(kFlashSeconds),
-                             Act::call(turn), Act::scaleTo(kSwellSeconds, 1)}));
+    cell->run(Act::sequence({Act::scaleTo(kSwellSeconds, kSwollenScale), Act::call(flash), Act::wait(kFlashSeconds),
+                             Act::call(finish), Act::scaleTo(kSwellSeconds, 1)}));
 }
 
 void PigBoxes::askHowToOpen(int index) {
-    PigPopups::askHighBox(ifValid(board_.node, [this, index](PigPopups::HighBox how) {
+    PigPopups::askHighBox(ifValid(board_.node, [this, index](PigPopups::HighBox choice) {
         const FoodSundry& rules = PigData::levelRules();
-        if (how == PigPopups::HighBox::plain) return open(index, rules.higherBoxOpenFood, board_.sync);
+        if (choice == PigPopups::HighBox::plain) return open(index, rules.higherBoxOpenFood, board_.sync);
         board_.onAdWatched();
         PigData::updateItemData(index, 0);
         placeJuniorBoxes(rules.juniorBoxOpenFood, rules.higherBoxOpenjuniorBox);
@@ -148,13 +149,13 @@ void PigBoxes::askHowToOpen(int index) {
     }));
 }
 
-// --- A box of food value: claimed, and once more for an advert
+// --- A jar of food value. An ad doubles it.
 
 void PigBoxes::claimFood(int index) {
     plate(index).status = PigData::isReserved;
     auto answered = [this, index](const Reply& reply) {
         plate(index).status = PigData::isFree;
-        const bool empty = reply["code"].integer() == kEmptyJar;
+        const bool empty = reply["code"].integer() == kEmptyJarCode;
         if (reply.ok() || empty) PigData::updateItemData(index, 0);
         if (reply.ok())
             PigPopups::offerDoubleFoodValue(board_.node, reply.data()["food_value"].integer(), kPage,

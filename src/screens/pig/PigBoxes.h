@@ -1,6 +1,6 @@
 #pragma once
-// The boxes that come to the farm's table by themselves: how they fall, wait for a free plate, land and open. The board owns
-// one and tells it what happens.
+// The boxes that regularly fall on the farm's table: they wait for a free plate, land and are opened. The board owns
+// and calls this class.
 
 #include <array>
 #include <cstdint>
@@ -13,24 +13,25 @@ class Node;
 class PigBoxes {
 public:
     struct Board {
-        Node* node = nullptr;                  // all that waits here ends with it
-        std::function<Node*(int index)> cell;  // the view of a plate, with its box in "animi"
-        std::function<void()> sync;            // the server learns at once
-        std::function<void()> onAdWatched;     // which counts for the day's orders
+        Node* node = nullptr;                  // the owner of all timers; they end with it
+        std::function<Node*(int index)> cell;  // the node of a plate; the box is in its child "animi"
+        std::function<void()> sync;            // reports the farm to the server at once
+        std::function<void()> onAdWatched;     // counts for the day's tasks
     };
     explicit PigBoxes(Board board) : board_(std::move(board)) { restartTimers(); }
 
-    // The time counts from now on: as the board opens, and as long as the guide keeps boxes away.
+    // Starts the intervals between boxes again. Called when the board opens, and each second during the guide, so that
+    // no box falls.
     void restartTimers();
-    // Each second after that: what has come due, also while the app was away. `land`: always; the first that waits comes to
-    // the table.
-    void count();
-    void landNextBox();
-    void onPlateDrawn(int index);  // the plate was drawn anew: a box on it opens by itself after a while
+    // Called each second after the guide. Boxes of the time when the app was away are due, too.
+    void queueDueBoxes();
+    void landNextBox();            // called each second; puts the next box on a free plate
+    void onPlateDrawn(int index);  // starts the timer that opens a box by itself
     void tap(int index);
-    void open(int index, int grade, std::function<void()> done = {});  // with its animation, into a dish of that grade
+    // plays the animation, and replaces the box with a dish of this grade
+    void open(int index, int grade, std::function<void()> done = {});
 
-    // So many shown junior boxes of that grade, on free plates first and the rest on the buy button.
+    // Puts `count` boxes with a dish of `grade` on free plates, and the rest on the buy button.
     static void placeJuniorBoxes(int grade, int count);
 
 private:
@@ -39,7 +40,7 @@ private:
     void claimFood(int index);
 
     Board board_;
-    std::array<int, PigData::maxCount + 1> openTimers_{};  // what waits to open a box, by plate
-    std::array<int64_t, 3> lastDue_{};                     // of each kind, by the server's clock
-    bool landing_ = false;
+    std::array<int, PigData::maxCount + 1> openTimers_{};  // ids of the timers that open a box, by plate
+    std::array<int64_t, 3> lastDue_{};                     // when the last box of each kind was due, in server time
+    bool isJarRequested_ = false;
 };

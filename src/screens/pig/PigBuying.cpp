@@ -1,5 +1,5 @@
-// What comes to the table for money: dishes from the buy button and the shop, super food boxes, and more gold for a while.
-// A plate is kept for a dish until it is known whether it comes.
+// The purchases on the farm's board: dishes from the buy button and the shop, super food boxes, and speed-ups. While a
+// purchase isn't complete, a plate is reserved for the dish.
 
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
@@ -19,12 +19,13 @@ void payFoodValue(const Json& cost) {
     if (cost.integer() > 0) PigData::setFoodMoney(-cost.integer(), true);
 }
 
-// They wait at the server until its next account, in case that its answer gets lost.
+// Notes that the reply which grants these boxes has arrived. Until a report says so, the server keeps them for the buy
+// button.
 void recordGrant(int grade, int boxes) { PigData::knownGrants[std::to_string(grade)] += boxes; }
 
-// What was told of before waits on the buy button.
-void placeIfNew(bool isNews, int grade, int cell) {
-    if (!isNews) return;
+// Puts a bought dish on its plate. If a reload of the farm has already brought the dish, it is on the buy button.
+void placeIfNew(bool isNewGrant, int grade, int cell) {
+    if (!isNewGrant) return;
     recordGrant(grade, 1);
     PigData::updateItemData(cell, grade, true);
 }
@@ -44,17 +45,17 @@ void PigPanel::clickBuy() {
     updateBuyBtnShow();
 }
 
-// Wholly local. The price is that of the dish asked for, also when a better one comes in its place.
+// Needs no request. If the player gets a better dish for an ad, the price stays that of the chosen dish.
 void PigPanel::buyFoodWithMoney(int grade, int cell, Done done) {
     if (cell < 0) cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     const int64_t price = PigData::getGoodBuyPrice(grade);
     if (PigData::money < price) return TipMg::showTip(LG::pig::haveNotEnoughGold);
     plate(cell).status = PigData::isHeld;
-    auto place = [this, cell, price, done = std::move(done)](int placed) {
+    auto place = [this, cell, price, done = std::move(done)](int placedGrade) {
         plate(cell).status = PigData::isFree;
-        PigData::updateItemData(cell, placed, true);
-        PigData::addBuyCount(placed);
+        PigData::updateItemData(cell, placedGrade, true);
+        PigData::addBuyCount(placedGrade);
         PigData::setMoney(-price, true);
         callIfSet(done);
         updateBuyBtnShow();
@@ -62,9 +63,9 @@ void PigPanel::buyFoodWithMoney(int grade, int cell, Done done) {
     };
     if (!PigData::checkBuyLevel(grade)) return place(grade);
     PigPopups::offerFreeLevelUp(grade, PigData::levelRules().TrigerLvUpFinalLV, false,
-                                ifValid(this, [place](bool watched, int placed) {
+                                ifValid(this, [place](bool watched, int placedGrade) {
                                     if (watched) watchAdNotifyServer();
-                                    place(placed);
+                                    place(placedGrade);
                                 }));
 }
 
@@ -72,11 +73,17 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
     const int cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     plate(cell).status = PigData::isReserved;
-    auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply,
-                                                                const PigData::GrantRequest& asked) {
+    Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, done = std::move(done)](bool seen) {
+        if (seen) requestFoodForAd(grade, cell, done);
+        else plate(cell).status = PigData::isFree;
+    });
+}
+
+void PigPanel::requestFoodForAd(int grade, int cell, const Done& done) {
+    auto answered = [this, grade, cell, done, request = PigData::GrantRequest()](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        placeIfNew(asked.isNewGrant(reply), grade, cell);
+        placeIfNew(request.isNewGrant(reply), grade, cell);
         auto& shop = PigData::allBuyData;
         shop.buyByAdLeftTimes = int(reply.data()["surplus_num"].integer());
         shop.buyByAdEnable = false;
@@ -85,11 +92,7 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
         checkBuyFoodTask();
         callIfSet(done);
     };
-    Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, answered](bool seen) {
-        if (!seen) return void(plate(cell).status = PigData::isFree);
-        auto answer = [answered, asked = PigData::GrantRequest()](const Reply& reply) { answered(reply, asked); };
-        Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, ifValid(this, answer), {.changesAccount = true});
-    });
+    Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, ifValid(this, answered), {.changesAccount = true});
 }
 
 void PigPanel::buyFoodWithFoodMoney(int grade, Done done, int64_t cost) {
@@ -97,10 +100,10 @@ void PigPanel::buyFoodWithFoodMoney(int grade, Done done, int64_t cost) {
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     if (PigData::foodMoney < cost) return TipMg::showTip(LG::pig::foodValueNotEnough);
     plate(cell).status = PigData::isReserved;
-    auto answered = [this, grade, cell, done = std::move(done), asked = PigData::GrantRequest()](const Reply& reply) {
+    auto answered = [this, grade, cell, done = std::move(done), request = PigData::GrantRequest()](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        placeIfNew(asked.isNewGrant(reply), grade, cell);
+        placeIfNew(request.isNewGrant(reply), grade, cell);
         payFoodValue(reply.data()["cost"]);
         PigData::allBuyData.buyByFoodMoneyLeftTimes = int(reply.data()["surplus_times"].integer());
         checkBuyFoodTask();
@@ -120,35 +123,41 @@ void PigPanel::openShop() {
 }
 
 void PigPanel::openSuperBox() {
-    PigPopups::showSuperBox(ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) {
-        auto answered = [this, close, asked = PigData::GrantRequest()](const Reply& reply) {
-            if (!reply.ok()) return PigTool::checkActiveOver(reply);
-            const bool isNews = asked.isNewGrant(reply);
-            payFoodValue(reply.data()["cost"]);
-            AM::playSound("sound/hc/openBox.mp3");
-            for (const Json& boxes : isNews ? reply.data()["boxs"] : Json()) {
-                recordGrant(int(boxes[0].integer()), int(boxes[1].integer()));
-                PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
-            }
-            updateBuyBtnShow();
-            callIfSet(close);
-        };
-        Machine::requestMsg("superBox", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
-    }));
+    PigPopups::showSuperBox(
+        ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) { buySuperBox(with, close); }));
+}
+
+void PigPanel::buySuperBox(PigPopups::Pay with, const Done& close) {
+    auto answered = [this, close, request = PigData::GrantRequest()](const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        const bool isNewGrant = request.isNewGrant(reply);
+        payFoodValue(reply.data()["cost"]);
+        AM::playSound("sound/hc/openBox.mp3");
+        for (const Json& boxes : isNewGrant ? reply.data()["boxs"] : Json()) {
+            recordGrant(int(boxes[0].integer()), int(boxes[1].integer()));
+            PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
+        }
+        updateBuyBtnShow();
+        callIfSet(close);
+    };
+    Machine::requestMsg("superBox", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
 }
 
 void PigPanel::openSpeedUp() {
-    PigPopups::showSpeedUp(ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) {
-        auto answered = [with, close, asked = PigData::GrantRequest()](const Reply& reply) {
-            if (!reply.ok()) return PigTool::checkActiveOver(reply);
-            callIfSet(close);
-            if (!asked.isNewGrant(reply)) return;
-            PigData::knownGrants[PigData::kSpeedUp] += reply.data()["speed_time"].integer();
-            payFoodValue(reply.data()["cost"]);
-            auto& boost = PigData::speedUpData;
-            --(with == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);
-            PigData::setSpeedUp(true, reply.data()["speed_time"].integer(), true);
-        };
-        Machine::requestMsg("speedTime", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
-    }));
+    PigPopups::showSpeedUp(
+        ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) { buySpeedUp(with, close); }));
+}
+
+void PigPanel::buySpeedUp(PigPopups::Pay with, const Done& close) {
+    auto answered = [with, close, request = PigData::GrantRequest()](const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        callIfSet(close);
+        if (!request.isNewGrant(reply)) return;
+        PigData::knownGrants[PigData::kSpeedUp] += reply.data()["speed_time"].integer();
+        payFoodValue(reply.data()["cost"]);
+        auto& boost = PigData::speedUpData;
+        --(with == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);
+        PigData::setSpeedUp(true, reply.data()["speed_time"].integer(), true);
+    };
+    Machine::requestMsg("speedTime", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
 }

@@ -1,4 +1,4 @@
-// The farm's state: how it begins, and the four amounts that tell who changes them.
+// The farm's initial state, and the functions that change amounts and boosts and dispatch their events.
 
 #include "src/screens/pig/PigData.h"
 
@@ -10,25 +10,27 @@
 #include "src/screens/pig/PigTool.h"
 
 namespace {
-std::vector<int> grades(const Json& text) {
-    std::vector<int> all;
-    for (const auto& piece : AM::splitStrI(text.text())) all.push_back(int(piece.value_or(0)));
-    return all;
+std::vector<int> parseNumbers(const Json& text) {
+    std::vector<int> numbers;
+    for (const auto& number : AM::splitStrI(text.text())) numbers.push_back(int(number.value_or(0)));
+    return numbers;
 }
-std::vector<int> withoutZeros(std::vector<int> all) {
-    std::erase(all, 0);
-    return all;
+std::vector<int> withoutZeros(std::vector<int> numbers) {
+    std::erase(numbers, 0);
+    return numbers;
 }
 
-// Of a boost: how long it still runs, and whether this has begun it.
+// Starts, extends or ends a boost.
 template <class Boost>
-void grant(Boost& boost, bool& runs, const char* event, bool on, int64_t seconds, bool add) {
+void setBoost(Boost& boost, bool& isRunning, const char* event, bool on, int64_t seconds, bool add) {
     const int64_t added = on && add ? seconds : 0;
-    runs = on;
-    boost.leftTime = !on ? 0 : add ? boost.leftTime + seconds : seconds;
+    isRunning = on;
+    if (!on) boost.leftTime = 0;
+    else boost.leftTime = add ? boost.leftTime + seconds : seconds;
     Events::dispatch(event, Json{{"addTime", added}, {"newGet", boost.leftTime == added}});
 }
 
+// Adds `count` while the returned object exists.
 std::shared_ptr<void> hold(int64_t& held, int64_t count) {
     held += count;
     return {nullptr, [&held, count](std::nullptr_t) { held -= count; }};
@@ -48,8 +50,8 @@ FoodSundry::FoodSundry(const Json& row, int64_t id)
       buyPrice(row["buyPrice"].integer()),
       unlockReward(row["unlockReward"].integer()),
       addCoefficient(int(row["addCoefficient"].integer())),
-      matchTrigerLvUpRange(withoutZeros(grades(row["matchTrigerLvUpRange"]))),
-      buyFoodRange(withoutZeros(grades(row["buyFoodRange"]))),
+      matchTrigerLvUpRange(withoutZeros(parseNumbers(row["matchTrigerLvUpRange"]))),
+      buyFoodRange(withoutZeros(parseNumbers(row["buyFoodRange"]))),
       maxLvFoodRefreshTimes(int(row["maxLvFoodRefreshTimes"].integer())),
       matchTimesTrigerLvUp(int(row["matchTimesTrigerLvUp"].integer())),
       TrigerLvUpMaxNum(int(row["TrigerLvUpMaxNum"].integer())),
@@ -65,8 +67,8 @@ FoodSundry::FoodSundry(const Json& row, int64_t id)
       storeCanBuyFoodMaxLv(int(row["storeCanBuyFoodMaxLv"].integer())),
       storeCanGetFoodByWatchVideo(int(row["storeCanGetFoodByWatchVideo"].integer())),
       watchVideoGetFoodValue(int(row["watchVideoGetFoodValue"].integer())),
-      storeCanBuyFoodUseFoodValue(grades(row["storeCanBuyFoodUseFoodValue"])),
-      BuyFoodCostFoodValue(grades(row["BuyFoodCostFoodValue"])) {}
+      storeCanBuyFoodUseFoodValue(parseNumbers(row["storeCanBuyFoodUseFoodValue"])),
+      BuyFoodCostFoodValue(parseNumbers(row["BuyFoodCostFoodValue"])) {}
 
 namespace PigData {
 void init() {
@@ -115,10 +117,10 @@ std::shared_ptr<void> holdFoodMoney(int64_t count) { return hold(heldFoodMoney, 
 std::shared_ptr<void> holdGrant(const std::string& what, int64_t count) { return hold(unshownGrants[what], count); }
 
 void setSpeedUp(bool on, int64_t seconds, bool add) {
-    grant(speedUpData, speedUpData.isInSpeedUp, TM::UPDATE_PIG_SPEED_UP, on, seconds, add);
+    setBoost(speedUpData, speedUpData.isInSpeedUp, TM::UPDATE_PIG_SPEED_UP, on, seconds, add);
 }
 
 void setAutoHc(bool on, int64_t seconds, bool add) {
-    grant(autoHcData, autoHcData.isInAutoHc, TM::UPDATE_PIG_AUTO_HC, on, seconds, add);
+    setBoost(autoHcData, autoHcData.isInAutoHc, TM::UPDATE_PIG_AUTO_HC, on, seconds, add);
 }
 }  // namespace PigData

@@ -1,7 +1,8 @@
 #pragma once
-// The food farm: twelve plates, two currencies of its own, a level that is the best dish so far. The server keeps it; the
-// game reckons what it earns and hands it back. All of the farm's screens read and change it here, by its rules, and are
-// told by the events below, at once.
+// The state and the rules of the food farm, and its exchange with the server. The player merges (`Hc`, 合成) equal dishes
+// on twelve plates into better ones. The farm's level is the grade of the best dish so far. The game calculates the
+// gold that the dishes earn, and reports it to the server, which stores the farm. All screens of the farm read and
+// change it here, and listen to the events below.
 //
 //     if (PigData::getGoodBuyPrice(grade) > PigData::money) return TipMg::showTip(LG::pig::haveNotEnoughGold);
 //     PigData::updateItemData(cell, grade, true);
@@ -21,92 +22,101 @@ class Node;
 class PigPanel;
 class Reply;
 
-// A dish and, on the row of the farm's level, the rules of that level. The columns' names are the table's.
+// A row of the table of dishes, with the same names. Its rules apply while the farm's level is this grade.
 struct FoodSundry {
     FoodSundry(const Json& row, int64_t id);
     int64_t id;
     std::string name;
     int cuisineType;
-    int64_t getCoinSpeed, salePrice, buyPrice, unlockReward;  // farm gold, the first each second; food value
-    int addCoefficient;                                       // what each purchase adds to the price, in 1/10000
+    // getCoinSpeed: farm gold per second; unlockReward: food value
+    int64_t getCoinSpeed, salePrice, buyPrice, unlockReward;
+    int addCoefficient;  // price increase after each purchase, in 1/10000
     std::vector<int> matchTrigerLvUpRange, buyFoodRange;
     int maxLvFoodRefreshTimes, matchTimesTrigerLvUp, TrigerLvUpMaxNum, buyTimesTrigerLvUp, TrigerLvUpFinalLV;
     int juniorBoxDropCd, higherBoxDropCd, foodValueDropCd;  // seconds
     int juniorBoxOpenFood, higherBoxOpenFood, higherBoxOpenjuniorBox, mediumBoxOpenFood;
     int storeCanBuyFoodMaxLv, storeCanGetFoodByWatchVideo, watchVideoGetFoodValue;
-    std::vector<int> storeCanBuyFoodUseFoodValue, BuyFoodCostFoodValue;  // grades, and what each of them costs
+    // grades sold for food value, and their prices
+    std::vector<int> storeCanBuyFoodUseFoodValue, BuyFoodCostFoodValue;
 };
 
 namespace GD {
-extern Table<FoodSundry> foodSundry;  // by grade; read anew at each way into the farm
-}
+extern Table<FoodSundry> foodSundry;  // by grade; loaded each time the player enters the farm
+}  // namespace GD
 
 namespace TM {
-inline constexpr const char* UPDATE_PIG_MONEY = "UPDATE_PIG_MONEY";            // {addSatate: it has risen, count}
-inline constexpr const char* UPDATE_PIG_FOOD_MONEY = "UPDATE_PIG_FOOD_MONEY";  // true: something was added or paid
-inline constexpr const char* UPDATE_PIG_TICK_PER_SECOND = "UPDATE_PIG_TICK_PER_SECOND";
-inline constexpr const char* UPDATE_PIG_SPEED_UP = "UPDATE_PIG_SPEED_UP";  // {addTime, newGet: it did not run before}
-inline constexpr const char* UPDATE_PIG_AUTO_HC = "UPDATE_PIG_AUTO_HC";    // the same
-inline constexpr const char* UPDATE_PIG_UPDATE_FOOD = "UPDATE_PIG_UPDATE_FOOD";  // {index, withAnimi}
+inline constexpr const char* UPDATE_PIG_MONEY = "UPDATE_PIG_MONEY";  // {addSatate: whether gold was added, count}
+// whether an amount was added or paid
+inline constexpr const char* UPDATE_PIG_FOOD_MONEY = "UPDATE_PIG_FOOD_MONEY";
+inline constexpr const char* UPDATE_PIG_TICK_PER_SECOND = "UPDATE_PIG_TICK_PER_SECOND";  // the income
+// {addTime: seconds added, newGet: whether they started the boost}
+inline constexpr const char* UPDATE_PIG_SPEED_UP = "UPDATE_PIG_SPEED_UP";
+inline constexpr const char* UPDATE_PIG_AUTO_HC = "UPDATE_PIG_AUTO_HC";  // the same
+// a plate has changed: {index, withAnimi}
+inline constexpr const char* UPDATE_PIG_UPDATE_FOOD = "UPDATE_PIG_UPDATE_FOOD";
 inline constexpr const char* UPDATE_PIG_LEVEL_UP = "UPDATE_PIG_LEVEL_UP";
 inline constexpr const char* UPDATE_PIG_AD_BUY_ENABLE = "UPDATE_PIG_AD_BUY_ENABLE";
 inline constexpr const char* UPDATE_PIG_FREE_GET_FOODMONEY = "UPDATE_PIG_FREE_GET_FOODMONEY";
 inline constexpr const char* UPDATE_PIG_TASK_REDPOINT = "UPDATE_PIG_TASK_REDPOINT";
-inline constexpr const char* UPDATE_PIG_TJ_REDPOINT = "UPDATE_PIG_TJ_REDPOINT";
+inline constexpr const char* UPDATE_PIG_TJ_REDPOINT = "UPDATE_PIG_TJ_REDPOINT";  // of the handbook
 inline constexpr const char* UPDATE_PIG_BUY_BTN_STATE = "UPDATE_PIG_BUY_BTN_STATE";
 inline constexpr const char* UPDATE_PIG_GUIDE_NEXT_STEP = "UPDATE_PIG_GUIDE_NEXT_STEP";
-inline constexpr const char* UPDATE_PIG_OFFLINE_GET = "UPDATE_PIG_OFFLINE_GET";  // the farm gold
+inline constexpr const char* UPDATE_PIG_OFFLINE_GET = "UPDATE_PIG_OFFLINE_GET";  // gold of an absence
 }  // namespace TM
 
 namespace PigData {
 // --- The plates, numbered 1 to 12 row by row from the top left
 inline constexpr int XCount = 4, YCount = 3, maxCount = XCount * YCount;
-// What lies on one: 0 nothing, 1 and up a dish of that grade, or a box.
+// Content of a plate: 0 for nothing, the grade of a dish, or one of these boxes.
 enum BoxCode : int {
-    boxFood = -1,
-    boxHigh = -2,
-    boxNormal = -3,
-    boxShowNormal = -4,  // looks like boxNormal, holds a known dish, and opens by itself after a second
+    boxFood = -1,        // a jar of food value
+    boxHigh = -2,        // the player chooses how to open it
+    boxNormal = -3,      // a junior box, opens by itself
+    boxShowNormal = -4,  // looks like boxNormal, but holds the dish `realGrade`
 };
 enum CellStatus : int {
     isFree,
-    isHeld,
-    isReserved
-};  // held by a move or a choice; reserved for what a request will bring
+    isHeld,     // dragged, merged or waiting for a choice of the player
+    isReserved  // for the result of a request
+};
 struct Cell {
     int grade = 0;
     int status = isFree;
-    int realGrade = 0;  // of a boxShowNormal; 0: none
+    int realGrade = 0;  // the dish in a boxShowNormal
 };
-inline std::array<Cell, maxCount + 1> pigDatas;  // by number; the first is not used
+inline std::array<Cell, maxCount + 1> pigDatas;  // by number; element 0 is unused
 
 // --- The player
-inline int maxGrade = 0, maxCurGrade = 1;  // the last dish there is; the farm's level
+inline int maxGrade = 0, maxCurGrade = 1;  // grade of the best existing dish; the farm's level
 inline int64_t money = 0, foodMoney = 0;   // farm gold, food value
-inline int64_t heldFoodMoney = 0;          // what holdFoodMoney keeps back
+inline int64_t heldFoodMoney = 0;          // granted, but not collected yet
+// When the level was reached, and the seconds that the one before took.
 inline int64_t levelStartTime = 0, levelTime = 0;
 inline constexpr int maxGuideStep = 15;
 inline int curGuideStep = 0;
 inline bool guideIsOver = false;
 
-// --- Counters. What is "left" is left today, times are seconds. A boost's stand still while nobody looks.
-struct HcData {  // merging
-    std::vector<int> freeLevelUpRange;
-    int curInRangeHcTimes = 0, curFreeLevelUpTimes = 0;
+// --- Counters. `...LeftTimes` is what is left today, `leftTime` is in seconds. Boosts are paused while the board is
+// closed.
+struct HcData {                                          // merges, and the better dishes offered after some of them
+    std::vector<int> freeLevelUpRange;                   // grades whose merges count
+    int curInRangeHcTimes = 0, curFreeLevelUpTimes = 0;  // merges since the last offer; offers today
 };
-struct HomeBuyData {  // the board's buy button
-    std::vector<int> freeLevelUpRange;
-    int curInRangeBuyTimes = 0;
-    std::map<int, int> handDropBoxData;  // boxes held on it: grade to count
+struct HomeBuyData {                     // the buy button on the board
+    std::vector<int> freeLevelUpRange;   // grades that the button offers
+    int curInRangeBuyTimes = 0;          // since the last offer of a better dish
+    std::map<int, int> handDropBoxData;  // boxes on the button: count by grade
+    // the offered grade, and for how many purchases it stays
     int staticLevel = 0, staticLeftTimes = 0;
-    int buyLevelIndex = 0;  // a place in the range, from 0
+    int buyLevelIndex = 0;  // of the next offer in the range
 };
 struct AllBuyData {
-    std::vector<int64_t> buyTimes;  // for gold, by grade; the first is not used
+    std::vector<int64_t> buyTimes;  // for gold, by grade; element 0 is unused
     int buyByFoodMoneyLeftTimes = 0, buyByAdLeftTimes = 0, freeGetFoodMoneyLeftTimes = 0;
     bool buyByAdEnable = true, freeGetFoodMoneyEnable = true;
-    int64_t buyByAdCDTime = 0, freeGetFoodMoneyCDTime = 0;  // when the next one is there, by the server's clock
-    // As the server tells them; the table's are what counts.
+    // when the next one is available, in server time
+    int64_t buyByAdCDTime = 0, freeGetFoodMoneyCDTime = 0;
+    // Unused: the game's own table has the same rules.
     int buyMaxLevel = 0, buyByAdLevel = 0, freeGetFoodMoneyValue = 0;
     Json buyByFoodLvels;
 };
@@ -135,7 +145,7 @@ struct BoxData {
     int superBoxOpenCost = 0, superBoxOpenByFoodLeftTimes = 0, superBoxOpenByAdLeftTimes = 0;
 };
 struct TaskData {
-    int buyFoodLeftTimes = 0, hcFoodLeftTimes = 0;  // reports that the day's tasks still want
+    int buyFoodLeftTimes = 0, hcFoodLeftTimes = 0;  // that the day's tasks still need
 };
 inline HcData hcData;
 inline HomeBuyData homeBuyData;
@@ -149,81 +159,88 @@ inline TaskData taskData;
 inline constexpr double outputUnitTime = 1;
 inline int64_t outputPerSecond = 0;
 inline int tickTimes = 0;
-inline int64_t goldCountedUntil =
-    0;  // until when the gold is, by the server's clock: also after a sleep that nobody told of
-inline int dataSyncMaxTime = 120;
+// The server time up to which `money` is calculated. The device may have slept since then.
+inline int64_t goldCountedUntil = 0;
+inline int dataSyncMaxTime = 120;  // seconds between two reports
 
+// Free food value, lucky wheel, handbook, super food box.
 enum features : int { GetFoodMoney = 1, LunPan, Tujian, SuperBox };
 struct Feature {
     int level;
-    bool showPop, state = false;
+    bool showPop, state = false;  // whether a pop-up announces it; whether it is unlocked
 };
 inline std::map<int, Feature> featureUnlockData;
 
-inline Json pigInfoData;  // the farm as the server last told it
-// What the server has ever granted for the table, as far as the game has heard: its reports tell that, so that they take
-// back nothing whose answer is still on its way.
+inline Json pigInfoData;  // the farm's record from the server
+// All boxes, boost seconds and gold that the server has ever granted, as far as the game knows. Reports include these
+// totals, so that the server doesn't take back grants whose replies are still on their way.
 inline std::map<std::string, int64_t> knownGrants;
-inline constexpr const char *kSpeedUp = "speed", *kAutoHc = "merge", *kGold = "gold";  // boxes by their grade
-// Of it, what hasn't come to the table yet, as the wheel still turns: no report tells that it is known.
+// Keys of `knownGrants`; boxes have their grade.
+inline constexpr const char *kSpeedUp = "speed", *kAutoHc = "merge", *kGold = "gold";
+// The part of `knownGrants` that reports leave out, because the wheel still turns.
 inline std::map<std::string, int64_t> unshownGrants;
 
 // --- The board
 inline PigPanel* homePanel = nullptr;
-inline bool inHome = false;    // it is open, and the app in the foreground
-inline bool leaveHome = true;  // it is closed, or something stands over it
+inline bool inHome = false;    // whether it is open and the app in the foreground
+inline bool leaveHome = true;  // whether it is closed or covered by a pop-up
 
 void init();
 void clearData();
 
 void setMoney(int64_t count, bool add = false);
 void setFoodMoney(int64_t count, bool add = false, bool noAnimi = false);
-// A reward that the server has granted and the player has yet to take: as long as this is kept, foodMoney is without it.
+// For a reward that was granted, but not collected yet. While the returned object exists, reloads leave the reward out
+// of `foodMoney`.
 std::shared_ptr<void> holdFoodMoney(int64_t count);
+// The same for prizes of the wheel. `what`: a key of `knownGrants`.
 std::shared_ptr<void> holdGrant(const std::string& what, int64_t count);
 void setSpeedUp(bool on, int64_t seconds = 0, bool add = false);
 void setAutoHc(bool on, int64_t seconds = 0, bool add = false);
 
 // --- The rules (PigRules.cpp)
 const FoodSundry& levelRules();  // of the farm's level
-void initData();                 // once the state is filled
-void checkTick();
+void initData();                 // after `fill`
+void checkTick();                // starts the timer that adds the income
 void stopTick();
 void calculateTimeOffset(double seconds);
 void calculateOutputPerSecond();
-int64_t goldIn(int64_t seconds);  // what the dishes on the table earn in that time
+int64_t goldIn(int64_t seconds);  // income of the dishes in that time
 void initCurentRange();
 void updateItemData(int index, int grade, bool withAnimi = false, int realGrade = 0);
-void offerRandomDish();  // the buy button offers a dish of its range by chance, and will the next time
-void buyFood();
+void offerRandomDish();  // on the buy button, for this and the next purchase
+void buyFood();          // updates the buy button after a purchase
 int64_t getGoodBuyPrice(int grade);
 void addBuyCount(int grade, int count = 1);
+// Count a purchase or a merge, and return whether it brings the offer of a better dish.
 bool checkBuyLevel(int grade);
 bool checkHcLevel(int grade);
 void recordWaitDropBox(int box);
-int getAvaliableIndex();
+int getAvaliableIndex();  // of a free plate, or -1
+// Boxes on the buy button.
 void addDropBox(int grade, int count);
 int getMaxLevelDropBox();
 int getDropBoxCount();
-bool checkHaveCurLevel();
-double getExpProgress();
+bool checkHaveCurLevel();  // whether no dish from a super food box is on the buy button
+double getExpProgress();   // towards the next level, 0 to 1
 bool getHandBookRedPoint();
 
 // --- The exchange with the server (PigExchange.cpp)
-void fill(const Json& data);  // from "pig_getInfo"; but for the guide's step, which the loader resumes
-int savedGrade(int index);    // what the server keeps of a cell: a junior box is already its dish
-Json getCommonData();         // what "setInfo" and "upgrade" send; absent for a damaged board
-// Hands the farm over as it is now. The last report is kept until the server has it, also when the board has gone, and
-// goes again before the server is asked what was earned since.
+void fill(const Json& data);  // from the reply to "pig_getInfo", without the guide's step
+int savedGrade(int index);    // as the server stores it: a junior box counts as its dish
+Json getCommonData();         // parameters of "setInfo" and "upgrade"; absent if the state is damaged
+// Reports the state to the server. The last report is repeated until the server answers, even after the board has
+// closed. `finishReport` sends it again before the farm is loaded. `known`: whether the server has it now.
 void report(std::function<void(const Reply&)> answered);
 void finishReport(std::function<void(bool known)> then);
-// The app was away: the server knows what the dishes have earned, and is asked until it tells. Reports wait for that.
+// Called when the app returns. Asks what the dishes have earned meanwhile until the server answers. Reports wait until
+// then.
 void handleReturn();
 bool isAwaitingGold();
-// After a request that nobody has answered: it may have charged and granted all the same.
+// Call this after a request that got no answer: the server may have executed it.
 void reloadFarm();
-// Made as something is asked for. Its answer is no news when the server's whole account has told of it meanwhile, or will,
-// since nobody had answered it: then boxes and boosts are there already, and the account is asked for once more.
+// Create this object with a request for boxes or boosts. `isNewGrant` returns false if a reload of the farm has added
+// the grant, or will do so.
 class GrantRequest {
 public:
     GrantRequest();
@@ -232,6 +249,6 @@ public:
 private:
     int loadsBefore_;
 };
-// Reports a new level. `result` gets its reward in food value; 0 without a panel when it failed.
+// Reports a new level. `result` gets its reward in food value, or 0 after a failure without a panel.
 void upGradeToServer(Node* panel, std::function<void(int64_t foodValue)> result);
 }  // namespace PigData

@@ -1,4 +1,4 @@
-// How the farm's board draws its amounts, buttons and boosts.
+// Draws the amounts, buttons and boosts of the farm's board.
 
 #include <algorithm>
 #include <cmath>
@@ -15,11 +15,12 @@
 #include "src/screens/pig/Texts.h"
 
 namespace {
-constexpr Vec2 kGainAt{104, -145};  // from below up to the total
+constexpr Vec2 kGainOffset{104, -145};  // from the total, where new gold starts to rise
 constexpr double kRiseDistance = 100, kRiseSeconds = 1, kFadeSeconds = 0.3;
-constexpr double kPitch = 93, kFirstButton = 68, kPaperEdges = 47, kLineBelow = 46;  // of the list at the right
-constexpr double kMaxPupilShift = 6;                                                 // so far the chef's eyes turn
-constexpr Vec2 kEyes{1112, 208};
+// The list of buttons at the right.
+constexpr double kButtonPitch = 93, kFirstButtonTop = 68, kListPadding = 47, kLineBelow = 46;
+constexpr double kMaxPupilShift = 6;  // how far the pupils of the chef move
+constexpr Vec2 kPupilsCentre{1112, 208};
 }  // namespace
 
 void PigPanel::showMoney() {
@@ -34,7 +35,7 @@ void PigPanel::showGain(int64_t count) {
     Ref<Node> gain = node("moneyPerSecond")->clone();
     gain->setVisible(true);
     ByName(gain).setText("Text_1", "+" + PigTool::getRPScoreShow(count));
-    gain->setPosition(total->position() + kGainAt);
+    gain->setPosition(total->position() + kGainOffset);
     total->parent()->addChild(gain);
     gain->run(Act::sequence({Act::moveBy(kRiseSeconds, {0, kRiseDistance}), Act::removeSelf()}));
     gain->run(Act::sequence({Act::wait(kRiseSeconds - kFadeSeconds), Act::fadeOut(kFadeSeconds)}));
@@ -77,25 +78,25 @@ void PigPanel::updateFreeMark() {
     if (Skeleton* added = AM::addSpine(place, "spine/pig/hc_mianfei", {.pos = Vec2{}})) added->setName("mianfei");
 }
 
-// While a dish is dragged, the shop buys it, and the chef's eyes follow.
+// While a dish is dragged, the shop shows that it buys dishes, and the chef looks at the dish.
 void PigPanel::onDishDragged(std::optional<Vec2> at) {
-    node("pigs")->setOrder(at.has_value());  // a dragged dish is over the buttons
+    node("pigs")->setOrder(at.has_value());  // a dragged dish is above the buttons
     setVisible("btn_shop/icon", at.has_value());
     updateFreeMark();
-    Vec2 turn;
+    Vec2 pupilOffset;
     if (at) {
-        const Vec2 way = node("chef")->localPoint(*at) - kEyes;
-        turn = way * (kMaxPupilShift / std::max(kMaxPupilShift, way.length()));
+        const Vec2 direction = node("chef")->localPoint(*at) - kPupilsCentre;
+        pupilOffset = direction * (kMaxPupilShift / std::max(kMaxPupilShift, direction.length()));
     }
-    node("pupils")->setPosition(kEyes + turn);
+    node("pupils")->setPosition(kPupilsCentre + pupilOffset);
 }
 
 void PigPanel::updateFreeFoodValue() {
-    const auto& free = PigData::allBuyData;
-    setVisible("Image_name", free.freeGetFoodMoneyEnable);
-    setVisible("Image_name/dot", free.freeGetFoodMoneyLeftTimes > 0);
-    setVisible("Text_cd", !free.freeGetFoodMoneyEnable);
-    startCountDown(node<Text>("Text_cd"), free.freeGetFoodMoneyCDTime, {.notSimple = true});
+    const auto& buyData = PigData::allBuyData;
+    setVisible("Image_name", buyData.freeGetFoodMoneyEnable);
+    setVisible("Image_name/dot", buyData.freeGetFoodMoneyLeftTimes > 0);
+    setVisible("Text_cd", !buyData.freeGetFoodMoneyEnable);
+    startCountDown(node<Text>("Text_cd"), buyData.freeGetFoodMoneyCDTime, {.notSimple = true});
 }
 
 void PigPanel::updateBtnList() {
@@ -107,11 +108,11 @@ void PigPanel::updateBtnList() {
     std::vector<Node*> shown;
     for (const char* name : {"Button_exchange", "Button_task", "Button_map"})
         if (auto button = node(name); button->visible()) shown.push_back(button);
-    const double height = kPaperEdges + kPitch * double(shown.size());
+    const double height = kListPadding + kButtonPitch * double(shown.size());
     list->setSize({list->width(), height});
     for (int line = 1; line <= 3; ++line) setVisible("Image_line" + std::to_string(line), false);
     for (size_t i = 0; i < shown.size(); ++i) {
-        const Vec2 at{list->width() / 2, height - kFirstButton - kPitch * double(i)};
+        const Vec2 at{list->width() / 2, height - kFirstButtonTop - kButtonPitch * double(i)};
         shown[i]->setPosition(at);
         auto line = node("Image_line" + std::to_string(i + 1 < shown.size() ? i + 1 : 3));
         line->setVisible(true);
@@ -126,16 +127,16 @@ void PigPanel::showDots() {
 
 // --- Boosts
 
-void PigPanel::showBoostTime(const char* button, bool on, const int64_t& left, int& timer, Done each) {
+void PigPanel::showBoostTime(const char* button, bool on, const int64_t& left, int& timer, Done eachSecond) {
     auto icon = node(std::string(button) + "/icon");
     icon->setVisible(on);
     cancel(timer);
     if (!on) return;
     auto show = [icon = icon.get(), &left] { ByName(icon).setText("time", std::to_string(left) + "s"); };
     show();
-    timer = every(1, [show, each = std::move(each)](double) {
+    timer = every(1, [show, eachSecond = std::move(eachSecond)](double) {
         show();
-        if (each) each();
+        if (eachSecond) eachSecond();
     });
 }
 

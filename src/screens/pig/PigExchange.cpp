@@ -1,13 +1,15 @@
-// What the farm tells the server, and what the server tells of it. The game reckons what the table earns, the server
-// alone grants, and whatever gets lost on the way, each thing counts once:
+// The farm's exchange with the server. The game calculates what the table earns; everything else is granted by the
+// server. Replies may get lost, but each grant must count exactly once:
 //
-//   1. The last report of the table (`report`) goes again (`resendScheduled`) until it is answered, also without the board.
-//   2. It tells how much of all that was ever granted has been heard of (`heard`), without what the wheel has yet to
-//      show (`unshownGrants`); the server adds the rest.
-//   3. Each absence is asked about until its gold is heard of (`absences`). No report goes before.
-//   4. After a silence the whole account is loaded afresh; the load asked for last counts (`lastRequestedLoad`, `loadShown`).
-//   5. Food value that the player has yet to take is left out of that load (`heldFoodMoney`), also where the load comes
-//      before the level's own answer (`paidLevel`).
+//   1. The last report (`report`) is repeated until the server answers, even after the board has closed
+//      (`resendScheduled`).
+//   2. Each report has the totals of all grants that the game knows (`heard`), without prizes that the wheel hasn't
+//      shown yet (`unshownGrants`). The server adds the missing ones.
+//   3. After each absence, the game asks for its gold until the server answers (`absences`). No report is sent before.
+//   4. After a request without an answer, the game loads the farm's record again. The load that was requested last
+//      counts (`lastRequestedLoad`, `lastAppliedLoad`).
+//   5. That load leaves out food value that the player hasn't collected yet (`heldFoodMoney`), even if it arrives
+//      before the reply that grants the reward of a level (`paidLevel`).
 
 #include <algorithm>
 #include <deque>
@@ -32,41 +34,44 @@ namespace {
 constexpr int kRetryCode = -1;
 constexpr double kRetrySeconds = 2, kResendSeconds = 5;
 
-int left(const Json& of, const char* most, const char* used) { return int(of[most].integer() - of[used].integer()); }
+int remaining(const Json& counts, const char* limitField, const char* usedField) {
+    return int(counts[limitField].integer() - counts[usedField].integer());
+}
 
-// Purchases, free food value and boxes: what a new level may change.
+// Fills the counters of purchases, free food value and boxes, which a new level may change.
 void fillCounters(const Json& data) {
     const Json &store = data["store"], &free = data["video_food_value"], &drop = data["food_value_drop"],
                &super = data["super_box"];
-    const Json& byAd = store["video_food"];  // {grade, ..., times a day}; empty: none
+    const Json& byAd = store["video_food"];  // {grade, a number, times a day}; empty if there is none
     allBuyData.buyMaxLevel = int(store["max_lv"].integer());
-    allBuyData.buyByFoodMoneyLeftTimes = left(store, "fv_max", "fv_buy_num");
+    allBuyData.buyByFoodMoneyLeftTimes = remaining(store, "fv_max", "fv_buy_num");
     allBuyData.buyByAdLevel = int(byAd[0].integer());
     allBuyData.buyByAdLeftTimes = byAd.empty() ? 0 : int(byAd[2].integer() - store["video_buy_num"].integer());
     allBuyData.buyByAdCDTime = PD::deadlineIn(store["video_buy_cd"].integer());
     allBuyData.buyByAdEnable = allBuyData.buyByAdCDTime == 0;
-    allBuyData.freeGetFoodMoneyLeftTimes = left(free, "dailyMax", "received");
+    allBuyData.freeGetFoodMoneyLeftTimes = remaining(free, "dailyMax", "received");
     allBuyData.freeGetFoodMoneyCDTime = PD::deadlineIn(free["cd"].integer());
     allBuyData.freeGetFoodMoneyEnable = allBuyData.freeGetFoodMoneyCDTime == 0;
     allBuyData.freeGetFoodMoneyValue = int(free["reward"].integer());
     boxData.boxFoodDropLeftTimes = int(drop["surplus_times"].integer());
     boxData.boxFoodDropEveryTime = int(drop["cd"].integer());
-    boxData.superBoxOpenByFoodLeftTimes = left(super, "foodvalue_max", "foodvalue_num");
-    boxData.superBoxOpenByAdLeftTimes = left(super, "video_max", "video_num");
+    boxData.superBoxOpenByFoodLeftTimes = remaining(super, "foodvalue_max", "foodvalue_num");
+    boxData.superBoxOpenByAdLeftTimes = remaining(super, "video_max", "video_num");
     boxData.superBoxOpenCost = int(super["foodvalue_cost"].integer());
 }
 
-// What begins anew each day.
+// Fills the counters that start again each day.
 void fillDay(const Json& data) {
-    speedUpData.adLeftTimes = left(data["speed_time"], "video_max", "video");
-    speedUpData.foodLeftTimes = left(data["speed_time"], "food_value_max", "food_value");
-    autoHcData.leftTimes = left(data["auto_merge"], "max", "times");
+    speedUpData.adLeftTimes = remaining(data["speed_time"], "video_max", "video");
+    speedUpData.foodLeftTimes = remaining(data["speed_time"], "food_value_max", "food_value");
+    autoHcData.leftTimes = remaining(data["auto_merge"], "max", "times");
     taskData.buyFoodLeftTimes = int(data["daily_task"]["sur_buy_food"].integer());
     taskData.hcFoodLeftTimes = int(data["daily_task"]["sur_compose_food"].integer());
 }
 
-// What the server may not have yet: the last report, and the absences whose gold hasn't been heard of, the first of which is
-// being asked about. Until then no report goes: it would put an end to them.
+// Data that the server may not have yet: the last report, and the absences whose gold the game doesn't know yet. The
+// game asks for the first absence. No report is sent meanwhile, because the server would take it for the end of the
+// absence.
 struct Unreported {
     Json report;
     std::deque<Json> absences;
@@ -74,11 +79,11 @@ struct Unreported {
 };
 PerPlayer<Unreported> unreported;
 
-int lastRequestedLoad = 0, lastAppliedLoad = 0;  // of the server's whole account
-int64_t paidLevel = 0;  // of the last food value told: the rewards of the levels up to it are in there
+int lastRequestedLoad = 0, lastAppliedLoad = 0;  // numbers of the requests for the farm's record
+int64_t paidLevel = 0;                           // the loaded food value includes the rewards up to this level
 
-// What stands at the server and the game has not heard of.
-void applyLostGrants(const Json& data) {
+// Applies a reloaded record: food value, counters, and all grants whose replies got lost.
+void applyReloadedFarm(const Json& data) {
     paidLevel = data["level"].integer();
     std::map<std::string, int64_t> lost;
     for (const auto& [what, total] : data["granted"].members()) {
@@ -100,59 +105,63 @@ void applyLostGrants(const Json& data) {
     if (lost[kGold] > 0) setMoney(lost[kGold], true);
 }
 
-// Until it is taken, a further level may have been reached: that has a report of its own.
-void report(int level, const Weak<Node>& panel, bool withPanel, const std::function<void(int64_t)>& result) {
+// Reports a new level until the server takes it. If the player reaches another level meanwhile, that has its own
+// report.
+void reportLevel(int level, const Weak<Node>& panel, bool withPanel, const std::function<void(int64_t)>& result) {
     auto failed = [=] {
         if (!withPanel) result(0);
     };
-    auto later = [=] { panel->after(kRetrySeconds, [=] { report(level, panel, withPanel, result); }); };
-    if (isAwaitingGold() && isValid(panel)) return later();
+    auto retry = [=] { panel->after(kRetrySeconds, [=] { reportLevel(level, panel, withPanel, result); }); };
+    if (isAwaitingGold() && isValid(panel)) return retry();
     Json payload = getCommonData();
     if (!payload.exists()) return failed();
     payload.set("level", level).set("duration", levelTime);
     auto answered = [=](const Reply& reply) {
-        const bool open = isValid(panel);
+        const bool isOpen = isValid(panel);
         if (reply.ok()) {
             fillCounters(reply.data());
             pigInfoData.set("handbook", reply.data()["handbook"]);
             Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
             Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
             const int64_t value = reply.data()["food_value"].integer();
-            if (level <= paidLevel) setFoodMoney(-value, true);  // it comes again, as a reward to be taken
+            if (level <= paidLevel) setFoodMoney(-value, true);  // the player collects this reward now
             return result(value);
         }
-        if (!open) return failed();
-        reply["code"].integer() == kRetryCode ? later() : TipMg::showTip(reply.message());
+        if (!isOpen) return failed();
+        if (reply["code"].integer() == kRetryCode) retry();
+        else TipMg::showTip(reply.message());
     };
     Machine::requestMsg("upgrade", payload, answered, {.changesAccount = true});
 }
 
 void sendReport(const Json& state, std::function<void(const Reply&)> answered);
 
-// The open board reports by itself. Who has left may not come back to it for long.
+// Repeats the last report after the board has closed. An open board sends new ones regularly.
 void scheduleResend() {
-    if (std::exchange(unreported().resendScheduled, true)) return;
-    const auto go = [] {
+    if (unreported().resendScheduled) return;
+    unreported().resendScheduled = true;
+    const auto resend = [] {
         unreported().resendScheduled = false;
         if (homePanel || !unreported().report.exists()) return;
-        PD::isLoggingIn() || isAwaitingGold() ? scheduleResend() : sendReport(unreported().report, [](const Reply&) {});
+        if (PD::isLoggingIn() || isAwaitingGold()) scheduleResend();
+        else sendReport(unreported().report, [](const Reply&) {});
     };
-    SchedulerUtils::scheduleOnce(go, kResendSeconds);
+    SchedulerUtils::scheduleOnce(resend, kResendSeconds);
 }
 
 void sendReport(const Json& state, std::function<void(const Reply&)> answered) {
     scheduleResend();
-    const auto told = [state, answered = std::move(answered)](const Reply& reply) {
+    const auto finish = [state, answered = std::move(answered)](const Reply& reply) {
         if (!reply.unanswered() && unreported().report == state) unreported().report = {};
         answered(reply);
     };
-    Machine::requestMsg("setInfo", state, told, {.withAnimi = false, .forceCallBack = true});
+    Machine::requestMsg("setInfo", state, finish, {.withAnimi = false, .forceCallBack = true});
 }
 
-// Wherever the player is by then. What has been reckoned since doesn't know of it.
+// Adds the gold of an absence, wherever the player is now. The reports that were made since then lack it.
 void creditAbsenceGold(int64_t gold) {
-    for (Json& later : unreported().absences)
-        if (later.has("gold")) later.addTo("gold", gold);
+    for (Json& absence : unreported().absences)
+        if (absence.has("gold")) absence.addTo("gold", gold);
     if (unreported().report.exists()) unreported().report.addTo("gold", gold);
     if (!homePanel || gold <= 0) return;
     setMoney(gold, true);
@@ -161,19 +170,20 @@ void creditAbsenceGold(int64_t gold) {
 }
 
 void requestAbsenceGold() {
-    const auto heard = [](const Reply& reply) {
+    const auto credit = [](const Reply& reply) {
         if (!reply.ok() && homePanel) PigTool::checkActiveOver(reply);
         if (reply.ok() && reply.data()["offline_remind"].integer() == 1)
             creditAbsenceGold(reply.data()["gold_offline"].integer());
     };
-    const auto ended = [] {
+    const auto continueWithNext = [] {
         if (!isAwaitingGold()) return;
         unreported().absences.pop_front();
         if (isAwaitingGold()) return requestAbsenceGold();
         if (!unreported().report.exists()) return;
-        inHome ? homePanel->syncDataToServer(true) : sendReport(unreported().report, [](const Reply&) {});
+        if (inHome) homePanel->syncDataToServer(true);
+        else sendReport(unreported().report, [](const Reply&) {});
     };
-    AM::sendUntilAnswered("offlineGold", unreported().absences.front(), heard, true, ended);
+    AM::sendUntilAnswered("offlineGold", unreported().absences.front(), credit, true, continueWithNext);
 }
 }  // namespace
 
@@ -215,9 +225,8 @@ void fill(const Json& data) {
 
 int savedGrade(int index) {
     const Cell& cell = pigDatas[size_t(index)];
-    return cell.grade == boxNormal       ? levelRules().juniorBoxOpenFood
-           : cell.grade == boxShowNormal ? cell.realGrade
-                                         : cell.grade;
+    if (cell.grade == boxNormal) return levelRules().juniorBoxOpenFood;
+    return cell.grade == boxShowNormal ? cell.realGrade : cell.grade;
 }
 
 Json getCommonData() {
@@ -236,15 +245,15 @@ Json getCommonData() {
     for (const auto& [grade, count] : homeBuyData.handDropBoxData) boxes.push(Json::list({grade, count}));
     Json known = Json::object();
     for (const auto& [what, count] : knownGrants) known.set(what, count - unshownGrants[what]);
-    auto written = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
+    auto toText = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
     return {{"at", goldCountedUntil},
             {"gold", money},
             {"v", outputPerSecond},
-            {"site", written(site)},
-            {"buy_times", written(times)},
+            {"site", toText(site)},
+            {"buy_times", toText(times)},
             {"auto_merge_surplus", autoHcData.leftTime},
             {"speed_time_surplus", speedUpData.leftTime},
-            {"junior_box", written(boxes)},
+            {"junior_box", toText(boxes)},
             {"heard", known.dump()},
             {"free_upgrade_buy", homeBuyData.curInRangeBuyTimes},
             {"free_upgrade_merge", hcData.curInRangeHcTimes}};
@@ -265,20 +274,24 @@ void finishReport(std::function<void(bool)> then) {
 bool isAwaitingGold() { return !unreported().absences.empty(); }
 
 void handleReturn() {
-    Json absence = std::exchange(unreported().report, {});  // as the player left, where that got lost
+    // the table as the player left it, if that report has no answer yet
+    Json absence = std::exchange(unreported().report, {});
     if (!absence.exists()) absence = Json::object();
-    checkTick();  // its next second begins now
+    checkTick();  // restarts the timer
     unreported().absences.push_back(absence.set("until", goldCountedUntil));
     if (unreported().absences.size() == 1) requestAbsenceGold();
 }
 
 void reloadFarm() {
     if (!homePanel) return;
-    const auto answered = [number = ++lastRequestedLoad](const Reply& reply) {
-        if (number <= lastAppliedLoad) return;  // a later one has told of more
-        if (!reply.ok()) return void(homePanel->after(kRetrySeconds, reloadFarm));
-        lastAppliedLoad = number;
-        applyLostGrants(reply.data());
+    const auto answered = [loadNumber = ++lastRequestedLoad](const Reply& reply) {
+        if (loadNumber <= lastAppliedLoad) return;  // a newer load has been applied
+        if (!reply.ok()) {
+            homePanel->after(kRetrySeconds, reloadFarm);
+            return;
+        }
+        lastAppliedLoad = loadNumber;
+        applyReloadedFarm(reply.data());
     };
     Machine::requestMsg("pig_getInfo", {{"atTable", 1}}, ifValid(homePanel, answered), {.withAnimi = false});
 }
@@ -291,6 +304,6 @@ bool GrantRequest::isNewGrant(const Reply& reply) const {
 }
 
 void upGradeToServer(Node* panel, std::function<void(int64_t)> result) {
-    report(maxCurGrade, Weak<Node>(panel), panel != nullptr, result);
+    reportLevel(maxCurGrade, Weak<Node>(panel), panel != nullptr, result);
 }
 }  // namespace PigData

@@ -1,5 +1,5 @@
-// Food value for skins and diamonds: the goods that the server offers, and the chosen one at the left. The last steps of the
-// guide are here.
+// The pop-up where the player exchanges food value for skins and diamonds. The chosen item is shown at the left. Two of
+// the last steps of the guide are here.
 
 #include <algorithm>
 
@@ -30,12 +30,13 @@
 #include "src/screens/pig/Texts.h"
 
 namespace {
-constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds of items
-constexpr int kGoodsStep = 13, kLeaveStep = 14;                         // of the guide
-constexpr Vec2 kStep{231, 238};
-constexpr double kCellInterval = 0.01;  // seconds between two cells
-constexpr double kFace = 110;
-constexpr double kGap = 16, kBubbleMargin = 42, kKnowDelay = 1;  // of the guide
+// The types are values of Item::itemTpye.
+constexpr int kPage = 1520005, kColumns = 4, kDiamondsType = 1, kSkinType = 2;
+constexpr int kGoodsStep = 13, kLeaveStep = 14;  // steps of the guide
+constexpr Vec2 kCellSize{231, 238};
+constexpr double kCellInterval = 0.01;  // seconds between the creation of two cells
+constexpr double kFaceSize = 110;
+constexpr double kGap = 16, kBubbleMargin = 42, kContinueDelay = 1;  // for the guide; the delay is in seconds
 
 struct Goods {
     explicit Goods(const Json& row)
@@ -44,11 +45,11 @@ struct Goods {
           num(row["num"].integer()),
           price(row["price"].integer()),
           soldOut(row["buyNum"].integer() > 0 && row["bought"].integer() >= row["buyNum"].integer()) {}
-    bool isSkin() const { return item->itemTpye == kSkin; }
-    bool isDiamonds() const { return item->itemTpye == kDiamonds; }
+    bool isSkin() const { return item->itemTpye == kSkinType; }
+    bool isDiamonds() const { return item->itemTpye == kDiamondsType; }
     std::string name() const { return isDiamonds() ? std::string(LG::pig::diamond) : AM::plainName(item->itemName); }
 
-    Json id;  // the server's own
+    Json id;  // sent back with the request
     const Item* item;
     int64_t num, price;
     bool soldOut;
@@ -57,7 +58,8 @@ struct Goods {
 class PigExchangePanel : public PigPopup {
 public:
     void onEnter() override {
-        build("pig/pigExchange.csb", kPage, {.animated = PigData::guideIsOver});  // the guide points at things at once
+        // the guide needs the final positions at once
+        build("pig/pigExchange.csb", kPage, {.animated = PigData::guideIsOver});
         showMoney();
         listen(TM::UPDATE_PIG_FOOD_MONEY, [this] { showMoney(); });
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
@@ -88,42 +90,45 @@ private:
 
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("pig_exchange_page", {}, ifValid(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                    const Json& list = reply.data()["list"];
-                                    goods_.clear();
-                                    for (const Json& row : list) {
-                                        const Goods goods(row);
-                                        if (!goods.item) break;  // what this version does not know hides the rest, too
-                                        goods_.push_back(goods);
-                                    }
-                                    showGoods(goods_.size() == list.size());
-                                }));
+            Machine::requestMsg("pig_exchange_page", {},
+                                ifValid(this, [this](const Reply& reply) { applyPage(reply); }));
         });
     }
 
-    void showGoods(bool all) {
+    void applyPage(const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        const Json& list = reply.data()["list"];
+        goods_.clear();
+        for (const Json& row : list) {
+            const Goods goods(row);
+            if (!goods.item) break;  // unknown to this version; ends the list
+            goods_.push_back(goods);
+        }
+        showGoods(goods_.size() == list.size());
+    }
+
+    void showGoods(bool complete) {
         auto list = node<ScrollView>("list");
         const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
-        list->setInnerSize({list->width(), std::max(list->height(), rows * kStep.y)});
+        list->setInnerSize({list->width(), std::max(list->height(), rows * kCellSize.y)});
         if (chosen_ >= goods_.size())
-            for (Node* gone : {frame_.get(), node("detail").get()}) gone->setVisible(false);
-        cancel(building_);
-        building_ = every(kCellInterval, [this, all, next = size_t(0)](double) mutable {
+            for (Node* part : {frame_.get(), node("detail").get()}) part->setVisible(false);
+        cancel(cellTimer_);
+        cellTimer_ = every(kCellInterval, [this, complete, next = size_t(0)](double) mutable {
             if (next < goods_.size()) return showCell(next++);
-            cancel(building_);
+            cancel(cellTimer_);
             hideFrom(next);
-            if (all) guide();
+            if (complete) guide();
         });
     }
 
     void hideFrom(size_t index) {
-        while (auto made = node("list")->find(nameOf(index++))) made->setVisible(false);
+        while (auto unusedCell = node("list")->find(nameOf(index++))) unusedCell->setVisible(false);
     }
 
     static std::string nameOf(size_t index) { return "item_" + std::to_string(index + 1); }
     Node* cell(size_t index) {
-        if (auto made = node("list")->find(nameOf(index))) return made.get();
+        if (auto existing = node("list")->find(nameOf(index))) return existing.get();
         Ref<Node> cell = sample_->clone();
         cell->setName(nameOf(index));
         cell->onClick([this, index] {
@@ -135,12 +140,13 @@ private:
 
     void showCell(size_t index) {
         const Goods& goods = goods_[index];
-        Node* made = cell(index);
-        made->setVisible(true);
-        made->setPosition({(double(index % kColumns) + 0.5) * kStep.x,
-                           node<ScrollView>("list")->innerSize().height - (double(index / kColumns) + 0.5) * kStep.y});
-        const ByName view(made);
-        showInCell(view, goods);
+        Node* cellNode = cell(index);
+        cellNode->setVisible(true);
+        cellNode->setPosition(
+            {(double(index % kColumns) + 0.5) * kCellSize.x,
+             node<ScrollView>("list")->innerSize().height - (double(index / kColumns) + 0.5) * kCellSize.y});
+        const ByName view(cellNode);
+        showItemInCell(view, goods);
         view.node<BitmapText>("count")->setText(goods.isSkin() ? "pf" : "x" + std::to_string(goods.num));
         view.setText("btn_exchange/price/count", std::to_string(goods.price));
         view.setVisible("btn_exchange", !goods.soldOut);
@@ -152,15 +158,15 @@ private:
         if (index == chosen_) choose(index);
     }
 
-    static void showThing(const ByName& view, const Goods& goods) {
+    static void showItem(const ByName& view, const Goods& goods) {
         view.setText("name", goods.name());
         view.setVisible("icon", goods.isDiamonds());
         view.setVisible("skin", goods.isSkin());
     }
 
-    static void showInCell(const ByName& view, const Goods& goods) {
-        showThing(view, goods);
-        if (goods.isSkin()) AM::showFace(view.node("skin"), goods.item->id, kFace);
+    static void showItemInCell(const ByName& view, const Goods& goods) {
+        showItem(view, goods);
+        if (goods.isSkin()) AM::showFace(view.node("skin"), goods.item->id, kFaceSize);
     }
 
     void choose(size_t index) {
@@ -170,14 +176,14 @@ private:
         frame_->setPosition(cell(index)->position());
         setVisible("detail", true);
         const ByName view(node("detail"));
-        showThing(view, goods);
+        showItem(view, goods);
         if (goods.isSkin()) showSnakeAt(view.node("skin"), goods.item->id);
         view.setText("price/count", std::to_string(goods.price));
-        for (const char* open : {"price", "btn_exchange"}) view.setVisible(open, !goods.soldOut);
+        for (const char* name : {"price", "btn_exchange"}) view.setVisible(name, !goods.soldOut);
         view.setVisible("done", goods.soldOut);
     }
 
-    // --- The exchange. No other can be asked for before its answer.
+    // --- The exchange. All buttons are disabled until the reply.
 
     void exchange(Node* button) {
         if (chosen_ >= goods_.size()) return;
@@ -186,7 +192,7 @@ private:
         claim(button, {.link = "pig_exchange",
                        .params = {{"id", goods.id}},
                        .apply = [](const Json& data) { credit(data); },
-                       .onShown =
+                       .onSuccess =
                            [this] {
                                cheer();
                                request();
@@ -198,7 +204,7 @@ private:
     static void credit(const Json& data) {
         const int64_t id = data["propId"].integer(), num = data["propNum"].integer();
         const Item* item = GD::items[id];
-        const bool diamonds = item && item->itemTpye == kDiamonds;
+        const bool diamonds = item && item->itemTpye == kDiamondsType;
         if (diamonds) PD::setDiamond(num, true);
         const RewardRow row = diamonds ? Json::list({TM::HEART_DIAMOND, num})
                                        : Json::list({TM::SKIN_TYPE, id, data["owned"].integer() == 1 ? num : 0});
@@ -217,7 +223,7 @@ private:
         else if (PigData::curGuideStep == kLeaveStep) showGuideAt("btn_close", true);
     }
 
-    // The first two goods without their buttons, what they are for, and after a moment a button to go on.
+    // Shows copies of the first two cells, an explanation, and after a moment a button to continue.
     void presentGoods() {
         PigGuideManager::trackStep();
         const auto middle = [this](size_t i) {
@@ -238,13 +244,13 @@ private:
             Ref<Node> copy = cell(i)->clone();
             const ByName goods(copy);
             for (const char* hidden : {"btn_exchange", "done"}) goods.setVisible(hidden, false);
-            showInCell(goods, goods_[i]);
+            showItemInCell(goods, goods_[i]);
             copy->setPosition(middle(i) - corner);
             shown->addChild(copy);
         }
-        auto know = view.node("know");
-        know->setVisible(false);
-        shown->after(kKnowDelay, [know] { know->setVisible(true); });
+        auto continueButton = view.node("know");
+        continueButton->setVisible(false);
+        shown->after(kContinueDelay, [continueButton] { continueButton->setVisible(true); });
         AM::createGuide({.parent = PigPopups::layer(),
                          .forceGuide = true,
                          .pos = at,
@@ -254,12 +260,12 @@ private:
                                  PigGuideManager::checkGuide();
                                  next();
                              },
-                         .delaySeconds = kKnowDelay});
+                         .delaySeconds = kContinueDelay});
     }
 
     std::vector<Goods> goods_;
     size_t chosen_ = 0;
-    int building_ = 0;
+    int cellTimer_ = 0;
     Ref<Node> sample_, frame_;
 };
 

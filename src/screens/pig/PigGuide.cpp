@@ -1,4 +1,4 @@
-// The steps of the farm's guide, and those of them that the board shows.
+// The farm's guide: the order of its steps, and the steps that the board shows.
 
 #include <array>
 #include <vector>
@@ -21,12 +21,12 @@
 
 namespace {
 constexpr int kStepPage = 1520050;
-constexpr int kExchange = 12, kReward = 15;
-constexpr double kHandSeconds = 0.5, kHandPauseSeconds = 0.5;                 // the hand, from one dish to the other
-constexpr Vec2 kTipBeside{130, 60}, kTipAbove{60, 90}, kTipBelow{150, -400};  // with the head over it
+constexpr int kExchangeStep = 12, kRewardStep = 15;
+constexpr double kHandSeconds = 0.5, kHandPauseSeconds = 0.5;  // the hand moves from one dish to the other
+constexpr Vec2 kTipBeside{130, 60}, kTipAbove{60, 90}, kTipBelow{150, -400};
 
 Vec2 middleOf(const Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); }
-void next(bool) { PigGuideManager::checkGuide(); }
+void continueGuide(bool) { PigGuideManager::checkGuide(); }
 }  // namespace
 
 void PigGuideManager::setGuideStep(int step) {
@@ -49,11 +49,11 @@ void PigGuideManager::checkGuide(bool isFirst) {
             return PigData::homePanel->showGuideWithStep3(isFirst);
         case 9:
             return PigData::homePanel->showGuideWithStep9(isFirst);
-        case kExchange:
-        case kReward:
+        case kExchangeStep:
+        case kRewardStep:
             return Events::dispatch(TM::UPDATE_PIG_GUIDE_NEXT_STEP);
         default:
-            return;  // a window shows it
+            return;  // a pop-up shows this step
     }
 }
 
@@ -61,36 +61,39 @@ void PigGuideManager::trackStep() {
     Machine::trackPage(kStepPage, GPD::TYPE_SHOW, std::to_string(PigData::curGuideStep));
 }
 
-// One step back, which shows the reported one again; those that belong to a window are passed.
+// Returns the step before the next one, as `checkGuide` expects. Steps in pop-ups can't be repeated and are skipped.
 int PigGuideManager::resumeStepFor(int reported) {
     constexpr std::array<int, 15> kFrom{0, 0, 1, 2, 5, 5, 5, 6, 7, 8, 11, 11, 11, 14, 14};
-    return reported < 0 ? 0 : size_t(reported) < kFrom.size() ? kFrom[size_t(reported)] : reported;
+    if (reported < 0) return 0;
+    return size_t(reported) < kFrom.size() ? kFrom[size_t(reported)] : reported;
 }
 
 void PigGuideManager::placeDishes(int step) {
-    struct Needs {
-        int until, ones, twos, threes;
+    struct Needs {  // dishes of grades 1, 2 and 3 for steps up to `lastStep`
+        int lastStep, ones, twos, threes;
     };
     constexpr Needs kNeeds[] = {{0, 0, 0, 0}, {1, 1, 0, 0}, {2, 2, 0, 0}, {5, 0, 1, 0},
                                 {6, 1, 1, 0}, {7, 2, 1, 0}, {8, 0, 2, 0}, {14, 0, 0, 1}};
     const Needs* needs = kNeeds;
-    while (needs->until < step && needs != std::end(kNeeds) - 1) ++needs;
+    while (needs->lastStep < step && needs != std::end(kNeeds) - 1) ++needs;
     const int counts[] = {needs->ones, needs->twos, needs->threes};
     for (int grade = 1; grade <= 3; ++grade) {
         int missing = counts[grade - 1];
         for (const PigData::Cell& cell : PigData::pigDatas) missing -= cell.grade == grade;
         for (int index = 1; index <= PigData::maxCount && missing > 0; ++index) {
             PigData::Cell& cell = PigData::pigDatas[size_t(index)];
-            if (cell.grade == 0) cell.grade = grade, --missing;
+            if (cell.grade != 0) continue;
+            cell.grade = grade;
+            --missing;
         }
     }
 }
 
-// --- On the board
+// --- The steps on the board
 
 void PigPanel::showGuideWithStep1() {
     PigGuideManager::trackStep();
-    const int left = PigData::curGuideStep == 1 || PigData::curGuideStep == 6 ? 2 : 1;
+    const int missing = PigData::curGuideStep == 1 || PigData::curGuideStep == 6 ? 2 : 1;
     auto button = node("btn_buy");
     Ref<Node> copy = button->clone(true);
     button->setVisible(false);
@@ -101,13 +104,13 @@ void PigPanel::showGuideWithStep1() {
                      .closeCallback =
                          [button = button.get()](bool inWidget) {
                              button->setVisible(true);
-                             next(inWidget);
+                             continueGuide(inWidget);
                          },
-                     .tipStr = AM::formatText(LG::pig::pleaseBuyFood, {left}),
+                     .tipStr = AM::formatText(LG::pig::pleaseBuyFood, {missing}),
                      .tipPos = middleOf(button) + kTipBeside});
 }
 
-// Copies of the two dishes; one is dragged onto the other, while the hand shows the way.
+// The player drags one of two equal dishes onto the other. Both are copies above the dimmed board.
 void PigPanel::showMergeGuide(int grade, bool isFirst) {
     std::vector<int> pair;
     for (int index = 1; index <= PigData::maxCount && pair.size() < 2; ++index)
@@ -116,27 +119,27 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
     PigGuideManager::trackStep();
     struct Drag {
         std::array<Ref<Node>, 2> copies;
-        std::array<Vec2, 2> homes;
+        std::array<Vec2, 2> origins;
         int held = -1;
-        bool over = false;
+        bool isMerged = false;
         GameGuidePanel* guide = nullptr;
     };
     auto drag = std::make_shared<Drag>();
     auto container = make<Node>();
     for (size_t i = 0; i < 2; ++i) {
         Node* cell = table_->cell(pair[i]);
-        table_->setItem(pair[i]);  // at rest: it may just be popping up
+        table_->setItem(pair[i]);  // ends its animations
         drag->copies[i] = cell->clone();
         if (auto income = drag->copies[i]->child("outputShow")) income->remove();
-        drag->homes[i] = PigTable::getPosByIndex(pair[i]) - PigTable::getPosByIndex(pair[0]);
-        drag->copies[i]->setPosition(drag->homes[i]);
+        drag->origins[i] = PigTable::getPosByIndex(pair[i]) - PigTable::getPosByIndex(pair[0]);
+        drag->copies[i]->setPosition(drag->origins[i]);
         container->addChild(drag->copies[i]);
         cell->setVisible(false);
     }
-    auto home = [drag] {
-        for (size_t i = 0; i < 2; ++i) drag->copies[i]->setPosition(drag->homes[i]);
+    auto putBack = [drag] {
+        for (size_t i = 0; i < 2; ++i) drag->copies[i]->setPosition(drag->origins[i]);
     };
-    auto merged = [this, drag, pair, grade] {
+    auto merge = [this, drag, pair, grade] {
         const int from = pair[size_t(drag->held)], onto = pair[size_t(1 - drag->held)];
         for (const Ref<Node>& part : std::vector<Ref<Node>>(drag->guide->children())) part->setOpacity(0);
         for (int index : pair) table_->cell(index)->setVisible(true);
@@ -153,14 +156,16 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
          .forceGuide = true,
          .pos = table_->cell(pair[0])->parent()->worldPoint(PigTable::getPosByIndex(pair[0])),
          .createWidget = [container] { return container; },
-         .closeCallback = next,
+         .closeCallback = continueGuide,
          .showFade = isFirst,
          .tipStr = LG::pig::dragFoodLevelUp,
          .tipPos = middleOf(table_->cell(pair[1])) + (pair[1] > PigData::XCount ? kTipAbove : kTipBelow),
          .dragOnTouchBegan =
              [this, drag, pair](Vec2 at) {
-                 const int index = drag->over ? 0 : table_->plateAt(at);
-                 drag->held = index == pair[0] ? 0 : index == pair[1] ? 1 : -1;
+                 const int index = drag->isMerged ? 0 : table_->plateAt(at);
+                 drag->held = -1;
+                 for (int i : {0, 1})
+                     if (index == pair[size_t(i)]) drag->held = i;
                  for (int i : {0, 1}) drag->copies[size_t(i)]->setOrder(i == drag->held);
              },
          .dragOnTouchMoved =
@@ -168,20 +173,21 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
                  if (drag->held >= 0) drag->copies[size_t(drag->held)]->setPosition(container->localPoint(at));
              },
          .dragOnTouchEnded =
-             [this, drag, pair, home, merged](Vec2 at) {
+             [this, drag, pair, putBack, merge](Vec2 at) {
                  if (drag->held < 0) return;
-                 drag->over = table_->plateAt(at) == pair[size_t(1 - drag->held)];
-                 drag->over ? merged() : home();
+                 drag->isMerged = table_->plateAt(at) == pair[size_t(1 - drag->held)];
+                 if (drag->isMerged) merge();
+                 else putBack();
              }});
     auto hand = drag->guide->find("guideNode");
-    const Vec2 from = hand->position(), to = from + drag->homes[1];
+    const Vec2 from = hand->position(), to = from + drag->origins[1];
     hand->run(Act::forever(
         Act::sequence({Act::moveTo(kHandSeconds, to), Act::wait(kHandPauseSeconds), Act::moveTo(0, from)})));
 }
 
 void PigPanel::guideNextStep() {
-    if (PigData::curGuideStep == kReward) return requestGuideReward();
-    if (PigData::curGuideStep != kExchange) return;
+    if (PigData::curGuideStep == kRewardStep) return requestGuideReward();
+    if (PigData::curGuideStep != kExchangeStep) return;
     PigGuideManager::trackStep();
     auto button = node("Button_exchange");
     Ref<Node> copy = button->clone(true);
@@ -191,7 +197,7 @@ void PigPanel::guideNextStep() {
                      .forceGuide = true,
                      .pos = middleOf(button),
                      .createWidget = [copy] { return copy; },
-                     .closeCallback = next,
+                     .closeCallback = continueGuide,
                      .tipStr = LG::pig::clickGotoExchange,
                      .tipPos = middleOf(button) - kTipBeside});
 }
@@ -203,5 +209,5 @@ void PigPanel::requestGuideReward() {
         Panels::open("PigGuidePanel", {{"foodValue", reply.data()["foodValue"]}}, popPanel_);
         PigData::guideIsOver = true;
     };
-    AM::sendUntilAnswered("guide_reward", {{"step", kReward}}, ifValid(this, answered));
+    AM::sendUntilAnswered("guide_reward", {{"step", kRewardStep}}, ifValid(this, answered));
 }

@@ -1,11 +1,12 @@
 #pragma once
-// The farm's guide: fifteen steps from the first dish to the exchange. Each is told to the server, which leads back to it.
-// The board shows most of them; the level-up, food value and exchange windows show their own.
+// The farm's guide: fifteen steps from the first dish to the exchange of food value. The server stores the last step,
+// so that the guide can resume. The board shows most steps; the pop-ups for a new level, food value and the exchange
+// show theirs.
 
 namespace PigGuideManager {
-void checkGuide(bool isFirst = false);  // goes on to the next step. `isFirst`: the board has just opened
+void checkGuide(bool isFirst = false);  // starts the next step. `isFirst`: the board has just opened
 void setGuideStep(int step);
-void trackStep();                   // that the guide of this step is shown
-int resumeStepFor(int reported);    // where a guide goes on that was left at that step
-void placeDishes(int resumedStep);  // what it needs on the table then
+void trackStep();                   // reports to the analytics that the current step is shown
+int resumeStepFor(int reported);    // where the guide resumes if `reported` was its last step
+void placeDishes(int resumedStep);  // puts the dishes on the table that the guide then needs
 }  // namespace PigGuideManager

@@ -1,4 +1,4 @@
-// The end of the farm's guide: food value to begin with.
+// The pop-up at the end of the farm's guide, which pays the player some food value.
 
 #include "src/base/texts/Text.h"
 #include "src/parts/widgets/Animation.h"

@@ -1,5 +1,5 @@
-// The handbook: cuisines in the menu, each with its stages. A dish is in the light once the farm has made it; a complete stage
-// pays food value.
+// The farm's handbook: the dishes of each cuisine, in several stages. Dishes that the farm hasn't made are dark. A
+// complete stage pays food value.
 
 #include <algorithm>
 
@@ -16,13 +16,14 @@
 #include "src/screens/pig/Texts.h"
 
 namespace {
-constexpr int kPage = 1520006, kClaim = 999, kDouble = 1000;
-constexpr int kFoods = 4;
-constexpr double kMenuStep = 100, kMenuFirst = 40, kCardStep = 235, kCardFirst = 117.5;
+// The last two are analytics codes.
+constexpr int kPage = 1520006, kClaimCode = 999, kDoubleCode = 1000;
+constexpr int kFoodsPerStage = 4;
+constexpr double kMenuRowHeight = 100, kFirstMenuRow = 40, kCardWidth = 235, kFirstCard = 117.5;
 constexpr size_t kShelves = 2;
-constexpr double kCardMiddle = 112.5, kAside = 52, kHighShelf = 342, kLowShelf = 200, kLargeFood = 1.25;
+constexpr double kCardMiddle = 112.5, kFoodOffset = 52, kHighShelfY = 342, kLowShelfY = 200, kLargeFoodScale = 1.25;
 constexpr double kRevealDelay = 0.23, kRevealInterval = 0.1, kFadeSeconds = 0.5;  // seconds
-constexpr int kUnknown = 80;                                                      // a dish's shadow, of 255
+constexpr int kUnknownOpacity = 80;                                               // of dishes not made yet
 constexpr Color kChosenTextColor{107, 42, 30}, kTextColor{255, 246, 224};
 
 class PigHandbookPanel : public PigPopup {
@@ -34,7 +35,7 @@ public:
         menuItem_ = node("menuItem")->detach();
         card_ = node("foodItem")->detach();
         updataFoodsMenu();
-        listen(TM::UPDATE_PIG_TJ_REDPOINT, [this] {  // a stage is claimed, or complete
+        listen(TM::UPDATE_PIG_TJ_REDPOINT, [this] {  // a stage was claimed or completed
             if (chosen_ >= 0) loadFoodsView();
         });
         reveal();
@@ -47,14 +48,14 @@ private:
     void updataFoodsMenu() {
         auto menu = node<ScrollView>("menu");
         const int count = int(groups().size());
-        const double high = std::max(kMenuStep * count, menu->height());
-        menu->setInnerSize({menu->width(), high});
+        const double height = std::max(kMenuRowHeight * count, menu->height());
+        menu->setInnerSize({menu->width(), height});
         for (int i = 0; i < count; ++i) {
             Ref<Node> row = menuItem_->clone();
             row->setName("menu_" + std::to_string(i + 1));
             row->setVisible(true);
             row->setAnchor({0, 0.5});
-            row->setPosition({0, high - kMenuFirst - i * kMenuStep});
+            row->setPosition({0, height - kFirstMenuRow - i * kMenuRowHeight});
             menu->addChild(row);
             const ByName view(row);
             view.setText("name", groups()[size_t(i)]["name"].text());
@@ -70,12 +71,12 @@ private:
     }
 
     void selectMenu(int index) {
-        if (chosen_ >= 0) mark(chosen_, false);
+        if (chosen_ >= 0) markMenu(chosen_, false);
         chosen_ = index;
-        mark(index, true);
+        markMenu(index, true);
         loadFoodsView();
     }
-    void mark(int index, bool on) {
+    void markMenu(int index, bool on) {
         auto row = node<Image>("menu/menu_" + std::to_string(index + 1));
         row->setPicture(on ? "pig_tj_MenuSel.png" : "pig_tj_Menu.png");
         row->useNaturalSize();
@@ -98,7 +99,7 @@ private:
     Node* addCard(size_t index) {
         Ref<Node> card = card_->clone();
         card->setName("foodItem_" + std::to_string(index + 1));
-        card->setPosition({kCardFirst + double(index) * kCardStep, node("foods")->height() / 2});
+        card->setPosition({kFirstCard + double(index) * kCardWidth, node("foods")->height() / 2});
         card->setVisible(revealed_);
         node("foods")->addChild(card);
         return card.get();
@@ -111,7 +112,7 @@ private:
         if (revealed_) card->setVisible(true);
         const Json& grades = stage["lvList"];
         bool known = false;
-        for (size_t i = 0; i < kFoods; ++i) {
+        for (size_t i = 0; i < kFoodsPerStage; ++i) {
             const std::string slot = "food_" + std::to_string(i + 1);
             view.setVisible(slot, i < grades.size());
             if (i >= grades.size()) continue;
@@ -134,13 +135,13 @@ private:
         });
     }
 
-    // Two a shelf; where there are two in all, each has a shelf of its own.
+    // Places two dishes on each shelf. If a stage has only two, each gets a shelf of its own.
     static void placeFood(Node* food, size_t index, size_t count) {
-        const bool alone = count <= kShelves;
-        const size_t shelf = alone ? index : index / 2;
-        food->setPosition(
-            {alone ? kCardMiddle : kCardMiddle + (index % 2 ? kAside : -kAside), shelf ? kLowShelf : kHighShelf});
-        food->setScale(alone ? kLargeFood : 1);
+        const bool oneAShelf = count <= kShelves;
+        const size_t shelf = oneAShelf ? index : index / 2;
+        food->setPosition({oneAShelf ? kCardMiddle : kCardMiddle + (index % 2 ? kFoodOffset : -kFoodOffset),
+                           shelf ? kLowShelfY : kHighShelfY});
+        food->setScale(oneAShelf ? kLargeFoodScale : 1);
     }
 
     static bool showFood(const ByName& card, const std::string& slot, int grade) {
@@ -148,21 +149,21 @@ private:
         auto icon = card.node<Image>(slot + "/icon");
         icon->setPicture("pig_" + std::to_string(grade) + ".png");
         icon->setTint(known ? Color{255, 255, 255} : Color{0, 0, 0});
-        icon->setOpacity(known ? 255 : kUnknown);
+        icon->setOpacity(known ? 255 : kUnknownOpacity);
         card.setVisible(slot + "/lock", !known);
         return known;
     }
 
     void reqLingqu(Node* button, const Json& group, size_t index) {
-        track(GPD::TYPE_CLICK, kClaim);
+        track(GPD::TYPE_CLICK, kClaimCode);
         const auto params = [&](int twice) { return Json{{"id", group}, {"idx", index}, {"double", twice}}; };
         claimWithDouble(button, {.link = "pig_handbook_receive",
                                  .firstParams = params(0),
                                  .doubleParams = params(1),
-                                 .value = "food_value",
-                                 .onShown = [this, group, index] { resetDataState(group, index); },
+                                 .valueField = "food_value",
+                                 .onSuccess = [this, group, index] { resetDataState(group, index); },
                                  .ad = TM::AD_VIDTJJL,
-                                 .doubleCode = kDouble,
+                                 .doubleCode = kDoubleCode,
                                  .tracksAd = true});
     }
 
@@ -175,15 +176,15 @@ private:
         Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, Json(""));
     }
 
-    // The lamps light one by one, then the menu appears.
+    // Fades in one card after the other, then the menu.
     void reveal() {
         after(kRevealDelay, [this] {
             revealTimer_ = every(kRevealInterval, [this, next = 1](double) mutable {
                 auto card = node("foods")->find("foodItem_" + std::to_string(next++));
-                Node* comes = card ? card.get() : node("menu").get();
-                comes->setVisible(true);
-                comes->setOpacity(0);
-                comes->run(Act::fadeIn(kFadeSeconds));
+                Node* nextNode = card ? card.get() : node("menu").get();
+                nextNode->setVisible(true);
+                nextNode->setOpacity(0);
+                nextNode->run(Act::fadeIn(kFadeSeconds));
                 if (card) return;
                 revealed_ = true;
                 cancel(revealTimer_);

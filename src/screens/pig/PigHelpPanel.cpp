@@ -1,4 +1,4 @@
-// Where food value comes from, with ways to three of the places.
+// The pop-up that lists where food value comes from. Three of the entries have a button that leads there.
 
 #include "engine/widgets/Scroll.h"
 #include "src/parts/lists/OneByOne.h"
@@ -10,13 +10,13 @@
 
 namespace {
 constexpr int kPage = 1520011;
-constexpr Vec2 kStep{440, 144};
-constexpr double kWholeSlip = 370;  // for the text where there is no button
+constexpr Vec2 kEntrySize{440, 144};
+constexpr double kFullTextWidth = 370;  // of an entry's text if there is no button
 
 struct FoodValueSource {
     LG::Words text;
     const char* panel = "";
-    int feature = 0;  // that must have been unlocked
+    int feature = 0;  // which must be unlocked for the button
 };
 const FoodValueSource kFoodValueSources[] = {{LG::pig::foodHelpTip[0], "PigTaskPanel"},
                                              {LG::pig::foodHelpTip[1], "PigLunPanPanel", PigData::LunPan},
@@ -35,34 +35,35 @@ public:
         sample_ = node("item")->detach();
         auto list = node<ScrollView>("list");
         list->setInnerSize(list->size());
-        slips_.show(list, int(std::size(kFoodValueSources)), [this](int index) { addSlip(index); });
+        entries_.show(list, int(std::size(kFoodValueSources)), [this](int index) { addEntry(index); });
     }
 
 private:
     void showFoodValue() { setText("foodValue", std::to_string(PigData::foodMoney)); }
 
-    void addSlip(int index) {
-        const FoodValueSource& way = kFoodValueSources[index];
-        Ref<Node> slip = sample_->clone();
-        slip->setName("item_" + std::to_string(index + 1));
-        slip->setVisible(true);
-        slip->setPosition({(index % 2 + 0.5) * kStep.x, node("list")->height() - (index / 2 + 0.5) * kStep.y});
-        node("list")->addChild(slip);
-        const ByName view(slip);
-        view.setText("text", std::string(way.text));
-        const bool leads = *way.panel && (!way.feature || PigData::featureUnlockData[way.feature].state);
-        view.setVisible("btn_go", leads);
-        if (!leads) view.node("text")->setSize({kWholeSlip, view.node("text")->height()});
-        view.node("btn_go")->onClick([this, &way] {
-            if (way.feature == PigData::GetFoodMoney) PigPopups::showFreeFoodValue(granted_);
-            else Panels::open(way.panel, {}, PigPopups::layer());
+    void addEntry(int index) {
+        const FoodValueSource& source = kFoodValueSources[index];
+        Ref<Node> entry = sample_->clone();
+        entry->setName("item_" + std::to_string(index + 1));
+        entry->setVisible(true);
+        entry->setPosition(
+            {(index % 2 + 0.5) * kEntrySize.x, node("list")->height() - (index / 2 + 0.5) * kEntrySize.y});
+        node("list")->addChild(entry);
+        const ByName view(entry);
+        view.setText("text", std::string(source.text));
+        const bool hasButton = *source.panel && (!source.feature || PigData::featureUnlockData[source.feature].state);
+        view.setVisible("btn_go", hasButton);
+        if (!hasButton) view.node("text")->setSize({kFullTextWidth, view.node("text")->height()});
+        view.node("btn_go")->onClick([this, &source] {
+            if (source.feature == PigData::GetFoodMoney) PigPopups::showFreeFoodValue(granted_);
+            else Panels::open(source.panel, {}, PigPopups::layer());
             close();
         });
     }
 
     PigPopups::Callback granted_;
     Ref<Node> sample_;
-    OneByOne slips_;
+    OneByOne entries_;
 };
 
 Panels::Entry entry("PigHelpPanel", [](const Json&) { return make<PigHelpPanel>(nullptr); });

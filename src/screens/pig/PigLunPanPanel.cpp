@@ -1,4 +1,4 @@
-// The lucky wheel: the turntable of a banquet, six plates, one turn at a time. The server draws the plate.
+// The farm's lucky wheel with its six prizes. The server chooses the prize.
 
 #include <cmath>
 #include <numbers>
@@ -26,20 +26,22 @@
 namespace {
 constexpr int kPage = 1520008;
 constexpr double kFadeSeconds = 0.5, kStopSeconds = 0.1, kRadius = 182;
-constexpr double kBelow = 168, kAlone = 218;  // the free turn
+// of the free button, above the other one or alone
+constexpr double kFreeButtonY = 168, kSingleButtonY = 218;
 constexpr int64_t kHour = 3600, kDay = 86400;
-constexpr int kBoxes = 3;
+constexpr int kBoxesPerPrize = 3;
 
-enum Payment : int { byFoodValue = 1, freeOrByAd };  // or for an advert
+enum Payment : int { byFoodValue = 1, freeOrByAd };
+// The server's numbers of the prizes.
 enum Slot : int { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
 constexpr const char* kIcons[] = {"pigUI_foodIcon.png",     "pigUI_moreFoodIcon.png", "pigUI_speedUpIcon.png",
                                   "pigUI_moreGoldIcon.png", "pigUI_lessGoldIcon.png", "pigUI_icon_-1.png"};
 constexpr int kSlots = int(std::size(kIcons));
 
-struct Offer {  // as the server tells it
+struct Offer {  // price and remaining turns of today
     int64_t foodTurnNeed = 0;
     int foodSurTimes = 0, advSurTimes = 0;
-    bool free = false;  // the second button asks for no advert
+    bool free = false;  // the next turn needs no ad
 };
 
 class PigLunPanPanel : public PigPopup {
@@ -80,16 +82,19 @@ private:
 
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("fine_food_lottery", {}, ifValid(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                    const Json& data = reply.data();
-                                    offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
-                                                   .foodSurTimes = int(data["foodSurTimes"].integer()),
-                                                   .advSurTimes = int(data["advSurTimes"].integer()),
-                                                   .free = data["advTurnType"].integer() == 1};
-                                    showOffer();
-                                }));
+            Machine::requestMsg("fine_food_lottery", {},
+                                ifValid(this, [this](const Reply& reply) { applyOffer(reply); }));
         });
+    }
+
+    void applyOffer(const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        const Json& data = reply.data();
+        offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
+                       .foodSurTimes = int(data["foodSurTimes"].integer()),
+                       .advSurTimes = int(data["advSurTimes"].integer()),
+                       .free = data["advTurnType"].integer() == 1};
+        showOffer();
     }
 
     void showOffer() {
@@ -97,7 +102,7 @@ private:
         const bool forFood = offer_->foodSurTimes > 0;
         show("btn_food", forFood);
         show("btn_free", true);
-        node("btn_free")->setY(forFood ? kBelow : kAlone);
+        node("btn_free")->setY(forFood ? kFreeButtonY : kSingleButtonY);
         setVisible("btn_free/ad", !offer_->free);
     }
     void show(const char* name, bool on) {
@@ -135,16 +140,16 @@ private:
                                                      .others = node("bg")});
     }
 
-    // What was won is booked when the wheel stands, or when the player has left it.
+    // The prize is credited when the wheel stops or the pop-up closes.
     void spin(const Json& won) {
         const int slot = int(won["rewardId"].integer());
-        if (slot < someFood || slot > boxes) return request();  // a plate that this wheel has not
+        if (slot < someFood || slot > boxes) return request();  // unknown to this version
         won_ = won;
         grantHolds_ = {PigData::holdFoodMoney(won["foodValue"].integer()),
                        PigData::holdGrant(PigData::kSpeedUp, won["spendTime"].integer()),
                        PigData::holdGrant(PigData::kGold, won["golds"].integer())};
-        for (const Json& boxes : won["boxs"])
-            grantHolds_.push_back(PigData::holdGrant(boxes[0].text(), boxes[1].integer()));
+        for (const Json& gradeAndCount : won["boxs"])
+            grantHolds_.push_back(PigData::holdGrant(gradeAndCount[0].text(), gradeAndCount[1].integer()));
         turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] {
                                       after(kStopSeconds, [this] { onWheelStopped(); });
                                   }});
@@ -157,7 +162,7 @@ private:
     }
     bool isSpinning() const { return won_.exists(); }
 
-    // Gives what is to be shown; absent for nothing.
+    // Returns the award to show, or an absent one.
     static Json credit(const Json& won) {
         const auto award = [](PigPopups::Award type, const Json& count) {
             return Json{{"type", int(type)}, {"count", count}};
@@ -175,13 +180,14 @@ private:
             case hourOfGold:
             case dayOfGold: {
                 const int64_t gold = PigData::goldIn(won["rewardId"].integer() == hourOfGold ? kHour : kDay);
-                if (!won.has("golds") || won["golds"].integer() > 0) PigData::setMoney(gold, true);  // else it is there
+                // 0 if it has already been credited
+                if (!won.has("golds") || won["golds"].integer() > 0) PigData::setMoney(gold, true);
                 return award(PigPopups::Award::gold, PigTool::getRPScoreShow(gold));
             }
             case boxes:
-                if (!won.has("boxs") || !won["boxs"].empty())  // else they wait on the buy button
-                    PigBoxes::placeJuniorBoxes(PigData::levelRules().juniorBoxOpenFood, kBoxes);
-                return award(PigPopups::Award::juniorBoxes, kBoxes);
+                if (!won.has("boxs") || !won["boxs"].empty())  // otherwise, they are on the buy button
+                    PigBoxes::placeJuniorBoxes(PigData::levelRules().juniorBoxOpenFood, kBoxesPerPrize);
+                return award(PigPopups::Award::juniorBoxes, kBoxesPerPrize);
             default:
                 return {};
         }

@@ -22,7 +22,7 @@
 
 namespace {
 constexpr int kPage = 1520001;
-constexpr int kEffects = 99, kPopups = 100;
+constexpr int kEffectsOrder = 99, kPopupsOrder = 100;
 constexpr const char* kMusic = "sound/bg_hc.mp3";
 }  // namespace
 
@@ -36,15 +36,15 @@ void PigPanel::onEnter() {
     PigData::homePanel = this;
     PigData::inHome = true;
     PigData::leaveHome = false;
-    PM.forceNoShowResetNet = true;  // a lost connection comes back without a question
+    PM.forceNoShowResetNet = true;  // reconnects without asking the player
     Machine::trackPage(kPage, GPD::TYPE_SHOW);
     load("pig/pig.csb");
     AM::playMusicWhileOpen(this, kMusic);
     fitScreen();
     animiPanel_ = add();
-    animiPanel_->setOrder(kEffects);
+    animiPanel_->setOrder(kEffectsOrder);
     popPanel_ = add();
-    popPanel_->setOrder(kPopups);
+    popPanel_->setOrder(kPopupsOrder);
 
     table_ =
         std::make_unique<PigTable>(PigTable::Board{.plates = node("pigs"),
@@ -78,18 +78,18 @@ void PigPanel::onEnter() {
 }
 
 void PigPanel::onExit() {
-    if (MainScene::status > MainScene::hall) syncDataToServer(true);  // a match has begun over it
+    if (MainScene::status > MainScene::hall) syncDataToServer(true);  // a match starts while the board is open
     PigData::homePanel = nullptr;
     PigData::inHome = false;
     PigData::leaveHome = true;
     PigData::stopTick();
     PM.forceNoShowResetNet = false;
-    // Then the hall's own windows, which have waited.
+    // Now the hall may open its own windows, which have waited.
     AM::checkFuncLockState(true);
     if (MainScene::root() && PD::getAllFuncUnlockIds().empty()) MainScene::root()->after(0, AM::showNextPop);
 }
 
-// Each group keeps to its edges; the table stays in the middle.
+// Aligns each group with its edges of the screen. The table stays in the middle.
 void PigPanel::fitScreen() {
     AM::fitBg(node("terraces"));
     auto touch = node("touch");
@@ -97,7 +97,7 @@ void PigPanel::fitScreen() {
     const std::pair<const char*, Vec2> groups[] = {{"top", {-1, 1}},     {"corner", {1, 1}},  {"left", {-1, 0}},
                                                    {"right", {1, 0}},    {"bottom", {0, -1}}, {"shop", {1, -1}},
                                                    {"buffalo", {-1, -1}}};
-    for (const auto& [name, gaps] : groups) AM::setPos(node(name), gaps);
+    for (const auto& [name, edges] : groups) AM::setPos(node(name), edges);
 }
 
 void PigPanel::wireButtons() {
@@ -132,16 +132,16 @@ void PigPanel::listenForChanges() {
         showMoney();
         if (event.value["addSatate"].flag()) showGain(event.value["count"].integer());
     });
-    for (const char* amount : {TM::UPDATE_PIG_TICK_PER_SECOND, TM::UPDATE_PIG_FOOD_MONEY})
-        listen(amount, [this] { showMoney(); });
+    for (const char* event : {TM::UPDATE_PIG_TICK_PER_SECOND, TM::UPDATE_PIG_FOOD_MONEY})
+        listen(event, [this] { showMoney(); });
     listen(TM::UPDATE_PIG_UPDATE_FOOD, [this](const Event& event) {
         table_->setItem(int(event.value["index"].integer()), false, event.value["withAnimi"].flag());
         showProgress();
     });
     listen(TM::UPDATE_PIG_AUTO_HC, [this](const Event& event) {
-        const int64_t added = event.value["addTime"].integer();
-        if (added > 0)
-            showBoostEffect(LG::pig::autoHc, "+" + std::to_string(added) + "s", event.value["newGet"].flag());
+        const int64_t addedSeconds = event.value["addTime"].integer();
+        if (addedSeconds > 0)
+            showBoostEffect(LG::pig::autoHc, "+" + std::to_string(addedSeconds) + "s", event.value["newGet"].flag());
         syncDataToServer(true);
         setHC();
     });
@@ -164,10 +164,13 @@ void PigPanel::listenForChanges() {
         DialogMg::showDialog(LG::pig::activeEnd, {.showType = DialogMg::okOnly,
                                                   .func = ifValid(this, [this] { after(0, [this] { close(); }); })});
     });
-    for (const char* reason : {TM::NEW_DAY, TM::ACCOUNT_RELOADED}) listen(reason, [] { PigData::reloadFarm(); });
+    for (const char* event : {TM::NEW_DAY, TM::ACCOUNT_RELOADED}) listen(event, [] { PigData::reloadFarm(); });
     listen(TM::UPDATE_PIG_FREE_GET_FOODMONEY, [this] { updateFreeFoodValue(); });
-    onBackground([this] {  // it may never come back; a game that closes in the background is told once more
-        if (std::exchange(PigData::inHome, false)) syncDataToServer(true);
+    // The app may be closed without coming back. If it closes in the background, this is called again.
+    onBackground([this] {
+        if (!PigData::inHome) return;
+        PigData::inHome = false;
+        syncDataToServer(true);
     });
     onForeground([this](int64_t) {
         PigData::handleReturn();
@@ -183,7 +186,8 @@ void PigPanel::showBoostEffect(const char* name, const std::string& gain, bool n
 }
 
 void PigPanel::everySecond() {
-    PigData::guideIsOver ? boxes_->count() : boxes_->restartTimers();
+    if (PigData::guideIsOver) boxes_->queueDueBoxes();
+    else boxes_->restartTimers();
     boxes_->landNextBox();
     if (PigData::offlineData.haveAward) {
         PigData::offlineData.haveAward = false;

@@ -1,12 +1,13 @@
 #pragma once
-// The board of the food farm: the table, its gold and level above, what is bought and boosted below, ways to the other
-// windows around. Windows, guides and effects stand in `popPanel`. It holds no farm data: that is PigData's, whose events
-// draw it anew.
+// The main screen of the food farm, called the board. It has the table with the dishes, and buttons that buy dishes,
+// start boosts and open pop-ups. Pop-ups, guides and effects are children of `popPanel`. The events of PigData update
+// the board.
 
 #include <memory>
 
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/pig/PigBoxes.h"
+#include "src/screens/pig/PigPopups.h"
 #include "src/screens/pig/PigTable.h"
 
 class Skeleton;
@@ -18,12 +19,13 @@ public:
     void onExit() override;
 
     Node* popPanel() const { return popPanel_; }
-    Node* moneyIcon() const { return node("money_icon").get(); }  // where coins fly to
+    Node* moneyIcon() const { return node("money_icon").get(); }  // target of flying coins
     Node* foodMoneyIcon() const { return node("foodMoneyIcon").get(); }
 
-    void syncDataToServer(bool force = false);  // a second of the periodic sync, or one at once
+    // Called each second; reports the farm every `syncDataMaxTime_` seconds, or at once with `force`.
+    void syncDataToServer(bool force = false);
 
-    // The guide: buy a dish; drag two of that grade together.
+    // Steps of the guide: buy a dish, merge two of grade 1, merge two of grade 2.
     void showGuideWithStep1();
     void showGuideWithStep3(bool isFirst) { showMergeGuide(1, isFirst); }
     void showGuideWithStep9(bool isFirst) { showMergeGuide(2, isFirst); }
@@ -49,21 +51,27 @@ private:
     void showDots();
     void setHC();
     void updateSpeedUp();
-    void showBoostTime(const char* button, bool on, const int64_t& left, int& timer, Done each);
+    void showBoostTime(const char* button, bool on, const int64_t& left, int& timer, Done eachSecond);
     void onDishDragged(std::optional<Vec2> at);
 
     // Buying (PigBuying.cpp)
     void clickBuy();
     void buyFoodWithMoney(int grade, int cell, Done done);
     void buyFoodWithAd(int grade, Done done);
+    void requestFoodForAd(int grade, int cell, const Done& done);
     void buyFoodWithFoodMoney(int grade, Done done, int64_t cost);
     void openShop();
     void openSuperBox();
+    void buySuperBox(PigPopups::Pay with, const Done& close);
     void openSpeedUp();
+    void buySpeedUp(PigPopups::Pay with, const Done& close);
 
     // The server, a new level and the day's tasks (PigSync.cpp)
     void levelUp();
+    // `announced`: the unlocked feature with a pop-up, or 0; `silent`: those without
+    void celebrateLevel(int64_t foodValue, int announced, const std::vector<int>& silent);
     void unlock(int feature, const std::vector<int>& silent);
+    void showUnlockedButton(int feature);
     static void checkBuyFoodTask();
     static void checkHcFoodTask();
     static void watchAdNotifyServer();

@@ -20,8 +20,8 @@
 
 namespace {
 constexpr double kVipMarkScale = 0.7, kFadeSeconds = 0.5;
-constexpr double kStretchSeconds = 0.12;  // the cook, when he cheers
-// What an answer brings to the table.
+constexpr double kStretchSeconds = 0.12;  // of the cook in `cheer`
+// What a reply grants for the table: its fields, and the keys in `knownGrants`.
 constexpr std::pair<const char*, const char*> kGrants[] = {
     {"merge_time", PigData::kAutoHc}, {"spendTime", PigData::kSpeedUp}, {"golds", PigData::kGold}};
 }  // namespace
@@ -34,8 +34,8 @@ void PigPopup::build(const std::string& layout, int page, Opening opening) {
     onCloseClick([this] { close(); });
 }
 
-void PigPopup::track(const std::string& kind, int what) const {
-    if (page_) Machine::trackPage(page_, kind, what ? std::to_string(what) : "");
+void PigPopup::track(const std::string& kind, int code) const {
+    if (page_) Machine::trackPage(page_, kind, code ? std::to_string(code) : "");
 }
 
 void PigPopup::onCloseClick(std::function<void()> fn) {
@@ -45,98 +45,105 @@ void PigPopup::onCloseClick(std::function<void()> fn) {
     });
 }
 
-void PigPopup::onTrackedClick(const std::string& button, int what, std::function<void()> fn) {
-    onTap(button, [this, what, fn = std::move(fn)] {
-        trackClick(what);
+void PigPopup::onTrackedClick(const std::string& button, int code, std::function<void()> fn) {
+    onTap(button, [this, code, fn = std::move(fn)] {
+        trackClick(code);
         fn();
     });
 }
 
-void PigPopup::trackClick(int what) {
-    track(GPD::TYPE_CLICK, what);
-    lastClickCode_ = what;
+void PigPopup::trackClick(int code) {
+    track(GPD::TYPE_CLICK, code);
+    lastClickCode_ = code;
 }
 
-void PigPopup::trackAdWatched(int what) const {
-    if (what) track(GPD::TYPE_CLICK, what * 10 + (PD::user.isVip ? 2 : 1));
+void PigPopup::trackAdWatched(int code) const {
+    if (code) track(GPD::TYPE_CLICK, code * 10 + (PD::user.isVip ? 2 : 1));
 }
 
 void PigPopup::claim(Node* button, Claim claim) {
-    auto asked = std::make_shared<PigData::GrantRequest>();
-    auto book = [book = std::move(claim.apply), asked](const Reply& reply) {
+    auto request = std::make_shared<PigData::GrantRequest>();
+    auto applyReply = [apply = std::move(claim.apply), request](const Reply& reply) {
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         Json data = reply.data();
-        const bool isNews = asked->isNewGrant(reply);
-        for (const auto& [field, what] : kGrants)
-            if (isNews)
-                PigData::knownGrants[what] = Whole::clampedSum(PigData::knownGrants[what], data[field].integer());
+        const bool isNewGrant = request->isNewGrant(reply);
+        for (const auto& [field, grant] : kGrants)
+            if (isNewGrant)
+                PigData::knownGrants[grant] = Whole::clampedSum(PigData::knownGrants[grant], data[field].integer());
             else if (data.has(field)) data.set(field, 0);
         for (const Json& boxes : data["boxs"])
-            if (isNews) PigData::knownGrants[boxes[0].text()] += boxes[1].integer();
-        if (!isNews && data.has("boxs")) data.set("boxs", Json::list());
-        book(data);
+            if (isNewGrant) PigData::knownGrants[boxes[0].text()] += boxes[1].integer();
+        if (!isNewGrant && data.has("boxs")) data.set("boxs", Json::list());
+        apply(data);
     };
-    auto show = [shown = std::move(claim.onShown), failed = std::move(claim.onFailed)](const Reply& reply) {
-        if (const auto& next = reply.ok() ? shown : failed) next();
+    auto show = [onSuccess = std::move(claim.onSuccess), onFailed = std::move(claim.onFailed)](const Reply& reply) {
+        if (const auto& callback = reply.ok() ? onSuccess : onFailed) callback();
     };
-    auto watched = [this, asked, what = lastClickCode_] {
-        *asked = {};  // not before now
-        trackAdWatched(what);
+    auto onAdWatched = [this, request, code = lastClickCode_] {
+        *request = {};  // the request is sent only now, after the ad
+        trackAdWatched(code);
     };
-    Machine::claim(button, claim.link, std::move(claim.params),
-                   {.apply = book, .show = show, .others = claim.others, .ad = claim.ad, .onAdWatched = watched});
+    Machine::claim(
+        button, claim.link, std::move(claim.params),
+        {.apply = applyReply, .show = show, .others = claim.others, .ad = claim.ad, .onAdWatched = onAdWatched});
 }
 
 void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {
-    auto credit = [](int64_t value) { PigData::setFoodMoney(value, true); };
-    auto again = [=, this](const std::shared_ptr<void>& held) {
-        claim(button, {.link = reward.link,
-                       .params = reward.doubleParams,
-                       .apply =
-                           [=, kept = held](const Json& data) {
-                               credit(2 * data[reward.value].integer());
-                               TipMg::showTip(LG::pig::doubleAwardTip);
-                           },
-                       .onShown = reward.onShown,
-                       .onFailed =
-                           [failed = reward.onFailed] {
-                               PigData::reloadFarm();
-                               if (failed) failed();
-                           },
-                       .others = node("bg")});
-    };
-    auto twice = [=, this](const std::shared_ptr<void>& held) {
-        track(GPD::TYPE_CLICK, reward.doubleCode);
-        node("bg")->setEnabled(false);
-        Machine::watchAd(this, reward.ad, [=, this](bool seen) {
-            node("bg")->setEnabled(true);
-            if (!seen) return PigData::reloadFarm();  // which knows what had been granted before
-            if (reward.tracksAd) trackAdWatched(reward.doubleCode);
-            again(held);
-        });
-    };
-    auto offer = [=, here = Weak<Node>(this)](const Json& data) {
-        const int64_t value = data[reward.value].integer();
-        if (!::isValid(here)) return credit(value);
-        auto chosen = [=, held = PigData::holdFoodMoney(value)](PigPopups::RewardChoice take) {
-            take == PigPopups::RewardChoice::once ? credit(value) : twice(held);
-        };
-        PigPopups::showFoodValue(value, std::move(chosen), 0, here.get());
+    auto apply = [this, self = Weak<Node>(this), button, reward](const Json& data) {
+        const int64_t value = data[reward.valueField].integer();
+        if (::isValid(self)) offerDouble(button, reward, value);
+        else PigData::setFoodMoney(value, true);
     };
     claim(button, {.link = reward.link,
                    .params = reward.firstParams,
-                   .apply = offer,
-                   .onShown = reward.onShown,
+                   .apply = apply,
+                   .onSuccess = reward.onSuccess,
                    .onFailed = reward.onFailed,
+                   .others = node("bg")});
+}
+
+void PigPopup::offerDouble(Node* button, const DoubleClaim& reward, int64_t value) {
+    auto choose = [this, button, reward, value, hold = PigData::holdFoodMoney(value)](PigPopups::RewardChoice choice) {
+        if (choice == PigPopups::RewardChoice::once) PigData::setFoodMoney(value, true);
+        else watchAdForDouble(button, reward, hold);
+    };
+    PigPopups::showFoodValue(value, std::move(choose), 0, this);
+}
+
+void PigPopup::watchAdForDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold) {
+    track(GPD::TYPE_CLICK, reward.doubleCode);
+    node("bg")->setEnabled(false);
+    Machine::watchAd(this, reward.ad, [this, button, reward, hold](bool seen) {
+        node("bg")->setEnabled(true);
+        if (!seen) return PigData::reloadFarm();  // includes the single reward
+        if (reward.tracksAd) trackAdWatched(reward.doubleCode);
+        claimDouble(button, reward, hold);
+    });
+}
+
+void PigPopup::claimDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold) {
+    auto apply = [reward, hold](const Json& data) {
+        PigData::setFoodMoney(2 * data[reward.valueField].integer(), true);
+        TipMg::showTip(LG::pig::doubleAwardTip);
+    };
+    auto onFailed = [onFailed = reward.onFailed] {
+        PigData::reloadFarm();
+        if (onFailed) onFailed();
+    };
+    claim(button, {.link = reward.link,
+                   .params = reward.doubleParams,
+                   .apply = apply,
+                   .onSuccess = reward.onSuccess,
+                   .onFailed = onFailed,
                    .others = node("bg")});
 }
 
 void PigPopup::watchAd(Node* button, const std::string& ad, std::function<void()> seen) {
     button->setTouchEnabled(false);
-    Machine::watchAd(button, ad, [this, button, what = lastClickCode_, seen = std::move(seen)](bool done) {
+    Machine::watchAd(button, ad, [this, button, code = lastClickCode_, seen = std::move(seen)](bool done) {
         button->setTouchEnabled(true);
         if (!done) return;
-        trackAdWatched(what);
+        trackAdWatched(code);
         seen();
     });
 }

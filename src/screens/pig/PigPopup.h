@@ -1,8 +1,9 @@
 #pragma once
-// What the farm's own pop-ups share: they come in over the board, tell that they were seen, tapped and closed, and most of
-// them have a button that grants something for an advert.
+// The base class of the farm's pop-ups. Reports taps to the analytics, and sends the requests of buttons that charge or
+// reward the player.
 
 #include <functional>
+#include <memory>
 #include <string>
 
 #include "src/parts/windows/BaseGame.h"
@@ -11,50 +12,59 @@
 class PigPopup : public BaseGame {
 protected:
     struct Opening {
-        int trackedCode = 0;  // told with the page
+        int trackedCode = 0;  // reported with the page
         bool animated = true;
     };
-    // `page`: its number in GPD, 0 when nobody counts it.
+    // `page`: number in the analytics, or 0.
     void build(const std::string& layout, int page, Opening opening);
     void build(const std::string& layout, int page) { build(layout, page, {}); }
-    void track(const std::string& kind, int what = 0) const;  // shown, tapped or closed; 0: nothing more to say
-    void onTrackedClick(const std::string& button, int what, std::function<void()> fn);  // and told
-    void trackClick(int what);                    // tells it; what an advert then adds is told by the same number
-    void onCloseClick(std::function<void()> fn);  // by its X, which has been told; else it just closes
+    // `kind`: shown, tapped or closed. `code`: which button or item.
+    void track(const std::string& kind, int code = 0) const;
+    void onTrackedClick(const std::string& button, int code, std::function<void()> fn);
+    // Reports a tap. The code of an ad that follows is ten times this one, plus 1 or 2.
+    void trackClick(int code);
+    void onCloseClick(std::function<void()> fn);  // for the X, which otherwise closes the pop-up
 
-    // A button that costs or grants. It is dead until the answer is there; an advert comes first, if it has one.
+    // The request of a button that charges or rewards the player, after an ad if `ad` is set. The button is disabled
+    // until the reply.
     struct Claim {
         std::string link;
         Json params;
-        std::function<void(const Json& data)> apply;  // granted. The pop-up may have gone
-        std::function<void()> onShown;                // after that, while it is there
-        std::function<void()> onFailed;  // while it is there: ask afresh, it may have been granted without an answer
+        std::function<void(const Json& data)> apply;  // even if the pop-up has closed
+        std::function<void()> onSuccess;              // if it is still open
+        // The same after a failure. Load the data again: the server may have executed the claim.
+        std::function<void()> onFailed;
         std::string ad;
-        Node* others = nullptr;  // dead meanwhile, too
+        Node* others = nullptr;  // also disabled until the reply
     };
     void claim(Node* button, Claim claim);
-    // A reward in food value: granted, then offered again for an advert, which makes it twice as much.
+    // A reward in food value, which the player may then double for an ad.
     struct DoubleClaim {
         std::string link;
-        Json firstParams, doubleParams;           // the parameters of both requests
-        const char* value;                        // the field of their answers that tells how much
-        std::function<void()> onShown, onFailed;  // after each answer, as above
+        Json firstParams, doubleParams;             // for the reward, and to double it
+        const char* valueField;                     // has the amount in both replies
+        std::function<void()> onSuccess, onFailed;  // after each reply
         std::string ad;
-        int doubleCode = 0;     // told when the player wants it twice,
-        bool tracksAd = false;  // and once more when the advert was seen
+        int doubleCode = 0;     // reported when the player chooses to double it
+        bool tracksAd = false;  // reports the watched ad, too
     };
     void claimWithDouble(Node* button, DoubleClaim claim);
-    // The same as `claim` for an advert that nobody grants anything for but the game.
+    // Plays an ad for something that the game grants without a request.
     void watchAd(Node* button, const std::string& ad, std::function<void()> seen);
-    static void pay(const Json& cost);  // food value, as the answer says
-    // The guide's hand on a button, which is all that can be tapped. Then the guide goes on.
+    static void pay(const Json& cost);  // food value, as the reply says
+    // Points at a button, the only one that can then be tapped. After the tap, the guide continues. `dims`: darkens the
+    // rest.
     void showGuideAt(const std::string& button, bool dims = false);
 
-    void updateAdMark(const std::string& button) const;       // no advert mark for who needs none
-    void cheer() const;                                       // the cook at the cupboard does
-    void showDish(const std::string& name, int grade) const;  // of layout pig/dish
+    void updateAdMark(const std::string& icon) const;         // for players who needn't watch ads
+    void cheer() const;                                       // of the cook
+    void showDish(const std::string& name, int grade) const;  // `name`: node with the layout pig/dish
 
 private:
-    void trackAdWatched(int what) const;
+    // The steps of `claimWithDouble` after the first reply. `hold`: see `holdFoodMoney`.
+    void offerDouble(Node* button, const DoubleClaim& reward, int64_t value);
+    void watchAdForDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold);
+    void claimDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold);
+    void trackAdWatched(int code) const;
     int page_ = 0, lastClickCode_ = 0;
 };

@@ -1,10 +1,10 @@
 #pragma once
-// The farm's pop-ups, as the board opens them: each comes into the board's layer for them and hands back what the player
-// has chosen. Requests that change the board (purchases, boosts, boxes) are the board's own: it gets an order and
-// answers `done` once that has succeeded, which closes the pop-up.
+// Opens the farm's pop-ups above the board, and passes on what the player chooses in them. The board itself sends the
+// requests that change the table (purchases, boosts, boxes): a pop-up calls its `Order`, and the board calls `done`
+// after success, which closes the pop-up.
 //
-// What needs nothing from the board is opened by its name, into `layer()`: PigRulePanel, PigExchangePanel, PigLunPanPanel,
-// PigTaskPanel, PigHandbookPanel.
+// Some pop-ups need nothing from the board. They are opened by name, in `layer()`: PigRulePanel, PigExchangePanel,
+// PigLunPanPanel, PigTaskPanel, PigHandbookPanel.
 
 #include <cstdint>
 #include <functional>
@@ -14,20 +14,20 @@ class Node;
 
 namespace PigPopups {
 using Callback = std::function<void()>;
-Node* layer();                                   // the board's; without one, where pop-ups stand
-enum class Pay : int { foodValue = 0, ad = 1 };  // as requests have it
+Node* layer();  // the board's layer for pop-ups; if the board is closed, the general one
+enum class Pay : int { foodValue = 0, ad = 1 };  // the numbers that requests send
 using Order = std::function<void(Pay with, Callback done)>;
 
-// --- A grade rises
-void showLevelUp(int before, Callback closed);  // a new farm level: two foods of `before` become one of the next
-// A better food for an advert. `then` gets what is to be placed; `watched`: the offer was taken.
+// --- Better dishes
+void showLevelUp(int before, Callback closed);  // a new level of the farm; `before`: the previous level
+// Offers a better dish for an ad. `then` gets the grade of the dish to place. `watched`: the player has watched the ad.
 void offerFreeLevelUp(int grade, int offered, bool byMerge, std::function<void(bool watched, int grade)> then);
 void showFeatureUnlock(int feature, Callback closed);
 
 // --- Boosts
 void showSpeedUp(Order order);
 void showAutoMerge(std::function<void(int64_t seconds)> granted);
-void showOfflineGold(int64_t gold);  // the pop-up credits its bonus only
+void showOfflineGold(int64_t gold);  // which has been credited; the pop-up adds only the bonus for an ad
 
 // --- Boxes
 enum class HighBox : int { plain = 1, juniorBoxes = 2 };
@@ -36,18 +36,19 @@ void showSuperBox(Order order);
 
 // --- Food value and other awards
 enum class RewardChoice : int { once = 1, twice = 2 };
-// `page`: the occasion's number in GPD, 0 for none. `into`: another layer than the board's.
+// `page`: number in the analytics, or 0. `into`: the parent, if it isn't `layer()`.
 void showFoodValue(int64_t amount, std::function<void(RewardChoice)> then, int page = 0, Node* into = nullptr);
-// What the board has been granted: credited as it is, or for an advert with what `again` grants. `paid` gets all of it,
-// `then` follows in any case.
+// For food value that the server has already granted. The player may double it for an ad. The link `doubleLink` then
+// grants as much again. `paid` gets the credited total. `then` is always called at the end.
 void offerDoubleFoodValue(
-    Node* board, int64_t value, int page, const char* again,
-    std::function<void(int64_t all, bool doubled)> paid = [](int64_t, bool) {}, Callback then = [] {});
+    Node* board, int64_t value, int page, const char* doubleLink,
+    std::function<void(int64_t total, bool doubled)> paid = [](int64_t, bool) {}, Callback then = [] {});
 void showFreeFoodValue(Callback granted);
 enum class Award : int { foodValue = 1, gold, speedUp, juniorBoxes };  // the types of PigTool::showGetAwardPanel
 
 // --- The shop and the help
 enum class BuyWith : int { gold = 1, foodValue, ad };
+// `placed` must be called when the dish is on the table. `foodValue`: the price, if it is paid with food value.
 using Buy = std::function<void(BuyWith with, int grade, Callback placed, int64_t foodValue)>;
 void showShop(Buy buy);
 void showHelp(Callback freeFoodValueGranted);

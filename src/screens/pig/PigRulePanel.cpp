@@ -1,4 +1,4 @@
-// The farm's rules and how long its event lasts. They scroll only when they need to.
+// The pop-up with the farm's rules and the dates of its event. It scrolls only if the text is too long.
 
 #include <algorithm>
 
@@ -11,7 +11,7 @@
 
 namespace {
 constexpr int kPage = 1520010;
-constexpr double kBeside = 38.2, kGap = 25, kSize = 30;
+constexpr double kSideMargin = 38.2, kGap = 25, kTextSize = 30;
 constexpr Color kHeading{116, 35, 24}, kBody{185, 97, 75};
 
 class PigRulePanel : public PigPopup {
@@ -20,16 +20,16 @@ public:
         build("pig/pigRule.csb", kPage);
         setText("time", LG::pig::activeTime + PD::pigOpenState.startTime + " - " + PD::pigOpenState.endTime);
         auto scroll = node<ScrollView>("scroll");
-        RichText* rules = writeRules(scroll->width() - 2 * kBeside);
+        RichText* rules = writeRules(scroll->width() - 2 * kSideMargin);
         const CheckedPtr<Node> parts[] = {node("time"), node("title"), rules};
         double needed = kGap;
         for (const auto& part : parts) needed += part->height() + kGap;
-        const double high = std::max(needed, scroll->height());
-        scroll->setInnerSize({scroll->width(), high});
+        const double height = std::max(needed, scroll->height());
+        scroll->setInnerSize({scroll->width(), height});
         scroll->setDraggable(needed > scroll->height());
-        double y = high - kGap;
+        double y = height - kGap;
         for (const auto& part : parts) {
-            part->setPosition({part.get() == rules ? kBeside : scroll->width() / 2,
+            part->setPosition({part.get() == rules ? kSideMargin : scroll->width() / 2,
                                part.get() == rules ? y : y - part->height() / 2});
             y -= part->height() + kGap;
         }
@@ -40,7 +40,7 @@ private:
     RichText* writeRules(double width) {
         auto text = AM::addRichText(node("scroll"), {.width = width, .wripMode = RichText::Wrap::letter});
         const auto write = [&](const Color& color, LG::Words words, int lines) {
-            text->push({.color = color, .text = std::string(words), .size = kSize});
+            text->push({.color = color, .text = std::string(words), .size = kTextSize});
             if (lines) AM::addRichTextLine(text, lines);
         };
         write(kHeading, LG::pig::pigRule1, 1);

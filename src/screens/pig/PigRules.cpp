@@ -1,4 +1,4 @@
-// What changes the farm: time, and what the player does. Nothing here asks the server.
+// The farm's rules: income, levels, prices, offers and boxes. No function here sends a request.
 
 #include <algorithm>
 #include <cmath>
@@ -14,15 +14,15 @@
 
 namespace PigData {
 namespace {
-constexpr int kTicksPerPayout = 3;  // ticks; a speed-up pays as much each tick
-// A price is whole: 1.13 times 100 is 113, though reckoned as 112.99...
+constexpr int kSecondsPerPayout = 3;  // a speed-up pays the same amount each second
+// Added before a price is rounded down: 1.13 times 100 is 113, but gives 112.99...
 constexpr double kRoundingTolerance = 1e-6;
 
-int tickTimer = 0;  // its schedule on the root view; 0: none runs
+int tickTimer = 0;  // the timer's id on the root view, or 0
 
 bool isIn(const std::vector<int>& range, int grade) { return std::ranges::find(range, grade) != range.end(); }
 
-// One more of `needed`. True when that many are full; the count then begins anew.
+// Adds one to `count`. Returns true when it reaches `needed`, and then starts again from 0.
 bool countUpTo(int& count, int needed) {
     if (count < needed && ++count < needed) return false;
     count = 0;
@@ -30,15 +30,16 @@ bool countUpTo(int& count, int needed) {
 }
 
 int randomOfferIndex() { return Random::between(0, std::max(1, int(homeBuyData.freeLevelUpRange.size())) - 1); }
-int gradeAt(int place) {
+int offeredGrade(int index) {
     const auto& range = homeBuyData.freeLevelUpRange;
-    return range.empty() ? 1 : range[std::min(size_t(place), range.size() - 1)];
+    return range.empty() ? 1 : range[std::min(size_t(index), range.size() - 1)];
 }
 
-// True when it has ended now.
+// Returns true if the pause has ended just now.
 bool endCooldown(bool& ready, int64_t until) {
     if (ready || PD::secondsUntil(until) > 0) return false;
-    return ready = true;
+    ready = true;
+    return true;
 }
 }  // namespace
 
@@ -56,7 +57,7 @@ void initData() {
 
 // --- Time
 
-// It lives on the root view, so that it goes on while the loader gives way to the board.
+// The timer is on the root view, so that it continues when the board replaces the loading screen.
 void checkTick() {
     stopTick();
     goldCountedUntil = PD::getServerTime_Sec();
@@ -71,22 +72,22 @@ void stopTick() {
 void calculateTimeOffset(double seconds) {
     if (!tickTimer) return;
     goldCountedUntil = PD::getServerTime_Sec();
-    const auto whole = int64_t(seconds);
+    const auto wholeSeconds = int64_t(seconds);
     if (outputPerSecond > 0) {
-        const int64_t gold = goldIn(kTicksPerPayout * whole);
+        const int64_t gold = goldIn(kSecondsPerPayout * wholeSeconds);
         ++tickTimes;
         if (inHome && speedUpData.isInSpeedUp) {
             setMoney(gold, true);
             tickTimes = 0;
-            speedUpData.leftTime -= whole;
+            speedUpData.leftTime -= wholeSeconds;
             if (speedUpData.leftTime <= 0) setSpeedUp(false);
-        } else if (tickTimes >= kTicksPerPayout) {
+        } else if (tickTimes >= kSecondsPerPayout) {
             setMoney(gold, true);
             tickTimes = 0;
         }
     }
     if (inHome && !leaveHome && autoHcData.isInAutoHc) {
-        if (autoHcData.leftTime > whole) autoHcData.leftTime -= whole;
+        if (autoHcData.leftTime > wholeSeconds) autoHcData.leftTime -= wholeSeconds;
         else setAutoHc(false);
     }
     if (endCooldown(allBuyData.buyByAdEnable, allBuyData.buyByAdCDTime)) Events::dispatch(TM::UPDATE_PIG_AD_BUY_ENABLE);
@@ -119,17 +120,17 @@ void updateItemData(int index, int grade, bool withAnimi, int realGrade) {
     Cell& cell = pigDatas[size_t(index)];
     cell.grade = std::min(grade, maxGrade);
     cell.realGrade = realGrade;
-    const bool rises = cell.grade > maxCurGrade;
-    if (rises) {
+    const bool isNewLevel = cell.grade > maxCurGrade;
+    if (isNewLevel) {
         maxCurGrade = cell.grade;
         initCurentRange();
-        homeBuyData.staticLevel = gradeAt(int(homeBuyData.freeLevelUpRange.size()) - 1);
+        homeBuyData.staticLevel = offeredGrade(int(homeBuyData.freeLevelUpRange.size()) - 1);
         homeBuyData.staticLeftTimes = levelRules().maxLvFoodRefreshTimes;
         homeBuyData.buyLevelIndex = randomOfferIndex();
     }
     calculateOutputPerSecond();
     Events::dispatch(TM::UPDATE_PIG_UPDATE_FOOD, Json{{"index", index}, {"withAnimi", withAnimi}});
-    if (rises) Events::dispatch(TM::UPDATE_PIG_LEVEL_UP);
+    if (isNewLevel) Events::dispatch(TM::UPDATE_PIG_LEVEL_UP);
 }
 
 double getExpProgress() {
@@ -150,21 +151,21 @@ int getAvaliableIndex() {
 void offerRandomDish() {
     homeBuyData.staticLeftTimes = 0;
     homeBuyData.buyLevelIndex = randomOfferIndex();
-    homeBuyData.staticLevel = gradeAt(homeBuyData.buyLevelIndex);
+    homeBuyData.staticLevel = offeredGrade(homeBuyData.buyLevelIndex);
 }
 
 void buyFood() {
     if (const int box = getMaxLevelDropBox(); box > 0) return addDropBox(box, -1);
     if (homeBuyData.staticLeftTimes <= 0) return offerRandomDish();
     --homeBuyData.staticLeftTimes;
-    homeBuyData.staticLevel = gradeAt(homeBuyData.buyLevelIndex);
+    homeBuyData.staticLevel = offeredGrade(homeBuyData.buyLevelIndex);
 }
 
 int64_t getGoodBuyPrice(int grade) {
     const FoodSundry* food = GD::foodSundry[grade];
     if (!food) return 0;
-    const auto& times = allBuyData.buyTimes;
-    const int64_t bought = size_t(grade) < times.size() ? times[size_t(grade)] : 0;
+    const auto& purchases = allBuyData.buyTimes;
+    const int64_t bought = size_t(grade) < purchases.size() ? purchases[size_t(grade)] : 0;
     if (bought == 0) return food->buyPrice;
     return Json(std::floor(double(food->buyPrice) * std::pow(1 + food->addCoefficient / 10000.0, double(bought)) +
                            kRoundingTolerance))
@@ -173,9 +174,9 @@ int64_t getGoodBuyPrice(int grade) {
 
 void addBuyCount(int grade, int count) {
     if (grade < 1) return;
-    auto& times = allBuyData.buyTimes;
-    times.resize(std::max(times.size(), size_t(grade) + 1));
-    times[size_t(grade)] += count;
+    auto& purchases = allBuyData.buyTimes;
+    purchases.resize(std::max(purchases.size(), size_t(grade) + 1));
+    purchases[size_t(grade)] += count;
 }
 
 bool checkBuyLevel(int grade) {
@@ -198,16 +199,20 @@ bool checkHcLevel(int grade) {
 void recordWaitDropBox(int box) {
     auto& waiting = boxData.waitDropList;
     if (waiting.size() >= BoxData::waitDropMaxCount) return;
-    if (box == boxFood && boxData.boxFoodDropLeftTimes-- <= 0) {
-        boxData.boxFoodDropLeftTimes = 0;
-        return;
+    if (box == boxFood) {
+        if (boxData.boxFoodDropLeftTimes <= 0) {
+            boxData.boxFoodDropLeftTimes = 0;
+            return;
+        }
+        --boxData.boxFoodDropLeftTimes;
     }
     waiting.insert(std::ranges::upper_bound(waiting, box), box);
 }
 
 void addDropBox(int grade, int count) {
     auto& boxes = homeBuyData.handDropBoxData;
-    if ((boxes[grade] += count) <= 0) boxes.erase(grade);
+    boxes[grade] += count;
+    if (boxes[grade] <= 0) boxes.erase(grade);
 }
 
 int getMaxLevelDropBox() {

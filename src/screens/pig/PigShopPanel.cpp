@@ -1,4 +1,4 @@
-// The farm's shop: every dish there is, each for gold, for food value or for an advert. The board buys and places it.
+// The farm's shop, which sells each dish for gold, food value or an ad. The board buys the dish and places it.
 
 #include <algorithm>
 
@@ -18,10 +18,11 @@
 namespace {
 using PigPopups::BuyWith;
 
-constexpr int kPage = 1520004, kByAd = 1000, kByFoodValue = 3000;  // added to the grade that was tapped
+// The last two are analytics codes, to which the grade of the dish is added.
+constexpr int kPage = 1520004, kByAdCode = 1000, kByFoodValueCode = 3000;
 constexpr int kColumns = 4;
-constexpr Vec2 kStep{231, 286};
-constexpr int kFarOpacity = 110;
+constexpr Vec2 kCardSize{231, 286};
+constexpr int kUnknownOpacity = 110;
 
 class PigShopPanel : public PigPopup {
 public:
@@ -37,11 +38,12 @@ public:
         showMoney();
         sample_ = node("item")->detach();
         auto list = node<ScrollView>("list");
-        high_ = std::max(list->height(), (PigData::maxGrade + kColumns - 1) / kColumns * kStep.y);
-        list->setInnerSize({list->width(), high_});
+        height_ = std::max(list->height(), (PigData::maxGrade + kColumns - 1) / kColumns * kCardSize.y);
+        list->setInnerSize({list->width(), height_});
         const int rows = (PigData::levelRules().storeCanBuyFoodMaxLv + kColumns - 1) / kColumns;
-        list->setOffset({0, rows * kStep.y - high_});  // the dearest dish that is sold stands at the lower edge
-        const int first = int((list->offset().y - list->minOffset().y) / kStep.y) * kColumns;  // that is in view
+        list->setOffset({0, rows * kCardSize.y - height_});  // the most expensive dish on sale is at the lower edge
+        // index of the first dish in view; its card is created first
+        const int first = int((list->offset().y - list->minOffset().y) / kCardSize.y) * kColumns;
         cards_.show(list, PigData::maxGrade,
                     [this, first](int index) { addCard((first + index) % PigData::maxGrade); });
     }
@@ -56,12 +58,12 @@ private:
         Ref<Node> card = sample_->clone();
         card->setName("item_" + std::to_string(index + 1));
         card->setVisible(true);
-        card->setPosition({(index % kColumns + 0.5) * kStep.x, high_ - (index / kColumns + 0.5) * kStep.y});
+        card->setPosition({(index % kColumns + 0.5) * kCardSize.x, height_ - (index / kColumns + 0.5) * kCardSize.y});
         node("list")->addChild(card);
         updateItemShow(index + 1);
     }
 
-    // How a dish is sold now, by the rules of the farm's level.
+    // How a dish is sold at the farm's current level.
     struct Sale {
         BuyWith with = BuyWith::gold;
         int foodValue = 0;
@@ -69,9 +71,9 @@ private:
     static Sale saleOf(int grade) {
         const FoodSundry& rules = PigData::levelRules();
         const auto& grades = rules.storeCanBuyFoodUseFoodValue;
-        const size_t place = size_t(std::ranges::find(grades, grade) - grades.begin());
-        if (place < std::min(grades.size(), rules.BuyFoodCostFoodValue.size()))
-            return {BuyWith::foodValue, rules.BuyFoodCostFoodValue[place]};
+        const size_t index = size_t(std::ranges::find(grades, grade) - grades.begin());
+        if (index < std::min(grades.size(), rules.BuyFoodCostFoodValue.size()))
+            return {BuyWith::foodValue, rules.BuyFoodCostFoodValue[index]};
         const bool ad = grade == rules.storeCanGetFoodByWatchVideo && PigData::allBuyData.buyByAdLeftTimes > 0 &&
                         PigData::allBuyData.buyByAdEnable;
         return {ad ? BuyWith::ad : BuyWith::gold, 0};
@@ -95,7 +97,7 @@ private:
         auto icon = card.node<Image>("icon");
         icon->setPicture("pig_" + std::to_string(grade) + ".png");
         icon->setTint(reached ? Color{255, 255, 255} : Color{0, 0, 0});
-        icon->setOpacity(reached ? 255 : kFarOpacity);
+        icon->setOpacity(reached ? 255 : kUnknownOpacity);
         card.setVisible("unknown", !reached);
         showPrice(card, grade, sold);
     }
@@ -104,7 +106,8 @@ private:
         const Sale sale = saleOf(grade);
         const bool ad = sale.with == BuyWith::ad;
         auto button = card.node<Button>("btn_buy");
-        button->setPicture(!sold ? "pigUI_btn_3.png" : ad ? "pigUI_btn_2.png" : "pigUI_btn_1.png");
+        const char* soldPicture = ad ? "pigUI_btn_2.png" : "pigUI_btn_1.png";
+        button->setPicture(sold ? soldPicture : "pigUI_btn_3.png");
         button->setTouchEnabled(sold);
         card.setVisible("btn_buy/lock", !sold);
         card.setVisible("btn_buy/price", sold && !ad);
@@ -118,22 +121,22 @@ private:
     }
 
     void bought() {
-        showAll();  // a better dish may have come in its place, and be dearer now
+        showAll();  // the player may have got a better dish, whose price then rises
         cheer();
     }
 
     void buy(int grade, Sale sale) {
-        if (sale.with == BuyWith::ad) track(GPD::TYPE_CLICK, kByAd + grade);
+        if (sale.with == BuyWith::ad) track(GPD::TYPE_CLICK, kByAdCode + grade);
         if (sale.with == BuyWith::foodValue) {
-            track(GPD::TYPE_CLICK, kByFoodValue + grade);
+            track(GPD::TYPE_CLICK, kByFoodValueCode + grade);
             if (PigData::allBuyData.buyByFoodMoneyLeftTimes <= 0)
                 return TipMg::showTip(LG::pig::buyFoodWithFoodValueMaxTimes);
         }
         buy_(
             sale.with, grade,
-            [here = ifValid(this, [this] { bought(); })]() mutable {
+            [showPurchase = ifValid(this, [this] { bought(); })]() mutable {
                 TipMg::showTip(LG::buySuccess);
-                here();
+                showPurchase();
             },
             sale.foodValue);
     }
@@ -141,7 +144,7 @@ private:
     PigPopups::Buy buy_;
     Ref<Node> sample_;
     OneByOne cards_;
-    double high_ = 0;
+    double height_ = 0;
 };
 
 Panels::Entry entry("PigShopPanel",

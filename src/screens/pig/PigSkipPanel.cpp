@@ -1,5 +1,5 @@
-// On the way to the farm: the table of dishes, the player's farm and a few animations are fetched; then the board takes this
-// screen's place.
+// The loading screen of the farm: loads the table of dishes, the player's farm and some animations, and then opens the
+// board.
 
 #include <algorithm>
 
@@ -25,7 +25,7 @@ constexpr const char* kTable = "config/foodSundry.json";
 constexpr const char* kAnimations[] = {"spine/pig/hechengandjiasu",        "spine/pig/gxhd_jiangli_shang",
                                        "spine/pig/heceng_putong_shandian", "spine/pig/heceng_anniu",
                                        "spine/pig/heceng_hezi_fuhezi",     "spine/pig/heceng_hezi_lvhezi"};
-constexpr int kSteps = 9, kTries = 10;
+constexpr int kSteps = 9, kMaxTries = 10;
 constexpr double kStepSeconds = 0.2, kCloseDelay = 1, kOpenDelay = 0.1, kGoldRetrySeconds = 2;
 
 class PigSkipPanel : public BaseGame {
@@ -34,13 +34,13 @@ public:
         SceneTransition::start();
         load("pig/pigLoading.csb");
         AM::fitBg(node("terraces"));
-        AM::saveLocalData("fineFoodPopup_" + PD::user.accid, "1");  // who is here needs no invitation
+        AM::saveLocalData("fineFoodPopup_" + PD::user.accid, "1");  // a player who enters the farm needs no invitation
         showProgress(0, false);
         timer_ = every(kStepSeconds, [this](double) { step(); });
         if (PD::getFuncState(PD::funcEnums::ActFood) < PD::funcLockStateEnums::End)
             PD::setFuncState(PD::funcEnums::ActFood, PD::funcLockStateEnums::End);
         GD::foodSundry.fill(Files::readJson(kTable));
-        ++done_;
+        ++doneSteps_;
         fetch();
     }
     void onExit() override {
@@ -55,24 +55,29 @@ private:
                                                : LG::resourceIsLoading + std::to_string(percent) + "%");
     }
 
-    void giveUp(const std::string& why) {
-        TipMg::showTip(why);
+    void giveUp(const std::string& reason) {
+        TipMg::showTip(reason);
         after(kCloseDelay, [this] { close(); });
     }
 
     void fetch() {
         PigData::init();
         isLoaded_ = false;
-        if (tries_-- <= 0) return giveUp(LG::serverDataLoadFailed);
-        if (PigData::isAwaitingGold()) return void(after(kGoldRetrySeconds, [this] { fetch(); }));
-        PigData::finishReport(
-            ifValid(this, [this](bool known) { known ? requestFarm() : giveUp(LG::serverDataLoadFailed); }));
+        if (triesLeft_-- <= 0) return giveUp(LG::serverDataLoadFailed);
+        if (PigData::isAwaitingGold()) {
+            after(kGoldRetrySeconds, [this] { fetch(); });
+            return;
+        }
+        PigData::finishReport(ifValid(this, [this](bool known) {
+            if (known) requestFarm();
+            else giveUp(LG::serverDataLoadFailed);
+        }));
     }
 
     void requestFarm() {
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return giveUp(reply.message());
-            ++done_;
+            ++doneSteps_;
             applyFarm(reply.data());
         };
         Machine::requestMsg("pig_getInfo", {}, ifValid(this, answered), {.withAnimi = false});
@@ -82,8 +87,8 @@ private:
         PigData::curGuideStep = PigGuideManager::resumeStepFor(int(data["cur_guide_step"].integer()));
         PigData::guideIsOver = PigData::curGuideStep >= PigData::maxGuideStep;
         PigData::fill(data);
-        best_ = 0;
-        for (const PigData::Cell& cell : PigData::pigDatas) best_ = std::max(best_, cell.grade);
+        bestGrade_ = 0;
+        for (const PigData::Cell& cell : PigData::pigDatas) bestGrade_ = std::max(bestGrade_, cell.grade);
         if (!PigData::guideIsOver) PigGuideManager::placeDishes(PigData::curGuideStep);
         PigData::initData();
         PigData::offerRandomDish();
@@ -91,16 +96,16 @@ private:
         reportMissedLevels();
     }
 
-    // A level whose report was lost is reported now.
+    // Reports levels whose reports got lost.
     void reportMissedLevels() {
-        if (PigData::maxCurGrade >= best_) {
-            ++done_;
+        if (PigData::maxCurGrade >= bestGrade_) {
+            ++doneSteps_;
             return;
         }
         ++PigData::maxCurGrade;
         PigData::upGradeToServer(nullptr, ifValid(this, [this](int64_t foodValue) {
                                      if (foodValue <= 0) {
-                                         ++done_;
+                                         ++doneSteps_;
                                          return;
                                      }
                                      PigData::setFoodMoney(foodValue, true, true);
@@ -109,11 +114,11 @@ private:
     }
 
     void step() {
-        if (animation_ < std::size(kAnimations)) {
-            if (auto found = Animation::find(kAnimations[animation_++])) found->partPictures();
-            ++done_;
+        if (nextAnimation_ < std::size(kAnimations)) {
+            if (auto found = Animation::find(kAnimations[nextAnimation_++])) found->partPictures();
+            ++doneSteps_;
         }
-        if (done_ == kSteps && isLoaded_) {
+        if (doneSteps_ == kSteps && isLoaded_) {
             cancel(timer_);
             showProgress(100, false);
             after(kOpenDelay, [this] {
@@ -123,15 +128,15 @@ private:
             });
             return;
         }
-        if (done_ == kSteps) {
-            done_ -= 2;
+        if (doneSteps_ == kSteps) {
+            doneSteps_ -= 2;  // the reply had no gold: repeats the last two steps
             fetch();
         }
-        showProgress(done_ * 100 / kSteps, true);
+        showProgress(doneSteps_ * 100 / kSteps, true);
     }
 
-    int done_ = 0, tries_ = kTries, timer_ = 0, best_ = 0;
-    size_t animation_ = 0;
+    int doneSteps_ = 0, triesLeft_ = kMaxTries, timer_ = 0, bestGrade_ = 0;
+    size_t nextAnimation_ = 0;
     bool isLoaded_ = false;
 };
 Panels::Entry entry("PigSkipPanel", [](const Json&) { return make<PigSkipPanel>(); });

@@ -1,5 +1,5 @@
-// The farm's board and the server: the state is handed back now and then, a new level is reported and celebrated, the
-// day's tasks are counted, and gold comes for an absence.
+// How the farm's board reports to the server: the state every few minutes, each new level, and progress in the day's
+// tasks.
 
 #include "engine/scene/Action.h"
 #include "src/parts/popups/TipPanel.h"
@@ -12,15 +12,16 @@
 
 namespace {
 constexpr int kLevelPage = 1520017;
+// The numbers of the day's tasks.
 enum Task { merge = 3, purchase = 4, watchedAd = 8 };
-constexpr double kFlySeconds = 0.5;  // a new button, from the middle of the screen to its place
+constexpr double kFlySeconds = 0.5;  // the button of an unlocked feature flies to its place
 
-void report(Task task) { AM::sendUntilAnswered("set_daily_task", {{"id", int(task)}, {"num", 1}}); }
+void reportTask(Task task) { AM::sendUntilAnswered("set_daily_task", {{"id", int(task)}, {"num", 1}}); }
 
-void reportOwed(Task task, int& owed) {
-    if (owed <= 0) return;
-    --owed;
-    report(task);
+void reportIfNeeded(Task task, int& needed) {
+    if (needed <= 0) return;
+    --needed;
+    reportTask(task);
 }
 }  // namespace
 
@@ -38,11 +39,11 @@ void PigPanel::syncDataToServer(bool force) {
     PigData::report(ifValid(this, answered));
 }
 
-void PigPanel::checkBuyFoodTask() { reportOwed(purchase, PigData::taskData.buyFoodLeftTimes); }
-void PigPanel::checkHcFoodTask() { reportOwed(merge, PigData::taskData.hcFoodLeftTimes); }
-void PigPanel::watchAdNotifyServer() { report(watchedAd); }
+void PigPanel::checkBuyFoodTask() { reportIfNeeded(purchase, PigData::taskData.buyFoodLeftTimes); }
+void PigPanel::checkHcFoodTask() { reportIfNeeded(merge, PigData::taskData.hcFoodLeftTimes); }
+void PigPanel::watchAdNotifyServer() { reportTask(watchedAd); }
 
-// --- A new level: reported, celebrated, paid in food value, and it may open a feature
+// --- A new level is reported and celebrated. It pays food value and may unlock a feature.
 
 void PigPanel::levelUp() {
     int announced = 0;
@@ -54,29 +55,35 @@ void PigPanel::levelUp() {
         else silent.push_back(number);
     }
     showProgress();
-    PigData::upGradeToServer(this, ifValid(this, [this, announced, silent](int64_t value) {
+    PigData::upGradeToServer(this, ifValid(this, [this, announced, silent](int64_t foodValue) {
                                  updateFreeMark();
-                                 auto celebrated = [=, this, held = PigData::holdFoodMoney(value)] {
-                                     PigPopups::offerDoubleFoodValue(this, value, kLevelPage, "upgradeMultiple",
-                                                                     PigLog::sendPigLog,
-                                                                     [=, this] { unlock(announced, silent); });
-                                 };
-                                 PigPopups::showLevelUp(PigData::maxCurGrade - 1, ifValid(this, std::move(celebrated)));
+                                 celebrateLevel(foodValue, announced, silent);
                              }));
     updateBuyBtnShow();
 }
 
+void PigPanel::celebrateLevel(int64_t foodValue, int announced, const std::vector<int>& silent) {
+    auto offerReward = [=, this, hold = PigData::holdFoodMoney(foodValue)] {
+        PigPopups::offerDoubleFoodValue(this, foodValue, kLevelPage, "upgradeMultiple", PigLog::sendPigLog,
+                                        [=, this] { unlock(announced, silent); });
+    };
+    PigPopups::showLevelUp(PigData::maxCurGrade - 1, ifValid(this, std::move(offerReward)));
+}
+
 void PigPanel::unlock(int feature, const std::vector<int>& silent) {
     if (!silent.empty()) updateBuyBtnShow();
-    if (!feature) return updateBtnList();  // what an earlier level brought, whose answer was lost
-    PigPopups::showFeatureUnlock(feature, ifValid(this, [this, feature] {
-                                     updateBtnList();
-                                     updateFreeFoodValue();
-                                     auto button = node(feature == PigData::LunPan   ? "Button_zhuanpan"
-                                                        : feature == PigData::Tujian ? "Button_map"
-                                                                                     : "Button_freeFoodValue");
-                                     const Vec2 place = button->position();
-                                     button->setPosition(button->parent()->localPoint(worldPoint(view()->position())));
-                                     button->run(Act::ease(Ease::out2, Act::moveTo(kFlySeconds, place)));
-                                 }));
+    if (!feature) return updateBtnList();  // shows features of earlier levels whose replies got lost
+    PigPopups::showFeatureUnlock(feature, ifValid(this, [this, feature] { showUnlockedButton(feature); }));
+}
+
+void PigPanel::showUnlockedButton(int feature) {
+    updateBtnList();
+    updateFreeFoodValue();
+    const char* name = "Button_freeFoodValue";
+    if (feature == PigData::LunPan) name = "Button_zhuanpan";
+    if (feature == PigData::Tujian) name = "Button_map";
+    auto button = node(name);
+    const Vec2 target = button->position();
+    button->setPosition(button->parent()->localPoint(worldPoint(view()->position())));
+    button->run(Act::ease(Ease::out2, Act::moveTo(kFlySeconds, target)));
 }

@@ -20,20 +20,20 @@ using PigData::boxNormal;
 using PigData::boxShowNormal;
 
 namespace {
-constexpr double XOffset = 195, YOffset = 175;     // between two plates
-constexpr Size kSquare{150, 150};                  // where a plate can be touched
-constexpr int kDragged = 12, kMerging = 13;        // above all plates
-constexpr double kAside = 80, kMoveSeconds = 0.2;  // of a merge
-constexpr double kPop = 1.4, kPulse = 1.2, kLit = 1.1, kBeatSeconds = 0.1, kHop = 10;
-constexpr int kLight = 153;
+constexpr double XOffset = 195, YOffset = 175;             // between two plates
+constexpr Size kSquare{150, 150};                          // the touch area of a plate
+constexpr int kDraggedOrder = 12, kMergingOrder = 13;      // above all plates
+constexpr double kMergeDistance = 80, kMoveSeconds = 0.2;  // the dishes first move apart
+constexpr double kPopScale = 1.4, kPulseScale = 1.2, kLitScale = 1.1, kBeatSeconds = 0.1, kHopHeight = 10;
+constexpr int kLightOpacity = 153;
 constexpr double kFallSeconds = 0.3, kBoxScale = 0.9, kBoxRestSeconds = 2;
-constexpr double kRiseDistance = 100, kRiseSeconds = 1, kFadeSeconds = 0.5, kFloatAt = 25;
-constexpr int kFloatSeconds = 3;  // seconds, and their worth
+constexpr double kRiseDistance = 100, kRiseSeconds = 1, kFadeSeconds = 0.5, kIncomeY = 25;
+constexpr int kIncomeSeconds = 3;  // between two income texts, and the time whose gold they show
 
 std::string pictureOf(int grade) { return "pig_" + std::to_string(grade) + ".png"; }
 
-// At rest, then once through its motion, for ever.
-void cycle(Skeleton* box) {
+// Plays it again and again, with pauses.
+void repeatAnimation(Skeleton* box) {
     box->run(Act::forever(Act::sequence(
         {Act::call([box] { AM::playSpine(box, {.playName = "animation_stop"}); }), Act::wait(kBoxRestSeconds),
          Act::call([box] { AM::playSpine(box, {.loop = false}); }), Act::wait(kBoxRestSeconds)})));
@@ -53,11 +53,15 @@ PigTable::PigTable(Board board) : board_(std::move(board)) {
         cell.light = view->add<Image>();
         cell.light->setName("iconAdd");
         cell.light->setAdditive(true);
-        cell.light->setOpacity(kLight);
+        cell.light->setOpacity(kLightOpacity);
         cell.light->setPosition(cell.icon->position());
     }
     auto* touch = board_.plates->parent()->child("touch").get();
-    touch->listenTouch({.began = [this](const Touch& t) { return onTouchBegan(t.point), true; },
+    touch->listenTouch({.began =
+                            [this](const Touch& t) {
+                                onTouchBegan(t.point);
+                                return true;
+                            },
                         .moved = [this](const Touch& t) { onTouchMoved(t.point); },
                         .ended = [this](const Touch& t) { onTouchEnded(t.point); },
                         .cancelled = [this](const Touch&) { onTouchEnded({}); }});
@@ -75,7 +79,7 @@ int PigTable::plateAt(Vec2 world) const {
     return 0;
 }
 
-// --- What lies on a plate
+// --- The content of a plate
 
 void PigTable::resetPosition(int index) const {
     cell(index)->setPosition(getPosByIndex(index));
@@ -100,7 +104,7 @@ void PigTable::setItem(int index, bool init, bool withAnimi) {
         const char* kind = grade == boxHigh ? "spine/pig/heceng_hezi_lvhezi" : "spine/pig/heceng_hezi_fuhezi";
         if (Skeleton* box = AM::addSpine(cell.box, kind, {.playName = "animation_stop", .pos = Vec2{}})) {
             box->setScale(kBoxScale);
-            cycle(box);
+            repeatAnimation(box);
         }
     } else if (grade != 0) {
         cell.icon->setPicture(pictureOf(grade));
@@ -110,7 +114,7 @@ void PigTable::setItem(int index, bool init, bool withAnimi) {
     cell.box->stopActions();
     cell.box->setPosition(middle);
     if (withAnimi && grade != 0) {
-        cell.icon->run(Act::sequence({Act::scaleTo(kBeatSeconds, kPop), Act::scaleTo(kBeatSeconds, 1)}));
+        cell.icon->run(Act::sequence({Act::scaleTo(kBeatSeconds, kPopScale), Act::scaleTo(kBeatSeconds, 1)}));
         cell.box->setPosition(middle + Vec2{0, Stage::size().height});
         cell.box->run(Act::moveTo(kFallSeconds, middle));
     }
@@ -119,7 +123,7 @@ void PigTable::setItem(int index, bool init, bool withAnimi) {
     board_.onPlateDrawn(index);
 }
 
-// The best dish stands on gold.
+// Puts a golden light under the best dish.
 void PigTable::showBest() const {
     int best = 0;
     for (int index = 1; index <= PigData::maxCount; ++index)
@@ -134,15 +138,15 @@ void PigTable::outputMoneyShow(int index, bool showDelay) {
     cell.view->cancel(cell.incomeTimer);
     if (plate(index).grade <= 0) return;
     const bool fast = PigData::speedUpData.isInSpeedUp;
-    const double period = PigData::outputUnitTime * (fast ? 1 : kFloatSeconds);
-    auto go = [this, index, period] {
+    const double period = PigData::outputUnitTime * (fast ? 1 : kIncomeSeconds);
+    auto start = [this, index, period] {
         cells_[size_t(index)].incomeTimer =
             cells_[size_t(index)].view->every(period, [this, index](double) { showIncome(index); });
     };
-    if (!showDelay) return go();
-    cell.incomeTimer = cell.view->after(Random::unit() * period, [this, index, go] {
+    if (!showDelay) return start();
+    cell.incomeTimer = cell.view->after(Random::unit() * period, [this, index, start] {
         showIncome(index);
-        go();
+        start();
     });
 }
 
@@ -152,15 +156,15 @@ void PigTable::showIncome(int index) {
     const FoodSundry* food = GD::foodSundry[grade];
     if (!food) return;
     if (!cell.hcState && !(pigSel_ && plate(pigSel_).grade == grade)) {
-        cell.icon->run(
-            Act::sequence({Act::together({Act::scaleTo(kBeatSeconds, kPulse), Act::moveBy(kBeatSeconds, {0, kHop})}),
-                           Act::together({Act::scaleTo(kBeatSeconds, 1), Act::moveBy(kBeatSeconds, {0, -kHop})})}));
+        cell.icon->run(Act::sequence(
+            {Act::together({Act::scaleTo(kBeatSeconds, kPulseScale), Act::moveBy(kBeatSeconds, {0, kHopHeight})}),
+             Act::together({Act::scaleTo(kBeatSeconds, 1), Act::moveBy(kBeatSeconds, {0, -kHopHeight})})}));
     }
     Ref<Node> text = board_.income->clone();
     text->setName("outputShow");
     text->setVisible(true);
-    ByName(text).setText("Text_1", "+" + PigTool::getRPScoreShow(kFloatSeconds * food->getCoinSpeed));
-    text->setPosition({cell.view->width() / 2, cell.view->height() / 2 + kFloatAt});
+    ByName(text).setText("Text_1", "+" + PigTool::getRPScoreShow(kIncomeSeconds * food->getCoinSpeed));
+    text->setPosition({cell.view->width() / 2, cell.view->height() / 2 + kIncomeY});
     cell.view->addChild(text);
     text->run(Act::sequence({Act::moveBy(kRiseSeconds, {0, kRiseDistance}), Act::removeSelf()}));
     text->run(Act::sequence({Act::wait(kRiseSeconds - kFadeSeconds), Act::fadeOut(kFadeSeconds)}));
@@ -185,7 +189,7 @@ void PigTable::onTouchBegan(Vec2 point) {
 void PigTable::onTouchMoved(Vec2 point) {
     if (!pigSel_) return;
     cell(pigSel_)->setPosition(board_.plates->localPoint(point));
-    cell(pigSel_)->setOrder(kDragged);
+    cell(pigSel_)->setOrder(kDraggedOrder);
     board_.onDragged(point);
 }
 
@@ -232,7 +236,7 @@ void PigTable::drop(int start, Vec2 point) {
     PigData::updateItemData(start, 0);
 }
 
-// The other dishes of the same grade.
+// Marks the other dishes of the same grade.
 void PigTable::setItemHighlight(int index, bool on) {
     const int grade = plate(index).grade;
     if (grade <= 0) return;
@@ -245,29 +249,31 @@ void PigTable::setItemHighlight(int index, bool on) {
         cell.light->setPicture(pictureOf(grade));
         cell.light->setSize(kSquare);
         for (Node* part : {static_cast<Node*>(cell.icon), static_cast<Node*>(cell.light)})
-            part->setScale(on ? kLit : 1);
+            part->setScale(on ? kLitScale : 1);
     }
 }
 
-// --- Merging. Both plates are held until it is done.
+// --- Merging. Both plates are `isHeld` until it is done.
 
 void PigTable::merge(int start, int target) {
     cell(start)->setPosition(getPosByIndex(target));
     playHcAnimi(start, target, [this, start, target] {
         const int grade = plate(target).grade + 1;
-        auto complete = [this, start, target](int placed) {
-            plate(start).status = plate(target).status = PigData::isFree;
-            PigData::updateItemData(start, 0);
-            PigData::updateItemData(target, placed);
-            playHcFlash(target);
+        if (!PigData::checkHcLevel(grade)) return finishMerge(start, target, grade);
+        auto finish = [this, start, target](bool watched, int placedGrade) {
+            if (watched) board_.onAdWatched();
+            finishMerge(start, target, placedGrade);
         };
-        if (!PigData::checkHcLevel(grade)) return complete(grade);
         PigPopups::offerFreeLevelUp(grade, PigData::levelRules().TrigerLvUpFinalLV, true,
-                                    ifValid(cell(target), [this, complete](bool watched, int placed) {
-                                        if (watched) board_.onAdWatched();
-                                        complete(placed);
-                                    }));
+                                    ifValid(cell(target), finish));
     });
+}
+
+void PigTable::finishMerge(int start, int target, int grade) {
+    plate(start).status = plate(target).status = PigData::isFree;
+    PigData::updateItemData(start, 0);
+    PigData::updateItemData(target, grade);
+    playHcFlash(target);
 }
 
 void PigTable::playHcFlash(int index) const {
@@ -276,7 +282,7 @@ void PigTable::playHcFlash(int index) const {
 
 void PigTable::playHcAnimi(int start, int target, std::function<void()> done) {
     board_.onMerge();
-    auto part = [this](int index, double aside, std::function<void()> then) {
+    auto animate = [this](int index, double distance, std::function<void()> then) {
         Cell& cell = cells_[size_t(index)];
         const Vec2 middle{cell.view->width() / 2, cell.view->height() / 2};
         cell.hcState = true;
@@ -284,11 +290,11 @@ void PigTable::playHcAnimi(int start, int target, std::function<void()> done) {
         cell.icon->setScale(1);
         cell.icon->setPosition(middle);
         cell.icon->run(
-            Act::sequence({Act::ease(Ease::out4, Act::moveTo(kMoveSeconds, middle + Vec2{aside, 0})),
+            Act::sequence({Act::ease(Ease::out4, Act::moveTo(kMoveSeconds, middle + Vec2{distance, 0})),
                            Act::ease(Ease::in4, Act::moveTo(kMoveSeconds, middle)), Act::call(std::move(then))}));
     };
-    part(start, -kAside, [] {});
-    part(target, kAside, [this, start, target, done = std::move(done)] {
+    animate(start, -kMergeDistance, [] {});
+    animate(target, kMergeDistance, [this, start, target, done = std::move(done)] {
         cells_[size_t(start)].hcState = cells_[size_t(target)].hcState = false;
         done();
         AM::playSound("sound/hc/hcFood.mp3");
@@ -297,21 +303,21 @@ void PigTable::playHcAnimi(int start, int target, std::function<void()> done) {
 
 void PigTable::algHC() {
     if (!PigData::inHome || PigData::leaveHome) return;
-    auto freeOnes = [](int grade) {
+    auto freePlatesWith = [](int grade) {
         std::vector<int> found;
         for (int index = 1; index <= PigData::maxCount; ++index)
             if (plate(index).grade == grade && plate(index).status == PigData::isFree) found.push_back(index);
         return found;
     };
     for (int grade = 1; grade < PigData::maxGrade; ++grade) {
-        const std::vector<int> pair = freeOnes(grade);
+        const std::vector<int> pair = freePlatesWith(grade);
         if (pair.size() < 2) continue;
         plate(pair[0]).status = plate(pair[1]).status = PigData::isHeld;
         Node* view = cell(pair[0]);
-        view->setOrder(kMerging);
+        view->setOrder(kMergingOrder);
         view->run(Act::sequence(
             {Act::moveTo(kMoveSeconds, getPosByIndex(pair[1])), Act::call([this, pair] { merge(pair[0], pair[1]); })}));
         return;
     }
-    if (const std::vector<int> boxes = freeOnes(boxNormal); !boxes.empty()) board_.onBoxTapped(boxes.front());
+    if (const std::vector<int> boxes = freePlatesWith(boxNormal); !boxes.empty()) board_.onBoxTapped(boxes.front());
 }

@@ -1,5 +1,5 @@
-// The day's orders: the first is the great one, the others stand two a row. Finished ones pay food value, twice for an
-// advert; others lead to where they are done.
+// The pop-up with the day's tasks. Finished ones pay food value, which an ad doubles. Others have a button that leads
+// to where they are done. The first task has a row of its own.
 
 #include <algorithm>
 #include <cmath>
@@ -20,9 +20,10 @@
 #include "src/screens/pig/PigTool.h"
 
 namespace {
-constexpr int kPage = 1520007, kGo = 100, kClaim = 200, kDouble = 300;  // added to a task's number
-constexpr double kRow = 148, kWide = 1012;
-enum Kind : int { finishTasks = 1, enterGame, wheel = 5, endless = 9 };  // places in HCTaskJumpKey
+// To the last three, codes for the analytics, the task's id is added.
+constexpr int kPage = 1520007, kGoCode = 100, kClaimCode = 200, kDoubleCode = 300;
+constexpr double kRowHeight = 148, kListWidth = 1012;
+enum Kind : int { finishTasks = 1, enterGame, wheel = 5, endless = 9 };  // indexes in HCTaskJumpKey
 
 struct Task {
     enum State : int { open, claimed, finished };
@@ -56,24 +57,27 @@ public:
 private:
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("pig_task", {}, ifValid(this, [this, asked = ++requestNumber_](const Reply& reply) {
-                                    if (asked != requestNumber_) return;  // a newer one is on its way
-                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                    std::vector<Task> tasks;
-                                    for (const Json& row : reply.data()["taskList"]) tasks.emplace_back(row);
-                                    show(tasks);
+            Machine::requestMsg("pig_task", {}, ifValid(this, [this, number = ++requestNumber_](const Reply& reply) {
+                                    if (number == requestNumber_) applyTasks(reply);  // else outdated
                                 }));
         });
     }
 
+    void applyTasks(const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        std::vector<Task> tasks;
+        for (const Json& row : reply.data()["taskList"]) tasks.emplace_back(row);
+        show(tasks);
+    }
+
     void show(const std::vector<Task>& tasks) {
         auto list = node<ScrollView>("list");
-        const double high = std::max(list->height(), double(tasks.size() / 2 + 1) * kRow);
-        list->setInnerSize({list->width(), high});
+        const double height = std::max(list->height(), double(tasks.size() / 2 + 1) * kRowHeight);
+        list->setInnerSize({list->width(), height});
         for (size_t i = 0; i < tasks.size(); ++i) {
             Node* row = rowAt(i);
-            row->setPosition(
-                {i == 0 ? kWide / 2 : kWide * (i % 2 ? 0.25 : 0.75), high - (double((i + 1) / 2) + 0.5) * kRow});
+            row->setPosition({i == 0 ? kListWidth / 2 : kListWidth * (i % 2 ? 0.25 : 0.75),
+                              height - (double((i + 1) / 2) + 0.5) * kRowHeight});
             showTask(ByName(row), tasks[i]);
         }
         PigData::pigInfoData.set("daily_task_tips", std::ranges::any_of(tasks, [](const Task& task) {
@@ -84,7 +88,7 @@ private:
 
     Node* rowAt(size_t index) {
         const std::string name = "task_" + std::to_string(index + 1);
-        if (auto made = node("list")->find(name)) return made.get();
+        if (auto existing = node("list")->find(name)) return existing.get();
         Ref<Node> row = (index == 0 ? wide_ : short_)->clone();
         row->setName(name);
         row->setVisible(true);
@@ -108,21 +112,21 @@ private:
         row.setVisible("done", task.state == Task::claimed);
         row.onTap("btn_go", [this, task] { go(task); });
         row.onTap("btn_get", [this, id = task.id, button = row.node("btn_get").get()] {
-            track(GPD::TYPE_CLICK, id + kClaim);
+            track(GPD::TYPE_CLICK, id + kClaimCode);
             claimWithDouble(button, {.link = "pig_task_reward",
                                      .firstParams = {{"id", id}, {"type", 1}},
                                      .doubleParams = {{"id", id}, {"type", 2}},
-                                     .value = "foodValue",
-                                     .onShown = [this] { request(); },
+                                     .valueField = "foodValue",
+                                     .onSuccess = [this] { request(); },
                                      .onFailed = [this] { request(); },
                                      .ad = TM::AD_VIDVIDMSDB,
-                                     .doubleCode = id + kDouble});
+                                     .doubleCode = id + kDoubleCode});
         });
     }
 
-    // To the board it is enough to leave.
+    // To reach the board, it is enough to close.
     void go(const Task& task) {
-        track(GPD::TYPE_CLICK, task.id + kGo);
+        track(GPD::TYPE_CLICK, task.id + kGoCode);
         if (task.is(wheel)) Panels::open("PigLunPanPanel", {}, PigPopups::layer());
         if (task.is(endless) && MainScene::panel(MainScene::hall)) Hall::enterEndlessGame();
         close();

@@ -17,41 +17,42 @@
 #include "src/screens/pig/PigPanel.h"
 
 namespace {
-constexpr int64_t kWholeUpTo = 1'000'000;
+constexpr int64_t kLargestFullNumber = 1'000'000;
 constexpr int kLetters = 26;
-constexpr double kAppearDelay = 0.1, kFadeSeconds = 0.5, kCoin = 0.5;
+constexpr double kAppearDelay = 0.1, kFadeSeconds = 0.5, kCoinScale = 0.5;
 
-std::string suffix(int k) {
-    const std::string last(1, char('a' + k % kLetters));
-    return k < kLetters ? last : suffix(k / kLetters) + last;
+std::string suffix(int index) {
+    const std::string last(1, char('a' + index % kLetters));
+    return index < kLetters ? last : suffix(index / kLetters) + last;
 }
 
-std::string grouped(std::string digits) {
-    for (int at = int(digits.size()) - 3; at > 0; at -= 3) digits.insert(size_t(at), 1, ',');
+std::string withCommas(std::string digits) {
+    for (int position = int(digits.size()) - 3; position > 0; position -= 3) digits.insert(size_t(position), 1, ',');
     return digits;
 }
 
 void flyTo(const char* picture, const Node* icon) {
-    AM::coinFly(picture, kCoin, icon->worldPoint({icon->width() / 2, icon->height() / 2}));
+    AM::coinFly(picture, kCoinScale, icon->worldPoint({icon->width() / 2, icon->height() / 2}));
     AM::playSound("sound/hc/getGold.mp3");
 }
 }  // namespace
 
 std::string PigTool::getRPScoreShow(int64_t score) {
     if (score <= 0) return "0";
-    if (score <= kWholeUpTo) return grouped(std::to_string(score));
-    int k = 0;
+    if (score <= kLargestFullNumber) return withCommas(std::to_string(score));
+    int suffixIndex = 0;
     int64_t unit = 1000;
-    for (; (score - 1) / unit >= kWholeUpTo; ++k) unit *= 1000;  // so that it is at most a million of them
-    return grouped(std::to_string(score / unit)) + suffix(k);
+    // so that at most a million units are left
+    for (; (score - 1) / unit >= kLargestFullNumber; ++suffixIndex) unit *= 1000;
+    return withCommas(std::to_string(score / unit)) + suffix(suffixIndex);
 }
 
 std::string PigTool::getRPScoreShow(double score) {
-    constexpr double kExact = 9e18;
-    if (score < kExact) return getRPScoreShow(int64_t(score));
-    int k = 0;
-    while (score > std::pow(10.0, 3 * k + 9)) ++k;
-    return grouped(std::to_string(int64_t(score / std::pow(10.0, 3 * k + 3)))) + suffix(k);
+    constexpr double kInt64Limit = 9e18;
+    if (score < kInt64Limit) return getRPScoreShow(int64_t(score));
+    int suffixIndex = 0;
+    while (score > std::pow(10.0, 3 * suffixIndex + 9)) ++suffixIndex;
+    return withCommas(std::to_string(int64_t(score / std::pow(10.0, 3 * suffixIndex + 3)))) + suffix(suffixIndex);
 }
 
 void PigTool::addCommonShowAnimi(Node* icon) {
@@ -61,10 +62,10 @@ void PigTool::addCommonShowAnimi(Node* icon) {
     icon->run(Act::sequence({Act::wait(kAppearDelay), Act::fadeIn(kFadeSeconds)}));
     icon->run(Act::sequence(
         {Act::wait(kAppearDelay), Act::call([icon] {
-             const AM::SpinePara appears{
+             const AM::SpinePara animation{
                  .playName = "animation_chuxian", .pos = icon->position(), .thenLoop = "animation_xunhuan"};
-             AM::addSpine(icon->parent(), "spine/pig/heceng_putong_shandian", appears);
-             if (Skeleton* sparks = AM::addSpine(icon->parent(), "spine/pig/gxhd_jiangli_shang", appears))
+             AM::addSpine(icon->parent(), "spine/pig/heceng_putong_shandian", animation);
+             if (Skeleton* sparks = AM::addSpine(icon->parent(), "spine/pig/gxhd_jiangli_shang", animation))
                  sparks->setOrder(2);
          })}));
 }

@@ -1,6 +1,5 @@
 #pragma once
-// What all of the farm's screens share: its large numbers, how an icon appears, coins that fly, and what a refused
-// request means.
+// Helper functions of the farm's screens: large numbers, effects, and failed requests.
 
 #include <cstdint>
 #include <functional>
@@ -12,22 +11,24 @@ class Node;
 class Reply;
 
 namespace PigTool {
-// 1,234,567; above a million 1,235a, 1,235b ... "a" stands for thousands, "b" for millions, "ba" follows "z".
+// 1,000,000, then 1,000a, 1,001a ... "a" stands for thousands, "b" for millions, and "ba" follows "z".
 std::string getRPScoreShow(int64_t score);
 std::string getRPScoreShow(double score);
 inline std::string getRPScoreShow(int score) { return getRPScoreShow(int64_t(score)); }
 
-void addCommonShowAnimi(Node* icon);  // lightning behind it, and sparks around
-// {type, count}, which has been booked. Nothing happens when the board is closed.
+void addCommonShowAnimi(Node* icon);  // fades it in, with lightning and sparks
+// Shows an award {type, count} that has been credited. Does nothing if the board is closed.
 void showGetAwardPanel(const Json& award, std::function<void()> closed = {});
+// A coin flies to the farm gold or the food value.
 void playMoneyAnimi();
 void playFoodMoneyAnimi();
-// The farm's event may be over: then the board closes. Else the player reads why it failed.
+// After a failed request: closes the board if the farm's event is over. Otherwise, shows the reason, and reloads the
+// farm if no reply came.
 void checkActiveOver(const Reply& reply);
 inline constexpr int kActivityOverCode = -1002;
 }  // namespace PigTool
 
-// How long each level took, for the makers of the farm.
+// Reports how long each level took, for statistics.
 namespace PigLog {
 void init();
 void sendPigLog(int64_t foodValue, bool doubled = false);

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the food farm says.
+// LG: the texts of the food farm.
 
 #include "src/base/texts/Languages.h"
 
@@ -23,7 +23,7 @@ inline constexpr Words clickGotoExchange = "美食值能换好东西，去看看
 inline constexpr Words foodGuideTip = "开张大吉！送你%d美食值";
 inline constexpr Words foodGuideTip2 = "做出更好的菜就有美食值，攒够了来这里换皮肤和钻石。";
 
-// The windows over the table
+// The pop-ups
 inline constexpr Words leftTimes = "剩余时间：";
 inline constexpr Words haveNoSpeedUpTimes = "今日次数已用完";
 inline constexpr Words todayLeftTimes = "今日剩余次数：";

@@ -23,15 +23,16 @@ constexpr int kPage = 1611001, kOne = 1, kTen = 10, kLanterns = 4, kLanternRow =
 enum ClickCode { drewOne = 1, drewTen, gifts, market };
 constexpr double kLanternDelay = 0.5, kRiseSeconds = 1, kIconScale = 0.86;
 
-// How the skin stands on its drum.
+// The path of the skin on its drum.
 const std::vector<Vec2> kSnakePath{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214},
                                    {736, 258}, {690, 290}, {648, 322}, {640, 366}, {667, 450}};
 const SnakeShape kSnakeShape{.radius = 42, .headRadius = 84, .taperLength = 220};
 
-// A firework: the rocket climbs to its place and bursts.
+// Fireworks: seconds of the rocket's climb and of the burst, between two rockets, and until the player sees the prizes.
 constexpr double kClimbSeconds = 0.35, kBurstSeconds = 0.3, kRocketInterval = 0.06, kSeenDelay = 0.75;
-constexpr Vec2 kSky[] = {{890, 650}, {400, 600},  {930, 560}, {520, 690}, {820, 690},   // the first one is seen
-                         {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {667, 640}};  // beside the skin's head
+// Where the rockets burst. The first place is beside the skin's head, where a single one is easy to see.
+constexpr Vec2 kBurstPositions[] = {{890, 650}, {400, 600},  {930, 560}, {520, 690}, {820, 690},
+                                    {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {667, 640}};
 }  // namespace
 
 NewYearOffer::NewYearOffer(const Json& row)
@@ -53,7 +54,7 @@ NewYearState::NewYearState(const Json& data) {
     swapNum = rules["token"].integer();
     swapPrice = rules["diamond"].integer();
     time = data["startTime"].text() + "-" + data["endTime"].text();
-    dress = data["dressNum"].text();
+    dressValue = data["dressNum"].text();
     prizes = rules["bubble"].text();
     skin = rules["posterCenterId"].integer();
     packs = {{.row = {{"id", rules["freeId"]},
@@ -80,22 +81,20 @@ void NewYearState::addProps(const Json& props) {
     }
 }
 
-void showLanterns(Node* place, const std::string& ids, const std::string& names, Node* details) {
+void showLanterns(Node* host, const std::string& ids, const std::string& names, Node* screen) {
     const auto items = AM::splitStrI(ids);
-    const auto called = AM::splitStr(names);
+    const auto itemNames = AM::splitStr(names);
     for (int i = 0; i < kLanterns; ++i) {
         const std::string name = "lantern_" + std::to_string(i + 1);
-        const ByName lantern(ByName(place).node(name));
+        const ByName lantern(ByName(host).node(name));
         const int64_t id = size_t(i) < items.size() ? int64_t(items[size_t(i)].value_or(0)) : 0;
         const auto icon = AM::getItemIcon(id);
         lantern.setVisible("icon", icon.has_value());
         if (icon) AM::showItemIcon(lantern.node<Image>("icon"), *icon, kIconScale);
-        lantern.setText("name", size_t(i) < called.size() ? called[size_t(i)]
-                                : icon                    ? AM::plainName(icon->item->itemName)
-                                                          : "");
-        if (icon)
-            ByName(place).onTap(name, [id, details = Weak<Node>(details)] { AM::awardDetails(details.get(), id); });
-        floatOnAir(ByName(place).node(name), kLanternDelay * (i % kLanternRow), kRiseSeconds);
+        const std::string ownName = icon ? AM::plainName(icon->item->itemName) : "";
+        lantern.setText("name", size_t(i) < itemNames.size() ? itemNames[size_t(i)] : ownName);
+        if (icon) ByName(host).onTap(name, [id, screen = Weak<Node>(screen)] { AM::awardDetails(screen.get(), id); });
+        floatOnAir(ByName(host).node(name), kLanternDelay * (i % kLanternRow), kRiseSeconds);
     }
 }
 
@@ -106,7 +105,7 @@ void ActNewYear::onEnter() {
     AM::setPos(node("corner"), {1, 1});
     showDiamonds();
     onTap("corner/btn_rules", [this] { showRules(popups(), LG::newYear::helpTip); });
-    for (const char* way : {"btn_gift", "corner/gem", "corner/gem/btn_add"}) onTap(way, [this] { openGifts(); });
+    for (const char* button : {"btn_gift", "corner/gem", "corner/gem/btn_add"}) onTap(button, [this] { openGifts(); });
     onTap("btn_market", [this] {
         if (!state.loaded) return;
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(market));
@@ -122,15 +121,15 @@ void ActNewYear::onEnter() {
 
 void ActNewYear::onExit() { Pictures::unload("podium/night"); }
 
-void ActNewYear::request(std::function<void()> then) {
-    requestData("newYearInfo", {}, [this, then = std::move(then)](const Json& data) {
-        if (drawing_) return;  // it may know of the prizes that are still to come, or not
+void ActNewYear::request(std::function<void()> onLoaded) {
+    requestData("newYearInfo", {}, [this, onLoaded = std::move(onLoaded)](const Json& data) {
+        if (drawing_) return;  // the reply may or may not count the prizes of this draw
         const bool first = !state.loaded;
         state = NewYearState(data);
         if (first) show();
         setText("time", state.time);
         showCounts();
-        if (then) then();
+        if (onLoaded) onLoaded();
     });
 }
 
@@ -141,19 +140,19 @@ void ActNewYear::show() {
     shape.skinID = shown ? shown->id : 0;
     showSnakeAt(node("skin"), shape, kSnakePath);
     setText("plate/line/name", skin ? AM::plainName(skin->itemName) : "");
-    setText("plate/line/dress", "+" + state.dress);
+    setText("plate/line/dress", "+" + state.dressValue);
     showLanterns(node("lanterns"), state.prizes, "", popups());
     setText("btn_one/line/count", std::to_string(state.singlePrice));
     setText("btn_ten/line/count", std::to_string(state.tenPrice));
-    const double tenths = state.singlePrice > 0 ? double(state.tenPrice) / double(state.singlePrice) : 0;
-    setVisible("btn_ten/tag", tenths > 0 && tenths < kTen);
-    setText("btn_ten/tag/text", AM::formatText(LG::newYear::discount, {AM::roundOff(tenths, 1)}));
+    const double priceInTenths = state.singlePrice > 0 ? double(state.tenPrice) / double(state.singlePrice) : 0;
+    setVisible("btn_ten/tag", priceInTenths > 0 && priceInTenths < kTen);
+    setText("btn_ten/tag/text", AM::formatText(LG::newYear::discount, {AM::roundOff(priceInTenths, 1)}));
 }
 
 void ActNewYear::showCounts() {
     setText("corner/gem/count", std::to_string(state.gems));
     setText("corner/clover/count", std::to_string(state.clovers));
-    showDot(!state.freeClaimed);  // which shows the gifts' one, too
+    showDot(!state.freeClaimed);  // also updates the dot of the gifts, through the listener
 }
 
 void ActNewYear::showDots() { setVisible("btn_gift/dot", state.loaded && !state.freeClaimed); }
@@ -174,50 +173,54 @@ void ActNewYear::drawLots(int count) {
     if (!state.loaded) return;
     const int64_t price = count == kOne ? state.singlePrice : state.tenPrice;
     if (state.gems < price) return openGifts();
-    auto prizes = std::make_shared<std::function<bool()>>();
-    auto book = [prizes](const Reply& reply) {
-        if (reply.ok()) *prizes = AM::creditCommonAward(reply.data());
+    auto showPrizes = std::make_shared<std::function<bool()>>();
+    auto apply = [showPrizes](const Reply& reply) {
+        if (reply.ok()) *showPrizes = AM::creditCommonAward(reply.data());
     };
-    auto show = [this, prizes, price, count](const Reply& reply) {
-        if (!checkReply(reply)) return reply.unanswered() ? request() : void();
+    auto show = [this, showPrizes, price, count](const Reply& reply) {
+        if (!checkReply(reply)) {
+            if (reply.unanswered()) request();
+            return;
+        }
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(count == kOne ? drewOne : drewTen));
         state.gems -= price;
         Events::dispatch(TM::UPDATE_GREENGEM);
-        light(count, [this, prizes, won = reply.data()["prop"]] {
-            state.addProps(won);
-            (*prizes)();
+        launchFireworks(count, [this, showPrizes, props = reply.data()["prop"]] {
+            state.addProps(props);
+            (*showPrizes)();
         });
     };
     Machine::claim(node(count == kOne ? "btn_one" : "btn_ten"), "newYear_lottery",
-                   {{"num", count}, {"actId", activityId()}}, {.apply = book, .show = show, .others = node("buttons")});
+                   {{"num", count}, {"actId", activityId()}},
+                   {.apply = apply, .show = show, .others = node("buttons")});
 }
 
-void ActNewYear::light(int count, std::function<void()> seen) {
+void ActNewYear::launchFireworks(int count, std::function<void()> onSeen) {
     blockTouches(true);
     drawing_ = true;
     auto sky = node("fireworks");
     for (int i = 0; i < count; ++i) {
-        const Vec2 to = kSky[i % int(std::size(kSky))];
+        const Vec2 target = kBurstPositions[i % int(std::size(kBurstPositions))];
         auto* rocket = sky->add<Image>("newyear/rocket");
-        rocket->setPosition({to.x, 60});
+        rocket->setPosition({target.x, 60});
         rocket->setScale(0.7);
-        auto burst = [sky = Weak<Node>(sky.get()), to] {
+        auto burst = [sky = Weak<Node>(sky.get()), target] {
             if (!::isValid(sky)) return;
             auto* stars = sky->add<Image>("newyear/burst");
-            stars->setPosition(to);
+            stars->setPosition(target);
             stars->setScale(0.2);
             stars->run(Act::sequence({Act::ease(Ease::out4, Act::scaleTo(kBurstSeconds, 1.3)),
                                       Act::fadeOut(kBurstSeconds), Act::removeSelf()}));
         };
         rocket->run(
-            Act::sequence({Act::wait(i * kRocketInterval), Act::ease(Ease::out2, Act::moveTo(kClimbSeconds, to)),
+            Act::sequence({Act::wait(i * kRocketInterval), Act::ease(Ease::out2, Act::moveTo(kClimbSeconds, target)),
                            Act::call(burst), Act::removeSelf()}));
     }
     AM::playSound("sound/manghe/open.mp3");
-    after(kSeenDelay + count * kRocketInterval / 2, [this, seen = std::move(seen)] {
+    after(kSeenDelay + count * kRocketInterval / 2, [this, onSeen = std::move(onSeen)] {
         blockTouches(false);
         drawing_ = false;
-        seen();
+        onSeen();
         request();
     });
 }

@@ -1,4 +1,4 @@
-// Where green gems come from: some for nothing each day, packs, and diamonds.
+// Where the player gets green gems: free ones each day, packs for money, and an exchange for diamonds.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -39,7 +39,7 @@ public:
             {.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
             [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
         AM::showItem(node("bg/exchange/item"), page_->state.swapItem, 1, this);
-        setVisible("bg/exchange/item/num", false);  // the units below say how many
+        setVisible("bg/exchange/item/num", false);  // the number for all units is shown below
         count_.build({.minusButton = node("bg/exchange/count/btn_less"),
                       .plusButton = node("bg/exchange/count/btn_more"),
                       .number = node("bg/exchange/count/field/count"),
@@ -65,7 +65,10 @@ private:
 
     // --- Packs
 
-    void showPacks() { page() ? packs_.show(page()->state.packs) : close(); }
+    void showPacks() {
+        if (page()) packs_.show(page()->state.packs);
+        else close();
+    }
 
     void reload() {
         if (page()) page()->request(ifValid(this, [this] { showPacks(); }));
@@ -80,38 +83,38 @@ private:
         cell.setVisible("btn_free/dot", pack.free && pack.bought == 0);
         cell.setText("btn_buy/text", AM::formatText(LG::newYear::buys, {pack.row["price"]}));
         cell.onTap("btn_free", [this, button = cell.node("btn_free").get()] { claimFree(button); });
-        cell.onTap("btn_buy", [this, pack, place = cell.idx + 1] { buy(pack, place); });
+        cell.onTap("btn_buy", [this, pack, position = cell.idx + 1] { buy(pack, position); });
     }
 
     void claimFree(Node* button) {
         if (!page()) return close();
         Machine::trackPage(kPages[daily], GPD::TYPE_CLICK, "1");
-        auto booked = [page = page_](const Json& data) {
+        auto onGranted = [page = page_](const Json& data) {
             if (!page || !page->isValid()) return;
             page->state.addProps(data["prop"]);
             page->markFreeClaimed();
         };
         AM::claimAward(button, "newYear_dailyFree", {{"actId", page()->activityId()}},
-                       {.onGranted = booked,
+                       {.onGranted = onGranted,
                         .onSuccess = [this] { showPacks(); },
                         .reload = [this] { reload(); },
                         .others = node("bg/daily")});
     }
 
-    void buy(const Pack& pack, int place) {
+    void buy(const Pack& pack, int position) {
         if (pack.bought >= pack.limit) return TipMg::showTip(LG::newYear::noneLeft);
-        Machine::trackPage(kPages[daily], GPD::TYPE_CLICK, std::to_string(place));
-        auto paid = [row = pack.row, page = page_](ActNewYearGift* here) {
-            AM::showCommonAward(row, {.hidden = !here});
+        Machine::trackPage(kPages[daily], GPD::TYPE_CLICK, std::to_string(position));
+        auto onPaid = [row = pack.row, page = page_](ActNewYearGift* screen) {
+            AM::showCommonAward(row, {.hidden = !screen});
             if (page && page->isValid()) {
                 page->state.addProps(row["prop"]);
-                for (Pack& one : page->state.packs) one.bought += one.row["id"] == row["id"];
+                for (Pack& other : page->state.packs) other.bought += other.row["id"] == row["id"];
             }
-            if (!here) return;
+            if (!screen) return;
             TipMg::showTip(LG::buySuccess);
-            here->showPacks();
+            screen->showPacks();
         };
-        PMG::buy(this, Purchase::of(pack.row), paid, {.onUncertain = [this] { reload(); }});
+        PMG::buy(this, Purchase::of(pack.row), onPaid, {.onUncertain = [this] { reload(); }});
     }
 
     // --- Diamonds for gems
@@ -125,15 +128,15 @@ private:
     void buyGems() {
         if (!page()) return close();
         const int64_t units = count_.count(), price = units * page()->state.swapPrice;
-        const Json gems{{"id", NewYearState::gem},
-                        {"num", units * page()->state.swapNum}};  // the reply may not list them
-        auto booked = [price, gems, page = page_](const Json&) {
+        // Counted here, because the reply may not contain them.
+        const Json gems{{"id", NewYearState::gem}, {"num", units * page()->state.swapNum}};
+        auto onGranted = [price, gems, page = page_](const Json&) {
             PD::setDiamond(-double(price), true);
             if (page && page->isValid()) page->state.addProps(Json::list({gems}));
         };
         AM::claimAward(node("bg/exchange/btn_buy"), "newYear_exchange",
                        {{"num", units}, {"actId", page()->activityId()}},
-                       {.onGranted = booked, .reload = [this] { reload(); }, .others = node("bg/exchange")});
+                       {.onGranted = onGranted, .reload = [this] { reload(); }, .others = node("bg/exchange")});
     }
 
     Weak<ActNewYear> page_;

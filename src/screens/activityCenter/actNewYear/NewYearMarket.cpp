@@ -1,4 +1,4 @@
-// Four-leaf clovers for goods, each so often a day.
+// The market of the new-year event: exchanges four-leaf clovers for items, each a limited number of times a day.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -28,8 +28,8 @@ public:
         trackVisit(kPage);
         offers_.build(
             {.host = node("bg/list"), .layout = "actCenter/actNewYear/ware.csb", .isVertical = false, .gap = {14, 0}},
-            [this](ListCell& cell, const Offer& ware) { showOffer(cell, ware); });
-        showWares();
+            [this](ListCell& cell, const Offer& offer) { showOffer(cell, offer); });
+        showOffers();
         listen(TM::UPDATE_FOURLEAFCLOVER, [this] { showClovers(); });
         showClovers();
         onOutdated([this] { reload(); });
@@ -37,43 +37,43 @@ public:
 
 private:
     ActNewYear* page() const { return page_ && page_->isValid() ? page_.get() : nullptr; }
-    void showWares() {
+    void showOffers() {
         if (page()) offers_.show(page()->state.offers);
     }
     void showClovers() {
         if (page()) setText("bg/clovers/count", std::to_string(page()->state.clovers));
     }
 
-    void showOffer(ListCell& cell, const Offer& ware) {
-        const Item* item = GD::items[ware.id];
+    void showOffer(ListCell& cell, const Offer& offer) {
+        const Item* item = GD::items[offer.id];
         cell.setText("name", item ? AM::plainName(item->itemName) : "");
-        AM::showItem(cell.node("item"), ware.id, ware.num, this);
-        cell.setText("limit", AM::formatText(LG::newYear::limit, {ware.done, ware.limit}));
-        cell.setText("btn_swap/line/count", std::to_string(ware.cost));
-        cell.onTap("btn_swap", [this, ware, button = cell.node("btn_swap").get()] { exchange(button, ware); });
+        AM::showItem(cell.node("item"), offer.id, offer.num, this);
+        cell.setText("limit", AM::formatText(LG::newYear::limit, {offer.done, offer.limit}));
+        cell.setText("btn_swap/line/count", std::to_string(offer.cost));
+        cell.onTap("btn_swap", [this, offer, button = cell.node("btn_swap").get()] { exchange(button, offer); });
     }
 
-    // The server judges clovers and counts.
     void reload() {
         if (!page()) return;
         page()->request(ifValid(this, [this] {
-            showWares();
+            showOffers();
             showClovers();
         }));
     }
 
-    void exchange(Node* button, const Offer& ware) {
+    // The server checks whether the player has enough clovers and exchanges left.
+    void exchange(Node* button, const Offer& offer) {
         if (!page()) return close();
-        auto booked = [ware, page = page_](const Json& data) {
+        auto onGranted = [offer, page = page_](const Json& data) {
             if (!page || !page->isValid()) return;
-            page->state.clovers -= ware.cost;
-            for (Offer& one : page->state.offers) one.done += one.id == ware.id;
+            page->state.clovers -= offer.cost;
+            for (Offer& other : page->state.offers) other.done += other.id == offer.id;
             page->state.addProps(data["prop"]);
             Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
         };
-        AM::claimAward(button, "newYear_exchangeReward", {{"id", ware.id}, {"actId", page()->activityId()}},
-                       {.onGranted = booked,
-                        .onSuccess = [this] { showWares(); },
+        AM::claimAward(button, "newYear_exchangeReward", {{"id", offer.id}, {"actId", page()->activityId()}},
+                       {.onGranted = onGranted,
+                        .onSuccess = [this] { showOffers(); },
                         .reload = [this] { reload(); },
                         .others = node("bg/list")});
     }

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the new-year event says.
+// Texts of the new-year event.
 
 #include "src/base/texts/Languages.h"
 #include "src/parts/popups/RulesPanel.h"

@@ -15,20 +15,20 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kContents = 1607002, kPicker = 1607007, kMaxKeys = 999;
+constexpr int kContentsPage = 1607002, kKeysPage = 1607007, kMaxKeys = 999;
 constexpr RevealPace kPace{.pitch = 130, .every = 0.01};
 
 void callIfSet(const std::function<void()>& fn) {
     if (fn) fn();
 }
 
-void showItem(const ByName& in, const KeyOffer& offer) {
-    in.setText("haveText", std::to_string(offer.own));
+void showItem(const ByName& popup, const KeyOffer& offer) {
+    popup.setText("haveText", std::to_string(offer.owned));
     const auto icon = AM::getItemIcon(offer.item);
     if (!icon) return;
-    AM::showItemIcon(in.node<Image>("itemBg/icon"), *icon);
-    in.setPicture("itemBg/quality", icon->itemBg);
-    in.setText("Text_name", icon->item->itemName);
+    AM::showItemIcon(popup.node<Image>("itemBg/icon"), *icon);
+    popup.setPicture("itemBg/quality", icon->itemBg);
+    popup.setText("Text_name", icon->item->itemName);
 }
 }  // namespace
 
@@ -43,10 +43,10 @@ std::vector<AM::ItemCount> contentsOf(const Item& box) {
 
 void BoxItemPanel::onEnter() {
     load("actCenter/spaceTimeBox/commonBoxItem.csb");
-    Machine::trackPage(kContents, GPD::TYPE_SHOW);
+    Machine::trackPage(kContentsPage, GPD::TYPE_SHOW);
     AM::nodeAction(node("bg"));
-    for (const auto& [button, told] : {std::pair{"btn_close", para_.closeFun}, {"sureBtn", para_.okFun}})
-        onTap(button, [this, told = told] { closeAfter(told); });
+    for (const auto& [button, callback] : {std::pair{"btn_close", para_.closeFun}, {"sureBtn", para_.okFun}})
+        onTap(button, [this, callback = callback] { closeAfter(callback); });
     if (para_.content.empty()) return close();
     if (PrizeStage::fits(para_.content.size())) node("itemPanel")->setScale(PrizeStage::size);
     revealReward(this, para_.content, {}, kPace);
@@ -69,26 +69,26 @@ void CurrencyExchangePanel::onEnter() {
 }
 
 void CurrencyExchangePanel::setOwnedCount(int64_t count) {
-    offer_.own = count;
+    offer_.owned = count;
     showCost(count_.count());
 }
 
 void CurrencyExchangePanel::showCost(int count) {
-    setText("haveText", std::to_string(offer_.own));
-    setText("itemBg/num", "x" + std::to_string(count * offer_.each));
+    setText("haveText", std::to_string(offer_.owned));
+    setText("itemBg/num", "x" + std::to_string(count * offer_.keysPerUnit));
     setText("buyBtn/moneyNum", std::to_string(count * Json(offer_.price).integer()));
 }
 
 void CurrencyExchangePanel::exchange() {
     const int count = count_.count();
-    auto booked = [count, price = Json(offer_.price).number()](const Json&) {
-        Machine::trackPage(kPicker, GPD::TYPE_CLICK);
+    auto onGranted = [count, price = Json(offer_.price).number()](const Json&) {
+        Machine::trackPage(kKeysPage, GPD::TYPE_CLICK);
         PD::setDiamond(-price * count, true);
         Events::dispatch(TM::UPDATE_BLUE_KEY, count);
     };
     AM::claimAward(
         node("buyBtn"), "space_time_box_exchange", {{"num", count}},
-        {.onGranted = booked, .onSuccess = [] {}, .reload = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
+        {.onGranted = onGranted, .onSuccess = [] {}, .reload = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
 }
 
 void PayPanel::onEnter() {
@@ -96,7 +96,7 @@ void PayPanel::onEnter() {
     AM::nodeAction(node("bg"));
     callIfSet(offer_.onShown);
     showItem(*this, offer_);
-    setText("itemBg/num", "x" + std::to_string(offer_.each));
+    setText("itemBg/num", "x" + std::to_string(offer_.keysPerUnit));
     setText("buyBtn/moneyNum", "￥" + offer_.price);
     onTap("btn_close", [this] { closeAfter(offer_.onClosed); });
     onTap("buyBtn", [this] { closeAfter(buyFun_); });

@@ -1,6 +1,6 @@
 #pragma once
-// What the page of the key-exchange boxes opens: what a box holds, how many keys, and the question before a payment. Each
-// closes with any of its buttons, after it has told.
+// Pop-ups of the space-time boxes: the contents of a box, the purchase of keys for diamonds, and the question before a
+// payment. Their callbacks run before they close.
 
 #include <functional>
 #include <vector>
@@ -11,9 +11,10 @@
 #include "src/parts/windows/BaseGame.h"
 
 struct Item;
-// What a chest or a pack holds. Its table row may name a chance for each, too.
+// Returns the items in a chest or a pack. If its table row also has chances, they are left out.
 std::vector<AM::ItemCount> contentsOf(const Item& box);
 
+// Shows the contents of a box.
 class BoxItemPanel : public BaseGame {
 public:
     struct Para {
@@ -27,21 +28,22 @@ private:
     Para para_;
 };
 
-// So many of an item for so much each.
+// Keys for sale.
 struct KeyOffer {
-    int64_t item = 1, own = 1;
-    std::string price = "100";  // of one unit: diamonds, or yuan
-    int64_t each = 1;           // items in a unit
+    int64_t item = 1, owned = 1;
+    std::string price = "100";  // of one unit, in diamonds or yuan
+    int64_t keysPerUnit = 1;
     std::function<void()> onShown, onClosed;
 };
 
+// Sells any number of keys for diamonds.
 class CurrencyExchangePanel : public BaseGame {
 public:
     explicit CurrencyExchangePanel(KeyOffer offer) : offer_(std::move(offer)) {
         setName("commonCurrencyExchangePanel");
     }
     void onEnter() override;
-    void setOwnedCount(int64_t count);  // as the page has it
+    void setOwnedCount(int64_t count);
 
 private:
     void showCost(int count);
@@ -50,6 +52,7 @@ private:
     CountStepper count_;
 };
 
+// Asks whether to buy keys for money.
 class PayPanel : public BaseGame {
 public:
     PayPanel(KeyOffer offer, std::function<void()> buyFun) : offer_(std::move(offer)), buyFun_(std::move(buyFun)) {

@@ -1,5 +1,6 @@
-// The ticket draws of the activity centre: one for playing endless matches, one for making friends. A wheel of eight prizes, a
-// task for more draws, and the way to what tickets become: diamonds or money, as the server says.
+// The ticket draws of the activity centre: one for playing endless matches, one for following other players. Each has a
+// wheel with eight prizes, a task that brings more draws, and a button that exchanges tickets for diamonds or money.
+// The server decides which.
 
 #include <algorithm>
 #include <memory>
@@ -30,11 +31,11 @@
 
 namespace {
 constexpr int kSlots = 8, kTurns = 10;
-constexpr double kSlotAway = 133, kSpinSeconds = 5, kReturnCheckSeconds = 0.3, kPrizeIconScale = 0.62,
+constexpr double kSlotRadius = 133, kSpinSeconds = 5, kReturnCheckSeconds = 0.3, kPrizeIconScale = 0.62,
                  kCostIconScale = 0.35, kSmallIconScale = 0.55;
-constexpr int64_t kDrawGap = 8000;  // milliseconds
-constexpr size_t kYear = 5;         // "2026-"
-constexpr double kNewsSize = 24, kNewsFrom = 330, kNewsSpeed = 100;
+constexpr int64_t kMinDrawMillis = 8000;  // until the next draw can begin, if the wheel is still turning
+constexpr size_t kYearLength = 5;         // of "2026-"
+constexpr double kNewsSize = 24, kNewsStartX = 330, kNewsSpeed = 100;
 constexpr Color kDone{160, 152, 160}, kOpen{13, 189, 21};
 enum ClickCode { consented = 1, refused, drawTapped = 100, drawn, goTapped = 200, claimTapped, exchangeTapped = 300 };
 
@@ -43,18 +44,18 @@ struct Task {
     enum Status { open, claimable, claimed };
     Task() = default;
     explicit Task(const Json& row)
-        : given(row.isSet()),
+        : exists(row.isSet()),
           type(int(row["type"].integer())),
           status(int(row["status"].integer())),
-          left(row["taskCompletionsLeft"].integer()),
+          timesLeft(row["taskCompletionsLeft"].integer()),
           id(row["missionId"]),
           title(row["title"].text()) {
         const Json& rewards = row["rewards"];
         if (rewards.size() > 0) reward = rewards[int(rewards.size()) - 1];
     }
-    bool given = false;
+    bool exists = false;
     int type = 0, status = open;
-    int64_t left = 0;
+    int64_t timesLeft = 0;
     Json id, reward;
     std::string title;
 };
@@ -63,18 +64,18 @@ class TicketDraw : public ActPage {
 public:
     using ActPage::ActPage;
 
-    void onExit() override { AM::showOverHall(std::exchange(award_, {})); }
+    void onExit() override { AM::showOverHall(std::exchange(showAward_, {})); }
     void onEnter() override {
         load("drawMoney/playGameAndAttentionTo.csb");
         const Size gap = AM::getGapSize();
         AM::fitBg(node("dusk"));
         for (const char* side : {"right", "column"}) node(side)->setX(gap.width);
         node("audience")->setY(node("audience")->y() - gap.height);
-        for (int i = 0; i < kSlots; ++i) slot(i)->setPosition(aroundReel(i));
+        for (int i = 0; i < kSlots; ++i) slot(i)->setPosition(slotPosition(i));
         onTap("btn_draw", [this] { drawLot(); });
-        onTap("btn_go", [this] { go(); });
+        onTap("btn_go", [this] { goToTask(); });
         onTap("btn_claim", [this] {
-            if (!task_.given) return;
+            if (!task_.exists) return;
             trackClick(claimTapped);
             claim(node("btn_claim"), "jlottery_receiveTaskRewards", {{"missionId", task_.id}},
                   {.reload = [this] { request(); }});
@@ -89,22 +90,22 @@ public:
 
 private:
     CheckedPtr<Node> slot(int index) { return node("slot_" + std::to_string(index + 1)); }
-    // As the reel turns clockwise, the next ones come from the left.
-    Vec2 aroundReel(int64_t index) {
+    // The position of a slot on the wheel. The wheel turns clockwise, so the slots are in counterclockwise order.
+    Vec2 slotPosition(int64_t index) {
         const double angle = double(index % kSlots) * 2 * std::numbers::pi / kSlots;
         return Vec2{node("wheel")->width() / 2, node("wheel")->height() / 2} +
-               Vec2{-std::sin(angle), std::cos(angle)} * kSlotAway;
+               Vec2{-std::sin(angle), std::cos(angle)} * kSlotRadius;
     }
 
     bool isCash() const { return info_["withdrawType"].integer() == 1; }
-    // By how it pays, and for what.
-    void trackClick(int material) const {
-        const bool plays = task_.type == Task::playGame;
-        Machine::trackPage(isCash() ? (plays ? 1617001 : 1618001) : (plays ? 1619001 : 1620001), GPD::TYPE_CLICK,
-                           std::to_string(material));
+    // Each of the two draws has two numbers in GPD, one for diamonds and one for money.
+    void trackClick(int clickCode) const {
+        const bool isPlayDraw = task_.type == Task::playGame;
+        const int cashPage = isPlayDraw ? 1617001 : 1618001, diamondPage = isPlayDraw ? 1619001 : 1620001;
+        Machine::trackPage(isCash() ? cashPage : diamondPage, GPD::TYPE_CLICK, std::to_string(clickCode));
     }
 
-    // --- What the server tells
+    // --- The server's data
 
     void requestAll() {
         request();
@@ -136,22 +137,22 @@ private:
             AM::showItemIcon(node<Image>("left_icon"), *icon, kSmallIconScale);
         }
         showExchange();
-        const bool plays = task_.type == Task::playGame;
-        setVisible("title_play", plays);
-        setVisible("title_follow", !plays);
-        setVisible("step_play", plays);
-        setVisible("step_follow", !plays);
-        setText("step_1", plays ? "玩无尽模式" : "关注新朋友");
+        const bool isPlayDraw = task_.type == Task::playGame;
+        setVisible("title_play", isPlayDraw);
+        setVisible("title_follow", !isPlayDraw);
+        setVisible("step_play", isPlayDraw);
+        setVisible("step_follow", !isPlayDraw);
+        setText("step_1", isPlayDraw ? "玩无尽模式" : "关注新朋友");
     }
 
-    // Without the year.
+    // Shows the dates of the activity without the year.
     void showDates() {
         const Activity* activity = PD::getActivityData2(activityId());
         if (!activity) return;
-        auto brief = [](const std::string& date) {
-            return date.size() > kYear && date[kYear - 1] == '-' ? date.substr(kYear) : date;
+        auto withoutYear = [](const std::string& date) {
+            return date.size() > kYearLength && date[kYearLength - 1] == '-' ? date.substr(kYearLength) : date;
         };
-        setText("time", brief(activity->startTime) + "-" + brief(activity->endTime));
+        setText("time", withoutYear(activity->startTime) + "-" + withoutYear(activity->endTime));
     }
 
     void showPrizes(const Json& rewards) {
@@ -161,22 +162,23 @@ private:
         for (int i = 0; i < std::min(kSlots, int(prizes.size())); ++i) {
             const Json& prize = prizes[size_t(i)];
             auto place = slot(i);
-            place->setPosition(aroundReel(prize["index"].integer()));
+            place->setPosition(slotPosition(prize["index"].integer()));
             place->setTag(int(prize["index"].integer()));
-            const ByName in(place);
+            const ByName cell(place);
             const int64_t id = prize["id"].integer();
-            in.setVisible("icon", id > 0);
-            if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(in.node<Image>("icon"), *icon, kPrizeIconScale);
-            in.setText("num", "x" + prize["num"].text("0"));
-            in.onTap("touch", [this, id] { AM::awardDetails(popups(), id); });
+            cell.setVisible("icon", id > 0);
+            if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(cell.node<Image>("icon"), *icon, kPrizeIconScale);
+            cell.setText("num", "x" + prize["num"].text("0"));
+            cell.onTap("touch", [this, id] { AM::awardDetails(popups(), id); });
         }
     }
 
     void showTask() {
         setText("task_name", task_.title);
-        setText("task_left", task_.left > 0 ? AM::formatText(LG::playGameAndAttentionToPlane::stillToDo, {task_.left})
-                                            : LG::playGameAndAttentionToPlane::doneToday);
-        node<Text>("task_left")->setColor(task_.left > 0 ? kOpen : kDone);
+        setText("task_left", task_.timesLeft > 0
+                                 ? AM::formatText(LG::playGameAndAttentionToPlane::stillToDo, {task_.timesLeft})
+                                 : LG::playGameAndAttentionToPlane::doneToday);
+        node<Text>("task_left")->setColor(task_.timesLeft > 0 ? kOpen : kDone);
         const int64_t id = task_.reward["id"].integer();
         if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(node<Image>("reward_icon"), *icon, kPrizeIconScale);
         setText("reward_num", "x" + task_.reward["num"].text("0"));
@@ -186,7 +188,7 @@ private:
         setVisible("finished", task_.status == Task::claimed);
     }
 
-    // To diamonds or to money, where this round has one.
+    // Shows what tickets can be exchanged for: diamonds, money or, in some rounds, nothing.
     void showExchange() {
         const double required = info_["withdrawRequired"].number();
         setVisible("btn_withdraw", required > 0 && isCash());
@@ -203,39 +205,40 @@ private:
 
     // --- The draw
 
-    // The last one has ended, or it takes longer than anybody waits: then its prize is shown at once.
+    // Another draw can begin as soon as the wheel has stopped, or after kMinDrawMillis. In the second case, the prize
+    // of the last draw is shown at once.
     void drawLot() {
-        if (!loaded_ || drawRequested_ || PD::getServerTime() < drawnAt_ + kDrawGap) return;
+        if (!loaded_ || drawRequested_ || PD::getServerTime() < drawnAt_ + kMinDrawMillis) return;
         if (onReelStopped_) std::exchange(onReelStopped_, {})();
         drawnAt_ = PD::getServerTime();
         drawRequested_ = true;
         trackClick(drawTapped);
-        light(-1);
-        auto award = std::make_shared<std::function<bool()>>();
-        auto book = [award](const Reply& reply) {
-            if (reply.ok()) *award = AM::creditCommonAward(reply.data());
+        highlightSlot(-1);
+        auto showAward = std::make_shared<std::function<bool()>>();
+        auto apply = [showAward](const Reply& reply) {
+            if (reply.ok()) *showAward = AM::creditCommonAward(reply.data());
         };
-        auto show = [this, award](const Reply& reply) {
+        auto show = [this, showAward](const Reply& reply) {
             drawRequested_ = false;
             if (!checkReply(reply)) {
                 drawnAt_ = 0;
-                if (reply.unanswered()) request();  // the ticket may be spent all the same
+                if (reply.unanswered()) request();  // the server may have taken the ticket in spite of that
                 return;
             }
             trackClick(drawn);
-            spin(int(reply.data()["index"].integer()), *award);
+            spin(int(reply.data()["index"].integer()), *showAward);
         };
-        Machine::claim(node("btn_draw"), "jlottery_raffle", {{"actId", activityId()}}, {.apply = book, .show = show});
+        Machine::claim(node("btn_draw"), "jlottery_raffle", {{"actId", activityId()}}, {.apply = apply, .show = show});
     }
 
-    void spin(int index, const std::function<bool()>& award) {
+    void spin(int index, const std::function<bool()>& showAward) {
         Node* wheel = node("wheel");
-        award_ = award;
+        showAward_ = showAward;
         onReelStopped_ = [this, wheel, index] {
             wheel->stopActions();
             drawnAt_ = 0;
-            light(index);
-            std::exchange(award_, {})();
+            highlightSlot(index);
+            std::exchange(showAward_, {})();
             requestAll();
         };
         turnWheel(wheel, {.prize = (kSlots - index % kSlots) % kSlots,
@@ -249,11 +252,11 @@ private:
                           }});
     }
 
-    void light(int index) {
+    void highlightSlot(int index) {
         for (int i = 0; i < kSlots; ++i) ByName(slot(i)).setVisible("lit", slot(i)->tag() == index);
     }
 
-    // --- Who has won what: one line after the other, over and over again
+    // --- The winners: one line after the other, over and over again
 
     void showNews(const Json& lines) {
         if (lines.size() == 0) return;
@@ -266,20 +269,20 @@ private:
         bar->removeChildren();
         auto line = AM::addRichText(bar, {.anchor = {0, 0.5}});
         line->push({.text = news_[index % int(news_.size())]["content"].text(), .size = kNewsSize});
-        line->setPosition({kNewsFrom, bar->height() / 2});
-        const double way = kNewsFrom + line->width();
+        line->setPosition({kNewsStartX, bar->height() / 2});
+        const double distance = kNewsStartX + line->width();
         line->run(Act::sequence(
-            {Act::moveBy(way / kNewsSpeed, {-way, 0}), Act::call([this, index] { showLine(index + 1); })}));
+            {Act::moveBy(distance / kNewsSpeed, {-distance, 0}), Act::call([this, index] { showLine(index + 1); })}));
     }
 
-    // --- Its buttons
+    // --- Buttons
 
-    void go() {
-        if (!task_.given) return;
+    void goToTask() {
+        if (!task_.exists) return;
         trackClick(goTapped);
         if (!MainScene::panel(MainScene::hall)) return;
         if (task_.type == Task::playGame) return Hall::enterEndlessGame();
-        // Whoever has followed somebody there finds the task done.
+        // The player may have done the task in the list of friends: loads it again when that closes.
         cancel(returnCheckTimer_);
         returnCheckTimer_ =
             every(kReturnCheckSeconds, [this, friends = Weak<Node>(Panels::open("FriendsPanel"))](double) {
@@ -289,30 +292,30 @@ private:
             });
     }
 
-    // Whoever is paid in money agrees first to what the payment needs to know.
+    // Before tickets are exchanged for money, the player must agree to the privacy notice.
     void startExchange() {
         if (!loaded_) return;
         const std::string key = "playGameAndAttentionToPlane_Privacy_" + PD::user.accid;
-        if (!isCash() || Json(AM::getLocalData(key, 0)).integer() >= 1) return openGears();
-        const bool plays = task_.type == Task::playGame;
-        auto decided = [key, plays](bool agrees) {
+        if (!isCash() || Json(AM::getLocalData(key, 0)).integer() >= 1) return openExchange();
+        const bool isPlayDraw = task_.type == Task::playGame;
+        auto saveAnswer = [key, isPlayDraw](bool agrees) {
             AM::saveLocalData(key, int(agrees));
-            Machine::trackPage(plays ? 1617002 : 1618002, GPD::TYPE_CLICK,
+            Machine::trackPage(isPlayDraw ? 1617002 : 1618002, GPD::TYPE_CLICK,
                                std::to_string(agrees ? consented : refused));
         };
-        DialogMg::showDialog(plays ? LG::playGameAndAttentionToPlane::wujin_yinsixieyi
-                                   : LG::playGameAndAttentionToPlane::yaoqing_yinsixieyi,
+        DialogMg::showDialog(isPlayDraw ? LG::playGameAndAttentionToPlane::wujin_yinsixieyi
+                                        : LG::playGameAndAttentionToPlane::yaoqing_yinsixieyi,
                              {.showType = DialogMg::longText,
                               .func = ifValid(this,
-                                              [this, decided] {
-                                                  decided(true);
-                                                  openGears();
+                                              [this, saveAnswer] {
+                                                  saveAnswer(true);
+                                                  openExchange();
                                               }),
-                              .func2 = [decided] { decided(false); },
+                              .func2 = [saveAnswer] { saveAnswer(false); },
                               .title = LG::playGameAndAttentionToPlane::privacy,
                               .size = {580, 420}});
     }
-    void openGears() {
+    void openExchange() {
         trackClick(exchangeTapped);
         AM::reqWithdrawGears(
             activityId(), ifValid(this, [this](const Json& data) {
@@ -323,21 +326,21 @@ private:
             }));
     }
 
-    void showRulesOf(bool plays) {
+    void showRulesOf(bool isPlayDraw) {
         std::string text;
         for (const char* rule :
-             plays ? LG::playGameAndAttentionToPlane::rules : LG::playGameAndAttentionToPlane::rulesT)
+             isPlayDraw ? LG::playGameAndAttentionToPlane::rules : LG::playGameAndAttentionToPlane::rulesT)
             text += std::string(rule) + "\n";
-        showRules(popups(), "活动规则", plays ? text : text + PD::serviceNotice);
+        showRules(popups(), "活动规则", isPlayDraw ? text : text + PD::serviceNotice);
     }
 
     Json info_, news_;
     Task task_;
     bool loaded_ = false, drawRequested_ = false;
-    int returnCheckTimer_ = 0;             // waits for the player to leave the friends
-    int64_t drawnAt_ = 0;                  // 0: no draw is under way
-    std::function<bool()> award_;          // the popup of what was won
-    std::function<void()> onReelStopped_;  // what comes when the reel stops
+    int returnCheckTimer_ = 0;             // runs while the list of friends is open
+    int64_t drawnAt_ = 0;                  // server time at which the running draw began, or 0
+    std::function<bool()> showAward_;      // shows the reward of the running draw
+    std::function<void()> onReelStopped_;  // shows the result of the running draw; empty if no wheel is turning
 };
 
 Panels::Entry entry("playGameAndAttentionToPlane", [](const Json& para) { return make<TicketDraw>(para); });

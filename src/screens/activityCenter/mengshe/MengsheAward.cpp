@@ -9,25 +9,28 @@
 #include "src/parts/widgets/Animation.h"
 
 namespace {
-constexpr int kMaxPrizes = 10, kInRow = 5;
+constexpr int kMaxPrizes = 10, kPerRow = 5;
 constexpr double kDropInterval = 0.2, kDropStartScale = 1.8, kColumn = 180, kRow = 190;
 }  // namespace
 
 namespace Sweets {
-int countOf(Opening opening) { return opening == ten ? 10 : opening == one ? 1 : 0; }
+int countOf(Opening opening) {
+    if (opening == none) return 0;
+    return opening == ten ? 10 : 1;
+}
 
 void setIcon(Image* image, int64_t prop) {
-    const ActivityProp* known = PD::getActivityPropsData(prop);
-    if (image && known) AM::loadImage(image, known->icon, image->size());
+    const ActivityProp* activityProp = PD::getActivityPropsData(prop);
+    if (image && activityProp) AM::loadImage(image, activityProp->icon, image->size());
 }
 
 void show(const ByName& cell, int64_t prop, const Json& num) {
-    const ActivityProp* known = PD::getActivityPropsData(prop);
+    const ActivityProp* activityProp = PD::getActivityPropsData(prop);
     setIcon(cell.node<Image>("icon"), prop);
     cell.setText("num", "x" + num.text());
-    if (!known) return;
-    cell.setPicture("frame", "itembg_" + std::to_string(known->quality));
-    cell.setText("name", known->name);
+    if (!activityProp) return;
+    cell.setPicture("frame", "itembg_" + std::to_string(activityProp->quality));
+    cell.setText("name", activityProp->name);
 }
 }  // namespace Sweets
 
@@ -63,9 +66,10 @@ void MengsheAward::drop(int index) {
     Ref<Node> cell = node("sample")->clone();
     cell->setName("sweet_" + std::to_string(index + 1));
     cell->setVisible(true);
-    const double across = (index % kInRow - (std::min(kInRow, count) - 1) / 2.0) * kColumn;
-    const double up = count <= kInRow ? 0 : index < kInRow ? kRow / 2 : -kRow / 2;
-    cell->setPosition({host->width() / 2 + across, host->height() / 2 + up});
+    const double offsetX = (index % kPerRow - (std::min(kPerRow, count) - 1) / 2.0) * kColumn;
+    double offsetY = 0;
+    if (count > kPerRow) offsetY = index < kPerRow ? kRow / 2 : -kRow / 2;
+    cell->setPosition({host->width() / 2 + offsetX, host->height() / 2 + offsetY});
     host->addChild(cell);
     const Json& prop = para_.props[index];
     Sweets::show(ByName(cell), prop["id"].integer(), prop["num"]);

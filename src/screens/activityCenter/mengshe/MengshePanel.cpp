@@ -1,5 +1,5 @@
-// The cute snakes' treasure box: boxes and tasks bring sweets, which are swapped for goods. The chest stands beside the two
-// lists, or alone, to be opened.
+// The cute snakes' treasure box. Boxes and tasks bring sweets, which the player exchanges for items. The page shows
+// either the lists of exchanges and tasks, or the buttons that open boxes.
 
 #include <algorithm>
 #include <array>
@@ -32,13 +32,13 @@
 
 namespace {
 constexpr int kPage = 1600410, kGoods = 3, kSweets = 3, kLimitless = 9999;
-constexpr const char *kSwapped = "1", *kClaimed = "3";  // before the row's number
+constexpr const char *kSwapped = "1", *kClaimed = "3";  // in analytics, before the id of the row
 constexpr double kOpenSeconds = 0.6, kTapGapSeconds = 1;
 constexpr double kTextSize = 26;
 constexpr Color kTextColor{122, 47, 82}, kMissing{226, 52, 40};
 constexpr const char* kChest = "actCenter/mengshe/chest.csb";
 enum Tab { exchange, task };
-constexpr int kFlag[] = {0, 2};  // of each tab, among the activity's red dots
+constexpr int kDotIndex[] = {0, 2};  // of each tab, in the activity's list of red dots
 
 struct Swap {
     explicit Swap(const Json& row)
@@ -49,7 +49,7 @@ struct Swap {
           done(row["hadGet"].integer()),
           limit(row["limit"].integer()),
           goods(AM::rewardItems(row["reward"])) {}
-    bool open() const { return done < limit && owned >= need; }
+    bool isAvailable() const { return done < limit && owned >= need; }
     Json id;
     int64_t prop, need, owned, done, limit;
     std::vector<AM::RewardItem> goods;
@@ -63,10 +63,13 @@ struct Task {
           complete(row["complete"].integer()),
           times(row["times"].integer()),
           state(ClaimState(row["state"].integer())) {
-        for (const Json& one : row["reward"]["prop"])
-            if (!sweet && PD::getActivityPropsData(one["id"].integer())) sweet = one["id"].integer(), num = one["num"];
+        for (const Json& prop : row["reward"]["prop"]) {
+            if (sweet || !PD::getActivityPropsData(prop["id"].integer())) continue;
+            sweet = prop["id"].integer();
+            num = prop["num"];
+        }
     }
-    bool open() const { return state == claimable; }
+    bool isAvailable() const { return state == claimable; }
     Json id, type;
     std::string content;
     int64_t complete, times;
@@ -82,7 +85,7 @@ public:
         load("actCenter/mengshe/mengshe.csb");
         AM::fitBg(node("back"));
         setText("time", period("~"));
-        rest();
+        playIdleAnimation();
         floatOnAir(node("box/hint/sweet"));
         tabs_.build({.host = *this, .tabs = "lists/jar_", .pages = "lists/list_", .first = exchange},
                     [this](int tab) { choose(tab); });
@@ -93,9 +96,9 @@ public:
         onTap("lists/btn_box", [this] { showBox(); });
         onTap("box/btn_back", [this] { choose(tab_); });
         onTap(
-            "box/btn_one", [this] { open(Sweets::one); }, kTapGapSeconds);
+            "box/btn_one", [this] { openBoxes(Sweets::one); }, kTapGapSeconds);
         onTap(
-            "box/btn_ten", [this] { open(Sweets::ten); }, kTapGapSeconds);
+            "box/btn_ten", [this] { openBoxes(Sweets::ten); }, kTapGapSeconds);
         swaps_.build({.host = extendToBottom("lists/list_1"),
                       .layout = "actCenter/mengshe/swap.csb",
                       .gap = {0, 10},
@@ -105,7 +108,7 @@ public:
                       .layout = "actCenter/mengshe/task.csb",
                       .gap = {0, 10},
                       .last = 14},
-                     [this](ListCell& cell, const Task& one) { showTask(cell, one); });
+                     [this](ListCell& cell, const Task& row) { showTask(cell, row); });
         listen(TM::UPDATE_ACTCENTER_MSPROP, [this](const Event& event) { updateCounts(int(event.value.integer())); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
         showDots();
@@ -116,7 +119,7 @@ public:
     bool isBlank() override { return !loaded_[size_t(tab_)]; }
     void reload() override {
         loaded_[size_t(1 - tab_)] = false;
-        tab_ == exchange ? requestSwaps() : requestTasks();
+        requestList(tab_);
         if (node("box")->visible()) requestBox();
     }
 
@@ -126,32 +129,39 @@ private:
         const ActivityProp* prop = PD::getActivityPropsData(sweet);
         return prop ? prop->num : 0;
     }
-    void rest() { AM::playAction(node("chest"), kChest, {.loop = true}); }
+    void playIdleAnimation() { AM::playAction(node("chest"), kChest, {.loop = true}); }
 
     void choose(int tab) {
         tab_ = tab;
         setVisible("lists", true);
         setVisible("box", false);
         tabs_.choose(tab);
-        tab == exchange ? showOpen(swaps_) : showOpen(tasks_);
-        if (!loaded_[size_t(tab)]) tab == exchange ? requestSwaps() : requestTasks();
+        if (tab == exchange) showOpen(swaps_);
+        else showOpen(tasks_);
+        if (!loaded_[size_t(tab)]) requestList(tab);
     }
 
-    // A list opens with the first row that can be taken in sight; what comes after that moves nothing under the finger.
+    void requestList(int tab) {
+        if (tab == exchange) requestSwaps();
+        else requestTasks();
+    }
+
+    // Scrolls to the first row that the player can exchange or claim. This happens only when a list opens: later,
+    // nothing may move under the player's finger.
     template <class Row>
     static void showOpen(ListOf<Row>& list) {
         const auto& rows = list.records();
-        const auto found = std::ranges::find_if(rows, &Row::open);
+        const auto found = std::ranges::find_if(rows, &Row::isAvailable);
         if (found != rows.end()) list.choose(int(found - rows.begin()));
     }
     template <class Row>
     static void show(ListOf<Row>& list, std::vector<Row> rows) {
-        const bool opens = list.records().empty();
+        const bool wasEmpty = list.records().empty();
         list.show(std::move(rows));
-        if (opens) showOpen(list);
+        if (wasEmpty) showOpen(list);
     }
 
-    // The player holds other numbers of sweets: of these two, the view that hasn't heard it from the server follows.
+    // Updates the numbers of sweets in one of the two views, after the player has got or spent some in the other.
     enum View { swaps = 1, box };
     void updateCounts(int view) {
         if (view == swaps) {
@@ -188,32 +198,32 @@ private:
         }
         cell.setVisible("paper", swap.done < swap.limit);
         cell.setVisible("paperDone", swap.done >= swap.limit);
-        cell.setVisible("btn_swap", swap.open());
-        cell.setVisible("closed", !swap.open());
+        cell.setVisible("btn_swap", swap.isAvailable());
+        cell.setVisible("closed", !swap.isAvailable());
         cell.onTap(
-            "btn_swap",
-            [this, swap, button = cell.node("btn_swap").get()] {
-                trackClick(kSwapped + swap.id.text());
-                auto spent = [swap](const Json&) {
-                    PD::setActivityPropNum(swap.prop, -swap.need, true);
-                    Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(box));
-                };
-                claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
-                      {.onGranted = spent,
-                       .onSuccess =
-                           [this, swap] {
-                               for (Swap& one : swaps_.records()) one.done += one.id == swap.id;
-                               updateCounts(swaps);
-                               requestSwaps();
-                           },
-                       .reload =
-                           [this] {
-                               requestSwaps();
-                               requestBox();
-                           },
-                       .others = node("lists/list_1")});
-            },
-            0.5);
+            "btn_swap", [this, swap, button = cell.node("btn_swap").get()] { exchangeSweets(button, swap); }, 0.5);
+    }
+
+    void exchangeSweets(Node* button, const Swap& swap) {
+        trackClick(kSwapped + swap.id.text());
+        auto onGranted = [swap](const Json&) {
+            PD::setActivityPropNum(swap.prop, -swap.need, true);
+            Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(box));
+        };
+        claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
+              {.onGranted = onGranted,
+               .onSuccess =
+                   [this, swap] {
+                       for (Swap& other : swaps_.records()) other.done += other.id == swap.id;
+                       updateCounts(swaps);
+                       requestSwaps();
+                   },
+               .reload =
+                   [this] {
+                       requestSwaps();
+                       requestBox();
+                   },
+               .others = node("lists/list_1")});
     }
 
     // --- Tasks
@@ -223,44 +233,44 @@ private:
             loaded_[task] = true;
             std::vector<Task> rows;
             for (const Json& row : data["list"]) rows.emplace_back(row);
-            updateTaskDot(std::ranges::any_of(rows, &Task::open));
+            updateTaskDot(std::ranges::any_of(rows, &Task::isAvailable));
             show(tasks_, std::move(rows));
         });
     }
 
-    // How far the player is stands where the text says "%M" to "%D"; red until it is done.
-    static void describe(Node* place, const Task& one) {
+    // Shows the task's text. In "完成%M%D场对局", the progress replaces the two marks. It is red until the task is done.
+    static void showTaskText(Node* place, const Task& row) {
         place->removeChildren();
         auto text = AM::addRichText(place, {.anchor = {0, 0.5}});
         text->setPosition({0, place->height() / 2});
-        auto say = [&text](const std::string& words, Color color) {
+        auto add = [&text](const std::string& words, Color color) {
             if (!words.empty()) text->push({.color = color, .text = words, .size = kTextSize});
         };
-        const size_t from = one.content.find("%M"), to = one.content.find("%D");
-        if (from == std::string::npos || to == std::string::npos) return say(one.content, kTextColor);
-        say(one.content.substr(0, from), kTextColor);
-        say(" " + std::to_string(one.complete), one.complete < one.times ? kMissing : kTextColor);
-        say("/" + std::to_string(one.times) + " " + one.content.substr(to + 2), kTextColor);
+        const size_t start = row.content.find("%M"), end = row.content.find("%D");
+        if (start == std::string::npos || end == std::string::npos) return add(row.content, kTextColor);
+        add(row.content.substr(0, start), kTextColor);
+        add(" " + std::to_string(row.complete), row.complete < row.times ? kMissing : kTextColor);
+        add("/" + std::to_string(row.times) + " " + row.content.substr(end + 2), kTextColor);
     }
 
-    void showTask(ListCell& cell, const Task& one) {
-        describe(cell.node("name"), one);
-        Sweets::setIcon(cell.node<Image>("sweet"), one.sweet);
-        cell.setText("num", "x" + one.num.text());
-        cell.setVisible("paper", one.state != claimed);
-        cell.setVisible("paperDone", one.state == claimed);
-        cell.setVisible("btn_claim", one.state == claimable);
-        cell.setVisible("btn_go", one.state == unmet);
-        cell.setVisible("done", one.state == claimed);
+    void showTask(ListCell& cell, const Task& row) {
+        showTaskText(cell.node("name"), row);
+        Sweets::setIcon(cell.node<Image>("sweet"), row.sweet);
+        cell.setText("num", "x" + row.num.text());
+        cell.setVisible("paper", row.state != claimed);
+        cell.setVisible("paperDone", row.state == claimed);
+        cell.setVisible("btn_claim", row.state == claimable);
+        cell.setVisible("btn_go", row.state == unmet);
+        cell.setVisible("done", row.state == claimed);
         cell.onTap(
             "btn_go",
-            [this, type = one.type] {
+            [this, type = row.type] {
                 AM::jumpPanel(type);
                 leaveCentre();
             },
             0.5);
         cell.onTap(
-            "btn_claim", [this, id = one.id, button = cell.node("btn_claim").get()] { claimTask(button, id); }, 0.5);
+            "btn_claim", [this, id = row.id, button = cell.node("btn_claim").get()] { claimTask(button, id); }, 0.5);
     }
 
     void claimTask(Node* button, const Json& id) {
@@ -280,7 +290,8 @@ private:
     void showBox() {
         setVisible("lists", false);
         setVisible("box", true);
-        box_.exists() ? refreshBox() : requestBox();
+        if (box_.exists()) refreshBox();
+        else requestBox();
     }
 
     void requestBox() {
@@ -292,9 +303,9 @@ private:
         });
     }
 
-    int64_t left() const {
-        const int64_t most = box_["openBoxMaximum"].integer();
-        return most > 0 ? std::max<int64_t>(0, most - box_["lotteryNum"].integer()) : kLimitless;
+    int64_t boxesLeft() const {
+        const int64_t maximum = box_["openBoxMaximum"].integer();
+        return maximum > 0 ? std::max<int64_t>(0, maximum - box_["lotteryNum"].integer()) : kLimitless;
     }
 
     void refreshBox() {
@@ -305,36 +316,37 @@ private:
             Sweets::setIcon(node<Image>(name + "/icon"), box_["props"][i]["id"].integer());
             setText(name + "/num", "x" + box_["props"][i]["num"].text());
         }
-        const int64_t cost = box_["cost"].integer(), rest = left(), tens = rest / Sweets::countOf(Sweets::ten);
-        const bool capped = rest != kLimitless;
+        const int64_t cost = box_["cost"].integer(), boxes = boxesLeft(), tens = boxes / Sweets::countOf(Sweets::ten);
+        const bool isLimited = boxes != kLimitless;
         setText("box/btn_one/count", std::to_string(cost));
         setText("box/btn_ten/count", std::to_string(cost * Sweets::countOf(Sweets::ten)));
-        setVisible("box/btn_ten", !capped || tens > 0);
-        setVisible("box/btn_one/badge", capped);
-        setVisible("box/btn_ten/badge", capped);
-        setText("box/btn_one/badge/text", AM::formatText(LG::actCenterTip::timesLeft, {rest}));
+        setVisible("box/btn_ten", !isLimited || tens > 0);
+        setVisible("box/btn_one/badge", isLimited);
+        setVisible("box/btn_ten/badge", isLimited);
+        setText("box/btn_one/badge/text", AM::formatText(LG::actCenterTip::timesLeft, {boxes}));
         setText("box/btn_ten/badge/text", AM::formatText(LG::actCenterTip::timesLeft, {tens}));
 
-        std::string rare;
+        std::string rareSweets;
         for (const Json& id : box_["nextSpecial"]["propIds"])
             if (const ActivityProp* prop = PD::getActivityPropsData(id.integer()))
-                rare += (rare.empty() ? "" : ",") + prop->name;
-        const Json& boxes = box_["nextSpecial"]["needLottery"];
-        setVisible("box/hint", !box_["nextSpecial"].empty() && boxes.integer() <= rest);
+                rareSweets += (rareSweets.empty() ? "" : ",") + prop->name;
+        const Json& boxesNeeded = box_["nextSpecial"]["needLottery"];
+        setVisible("box/hint", !box_["nextSpecial"].empty() && boxesNeeded.integer() <= boxes);
         Sweets::setIcon(node<Image>("box/hint/sweet"), box_["nextSpecial"]["propIds"][0].integer());
-        setText("box/hint/text", AM::formatText(LG::actCenterTip::guaranteedAfter, {boxes, rare}));
+        setText("box/hint/text", AM::formatText(LG::actCenterTip::guaranteedAfter, {boxesNeeded, rareSweets}));
     }
 
-    void open(Sweets::Opening opening) {
+    void openBoxes(Sweets::Opening opening) {
         if (!box_.exists() || opening == Sweets::none) return;
         const int count = Sweets::countOf(opening);
         const double price = box_["cost"].number() * count;
         trackClick(opening == Sweets::one ? "2100" : "21000");
-        if (left() < count) return TipMg::showTip(LG::actCenterTip::limitOpenCount);
+        if (boxesLeft() < count) return TipMg::showTip(LG::actCenterTip::limitOpenCount);
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, price, this)) return;
         blockTouches(true);
-        AM::playAction(node("chest"), kChest,
-                       {.actionName = "open", .autoRemove = false, .func = ifValid(this, [this] { rest(); })});
+        AM::playAction(
+            node("chest"), kChest,
+            {.actionName = "open", .autoRemove = false, .func = ifValid(this, [this] { playIdleAnimation(); })});
         after(kOpenSeconds, [this, opening, price] {
             AM::playSound("sound/manghe/open.mp3");
             blockTouches(false);
@@ -343,33 +355,36 @@ private:
     }
 
     void drawLots(Sweets::Opening opening, double price) {
-        auto book = [price](const Reply& reply) {
+        auto apply = [price](const Reply& reply) {
             if (reply.ok() && price > 0) PD::setDiamond(-price, true);
         };
         auto show = [this, opening](const Reply& reply) {
-            if (!checkReply(reply)) return reply.unanswered() ? requestBox() : void();
+            if (!checkReply(reply)) {
+                if (reply.unanswered()) requestBox();
+                return;
+            }
             trackClick(opening == Sweets::one ? "2101" : "21001");
-            const int64_t rest = left() == kLimitless ? kLimitless : left() - Sweets::countOf(opening);
+            const int64_t remaining = boxesLeft() == kLimitless ? kLimitless : boxesLeft() - Sweets::countOf(opening);
             popups()->add<MengsheAward>(
                 MengsheAwardPara{.props = reply.data()["rewards"],
                                  .again = opening,
-                                 .left = rest,
+                                 .left = remaining,
                                  .cost = box_["cost"].integer(),
-                                 .onAnswered = ifValid(this, [this](Sweets::Opening next) { open(next); })});
+                                 .onAnswered = ifValid(this, [this](Sweets::Opening next) { openBoxes(next); })});
             requestBox();
         };
         Machine::claim(node(opening == Sweets::one ? "box/btn_one" : "box/btn_ten"), "treasure_chest_lottery",
                        {{"type", int(opening)}, {"actId", activityId()}},
-                       {.apply = book, .show = show, .others = node("box")});
+                       {.apply = apply, .show = show, .others = node("box")});
     }
 
-    // --- Red dots: three flags of the activity, of which the second one has no place here
+    // --- Red dots: the activity has three flags, of which this page uses the first and the third
 
-    void updateTaskDot(bool tasks) {
+    void updateTaskDot(bool hasReward) {
         Json* dots = redDotFlags();
         if (!dots) return showDot(false);
         Json flags = Json::list();
-        for (int i = 0; i < 3; ++i) flags.push(i == kFlag[task] ? tasks : (*dots)[i].flag());
+        for (int i = 0; i < 3; ++i) flags.push(i == kDotIndex[task] ? hasReward : (*dots)[i].flag());
         *dots = flags;
         showDot(std::ranges::any_of(flags, [](const Json& flag) { return flag.flag(); }));
     }
@@ -377,8 +392,8 @@ private:
         const Json* dots = redDotFlags();
         for (int tab : {exchange, task}) {
             if (!dots) return;
-            tabs_[tab].setVisible("dot", (*dots)[kFlag[tab]].flag());
-            setVisible(tab == exchange ? "box/btn_exchange/dot" : "box/btn_tasks/dot", (*dots)[kFlag[tab]].flag());
+            tabs_[tab].setVisible("dot", (*dots)[kDotIndex[tab]].flag());
+            setVisible(tab == exchange ? "box/btn_exchange/dot" : "box/btn_tasks/dot", (*dots)[kDotIndex[tab]].flag());
         }
     }
 

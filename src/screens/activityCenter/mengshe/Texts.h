@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the cute snakes' treasure box says.
+// Texts of the cute snakes' treasure box.
 
 #include "src/base/texts/Languages.h"
 

@@ -1,4 +1,4 @@
-// Diamonds become coins for the wheel, so often and no more.
+// Exchanges diamonds for the event coins of the lucky wheel, a limited number of times.
 
 #include <algorithm>
 
@@ -17,7 +17,8 @@
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
-constexpr int kPage = 1602203, kCoin = 50;
+constexpr int kPage = 1602203;
+constexpr int kCoin = 50;  // item id of the event coin
 
 class NiChangExchangePanel : public BaseGame {
 public:
@@ -66,21 +67,21 @@ private:
         if (AM::isTooExpensive(AM::Money::diamonds, double(state()->diamondsPerSwap)))
             return TipMg::showTip(LG::diamondbuzu);
         const int64_t count = count_.count(), price = count * state()->diamondsPerSwap;
-        auto booked = [price, page = page_](const Json& data) {
+        auto onGranted = [price, page = page_](const Json& data) {
             PD::setDiamond(-double(price), true);
             if (!page || !page->isValid()) return;
             page->state.swaps = data["times"].integer();
             page->state.coins += data["reward"]["num"].integer();
             page->showCoins();
         };
-        auto shown = [this] {
+        auto onSuccess = [this] {
             Machine::trackPage(kPage, GPD::TYPE_CLICK);
             show();
         };
         AM::claimAward(node("bg/btn_buy"), "ni_skin_lottery_exchange",
                        {{"actId", page_->activityId()}, {"times", count}},
-                       {.onGranted = booked,
-                        .onSuccess = shown,
+                       {.onGranted = onGranted,
+                        .onSuccess = onSuccess,
                         .reload = [this] { reload(); },
                         .award =
                             [](const Json& data) {

@@ -1,4 +1,4 @@
-// What the wheel's friends find each day: some coins for nothing, and packs.
+// Event coins for the lucky wheel: some are free once a day, others are in packs for money.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GamePointData.h"
@@ -14,8 +14,9 @@
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
-constexpr int kPage = 1602202, kCoin = 50, kPacks = 3, kGoods = 3;
-constexpr const char *kFreeClaimed = "1", *kBought = "2";  // the last one before its price
+constexpr int kCoin = 50;  // item id of the event coin
+constexpr int kPage = 1602202, kPacks = 3, kGoods = 3;
+constexpr const char *kFreeClaimed = "1", *kBought = "2";  // in analytics; kBought comes before the price
 
 int64_t coinsIn(const Json& pack) {
     int64_t coins = 0;
@@ -42,9 +43,9 @@ private:
     void show() {
         for (int i = 0; i < kPacks; ++i) {
             const std::string name = "bg/pack_" + std::to_string(i + 1);
-            const bool there = page() && i < int(page()->state.packs.size());
-            setVisible(name, there);
-            if (there) showPack(ByName(node(name)), page()->state.packs[i], i);
+            const bool exists = page() && i < int(page()->state.packs.size());
+            setVisible(name, exists);
+            if (exists) showPack(ByName(node(name)), page()->state.packs[i], i);
         }
     }
 
@@ -53,7 +54,7 @@ private:
     }
 
     void showPack(const ByName& cell, const Json& pack, int index) {
-        const bool free = pack["isFree"].flag(), taken = pack["status"].flag();
+        const bool free = pack["isFree"].flag(), isClaimed = pack["status"].flag();
         cell.setText("name", pack["name"].text());
         for (int i = 0; i < kGoods; ++i) {
             const std::string name = "goods/item_" + std::to_string(i + 1);
@@ -62,15 +63,15 @@ private:
                 AM::showItem(cell.node(name), pack["prop"][i]["id"].integer(), pack["prop"][i]["num"], this);
         }
         cell.setText("limit", AM::formatText(LG::niChangTurntable::limit, {pack["status"]}));
-        cell.setVisible("done", taken);
-        cell.setVisible("btn_free", free && !taken);
-        cell.setVisible("btn_buy", !free && !taken);
+        cell.setVisible("done", isClaimed);
+        cell.setVisible("btn_free", free && !isClaimed);
+        cell.setVisible("btn_buy", !free && !isClaimed);
         cell.setText("btn_buy/text", AM::formatText(LG::niChangTurntable::buys, {pack["price"]}));
         cell.onTap("btn_free", [this, index, button = cell.node("btn_free").get()] { claimFree(button, index); });
         cell.onTap("btn_buy", [this, index] { buy(index); });
     }
 
-    // In the page's own data: the pop-up may have gone.
+    // Changes the data of the page, because this pop-up may have closed.
     static void markClaimed(const Weak<NiChangTurntable>& page, const Json& id, int64_t coins) {
         if (!page || !page->isValid()) return;
         if (Json* pack = page->state.packs.find("id", id)) pack->set("status", 1);
@@ -81,17 +82,17 @@ private:
     void claimFree(Node* button, int index) {
         if (!page()) return close();
         const Json id = page()->state.packs[index]["id"];
-        auto booked = [page = page_, id](const Json& data) {
+        auto onGranted = [page = page_, id](const Json& data) {
             markClaimed(page, id, data["reward"]["num"].integer());
             if (page && page->isValid()) page->setRedHide();
         };
-        auto shown = [this] {
+        auto onSuccess = [this] {
             Machine::trackPage(kPage, GPD::TYPE_CLICK, kFreeClaimed);
             show();
         };
         AM::claimAward(button, "ni_skin_lottery_free_coin", {{"actId", page()->activityId()}},
-                       {.onGranted = booked,
-                        .onSuccess = shown,
+                       {.onGranted = onGranted,
+                        .onSuccess = onSuccess,
                         .reload = [this] { reload(); },
                         .award =
                             [](const Json& data) {
@@ -103,15 +104,15 @@ private:
     void buy(int index) {
         if (!page()) return close();
         const Json pack = page()->state.packs[index];
-        auto paid = [pack, page = page_](NiChangGiftPackPanel* here) {
+        auto onPaid = [pack, page = page_](NiChangGiftPackPanel* screen) {
             markClaimed(page, pack["id"], coinsIn(pack));
-            AM::showCommonAward(pack, {.hidden = !here});
-            if (!here) return;
+            AM::showCommonAward(pack, {.hidden = !screen});
+            if (!screen) return;
             Machine::trackPage(kPage, GPD::TYPE_CLICK, kBought + pack["price"].text());
             TipMg::showTip(LG::buySuccess);
-            here->show();
+            screen->show();
         };
-        PMG::buy(this, Purchase::of(pack), paid, {.onUncertain = [this] { reload(); }});
+        PMG::buy(this, Purchase::of(pack), onPaid, {.onUncertain = [this] { reload(); }});
     }
 
     Weak<NiChangTurntable> page_;

@@ -1,4 +1,5 @@
-// The themed skins' event: three ladders of rewards, for what was paid, for diamonds that were spent, and for days.
+// The reward ladders of the themed skins' event: one for money that the player has paid, one for diamonds that he has
+// spent, and one for days with a login.
 
 #include <algorithm>
 #include <array>
@@ -23,17 +24,20 @@
 
 namespace {
 constexpr int kLadders = 3, kPages[] = {1602600, 1602601, 1602602};
-constexpr const char *kLists[] = {"recharge_list", "consume_list", "ni_activity_sign_list"},
-                     *kClaims[] = {"recharge_reward", "consume_reward", "ni_activity_sign_reward"},
-                     *kFields[] = {"amount", "amount", "day"};
-constexpr double kGoodsStep = 100, kGoodsRest = 4;
+constexpr const char *kListLinks[] = {"recharge_list", "consume_list", "ni_activity_sign_list"},
+                     *kClaimLinks[] = {"recharge_reward", "consume_reward", "ni_activity_sign_reward"},
+                     *kKeyFields[] = {"amount", "amount", "day"};
+constexpr double kGoodsStep = 100, kGoodsMargin = 4;
 
 struct Step {
-    explicit Step(const Json& row) : need(row["need"]), had(row["had"]), state(ClaimState(row["state"].integer())) {
-        for (const Json& one : row["reward"]) goods.push_back({one["id"].integer(), one["num"]});
+    explicit Step(const Json& row) : need(row["need"]), done(row["had"]), state(ClaimState(row["state"].integer())) {
+        for (const Json& prop : row["reward"]) goods.push_back({prop["id"].integer(), prop["num"]});
     }
-    int place() const { return state == claimable ? 0 : state == unmet ? 1 : 2; }
-    Json need, had;
+    int sortOrder() const {
+        if (state == claimable) return 0;
+        return state == unmet ? 1 : 2;
+    }
+    Json need, done;
     ClaimState state;
     std::vector<AM::RewardItem> goods;
 };
@@ -50,8 +54,8 @@ public:
         for (int i = 0; i < kLadders; ++i) tabs_[i].setText("text", LG::niChangLCLX::tabs[i]);
         if (auto poster = PD::actShow_propList.find(actType()); poster != PD::actShow_propList.end())
             showFloatingPrizes(node("prizes"), poster->second.centerProps, popups());
-        else if (const Activity* event = PD::getActivityData2(activityId()))
-            showFloatingPrizes(node("prizes"), idsOf(event->data["popup_prop_center"].text()), popups());
+        else if (const Activity* activity = PD::getActivityData2(activityId()))
+            showFloatingPrizes(node("prizes"), idsOf(activity->data["popup_prop_center"].text()), popups());
         steps_.build({.host = extendToBottom("list"), .layout = "actCenter/niChang/ladderRow.csb", .gap = {0, 10}},
                      [this](ListCell& cell, const Step& step) { showStep(cell, step); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
@@ -83,11 +87,12 @@ private:
         Machine::trackPage(kPages[ladder], GPD::TYPE_SHOW);
         tabs_.choose(ladder);
         steps_.show({});
-        ladders_[size_t(ladder)].exists() ? show() : request(ladder);
+        if (ladders_[size_t(ladder)].exists()) show();
+        else request(ladder);
     }
 
     void request(int ladder) {
-        requestData(kLists[ladder], {}, [this, ladder](const Json& data) {
+        requestData(kListLinks[ladder], {}, [this, ladder](const Json& data) {
             ladders_[size_t(ladder)] = data["list"];
             onLadderChanged(ladder);
         });
@@ -98,18 +103,18 @@ private:
         if (ladder == chosen_) show();
     }
 
-    // What can be claimed first, what is done last.
+    // Shows the steps of the chosen ladder. Those to claim come first, the claimed ones last.
     void show() {
         std::vector<Step> steps;
         for (const Json& row : ladders_[size_t(chosen_)]) steps.emplace_back(row);
-        std::ranges::stable_sort(steps, {}, &Step::place);
+        std::ranges::stable_sort(steps, {}, &Step::sortOrder);
         steps_.show(std::move(steps));
     }
 
     void showStep(ListCell& cell, const Step& step) {
-        const auto& words = LG::niChangLCLX::tipNameList[chosen_];
-        cell.setText("title", std::string(words[0]) + step.need.text() + std::string(words[1]));
-        cell.setText("progress", step.had.text() + "/" + step.need.text());
+        const auto& caption = LG::niChangLCLX::tipNameList[chosen_];
+        cell.setText("title", std::string(caption[0]) + step.need.text() + std::string(caption[1]));
+        cell.setText("progress", step.done.text() + "/" + step.need.text());
         cell.setVisible("paper", step.state != claimed);
         cell.setVisible("paperDone", step.state == claimed);
         cell.setVisible("btn_claim", step.state == claimable);
@@ -119,7 +124,7 @@ private:
         auto sample = cell.node("sample");
         strip->removeChildren();
         strip->setInnerSize(
-            {std::max(strip->width(), kGoodsStep * double(step.goods.size()) + kGoodsRest), strip->height()});
+            {std::max(strip->width(), kGoodsStep * double(step.goods.size()) + kGoodsMargin), strip->height()});
         for (size_t i = 0; i < step.goods.size(); ++i) {
             Ref<Node> item = sample->clone();
             item->setName("item_" + std::to_string(i + 1));
@@ -135,33 +140,33 @@ private:
 
     void claimStep(Node* button, const Json& need) {
         const int ladder = chosen_;
-        auto taken = [this, ladder, need] {
+        auto onSuccess = [this, ladder, need] {
             if (Json* row = ladders_[size_t(ladder)].find("need", need)) row->set("state", int(claimed));
             onLadderChanged(ladder);
         };
-        claim(button, kClaims[ladder], {{kFields[ladder], need}},
+        claim(button, kClaimLinks[ladder], {{kKeyFields[ladder], need}},
               {.onGranted = [ladder,
                              need](const Json&) { Machine::trackPage(kPages[ladder], GPD::TYPE_CLICK, need.text()); },
-               .onSuccess = taken,
+               .onSuccess = onSuccess,
                .reload = [this, ladder] { request(ladder); },
                .others = node("list")});
     }
 
-    // --- Red dots: what of the three waits is kept with those of all activities. Ladders that were not seen keep theirs.
+    // --- Red dots: PD::activityTips has those of all activities. A ladder that isn't loaded keeps its old one.
 
     void updateDots() {
         Json* dots = redDotFlags();
         if (!dots) return;
-        bool any = false;
+        bool anyReward = false;
         Json flags = Json::list();
         for (int i = 0; i < kLadders; ++i) {
             Json& rows = ladders_[size_t(i)];
-            const bool waits = rows.exists() ? rows.find("state", int(claimable)) != nullptr : (*dots)[i].flag();
-            flags.push(waits);
-            any |= waits;
+            const bool hasReward = rows.exists() ? rows.find("state", int(claimable)) != nullptr : (*dots)[i].flag();
+            flags.push(hasReward);
+            anyReward |= hasReward;
         }
         *dots = flags;
-        showDot(any);
+        showDot(anyReward);
     }
     void showDots() {
         const Json* dots = redDotFlags();

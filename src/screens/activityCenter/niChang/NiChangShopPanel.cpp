@@ -1,5 +1,5 @@
-// Two night markets of one kind, for themed skins and for what time brings: a stall for each good, to be bought for
-// diamonds or for money, most of them only so often.
+// Two night markets with the same layout, one for themed skins and one with items of earlier events. Each stall sells
+// something for diamonds or for money, in most cases a limited number of times.
 
 #include <algorithm>
 #include <set>
@@ -25,15 +25,21 @@
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
-constexpr int kPage = 1602400, kMaxItems = 6, kRoomy = 4, kFew = 2;
-constexpr const char *kForDiamonds = "1", *kForMoney = "2";  // the last one before its price
-constexpr double kSmall = 0.72, kLarge = 1.3, kBetween = 36, kAfterLast = 100;
-constexpr Color kFree{255, 255, 255}, kUsedUp{255, 213, 44};
+// Up to kMaxLargeItems items are shown large, up to kMaxNormalItems in normal size, and more of them small.
+constexpr int kPage = 1602400, kMaxItems = 6, kMaxNormalItems = 4, kMaxLargeItems = 2;
+constexpr const char *kForDiamonds = "1", *kForMoney = "2";  // in analytics; kForMoney comes before the price
+constexpr double kSmallScale = 0.72, kLargeScale = 1.3, kStallGap = 36, kSpaceAfterLast = 100;
+constexpr Color kCountColor{255, 255, 255}, kSoldOutColor{255, 213, 44};
+
+double itemScale(int items) {
+    if (items > kMaxNormalItems) return kSmallScale;
+    return items > kMaxLargeItems ? 1 : kLargeScale;
+}
 
 struct Market {
     const std::vector<RulesPart>& rules;
     const char *layout, *list, *buy;
-    int page;  // in GPD; of the time market nothing is counted
+    int page;  // number in GPD; 0: the time market isn't reported
     bool isTimeMarket() const { return page == 0; }
 };
 const Market kThemed{LG::niChangShop::niChangShopTip, "actCenter/niChang/market.csb", "ni_activity_shop",
@@ -47,22 +53,22 @@ struct Offer {
           place(place),
           title(std::move(title)),
           price(row["price"]),
-          before(row["oriPrice"]),
+          oldPrice(row["oriPrice"]),
           forMoney(row["isOc"].flag()),
           daily(row["limitType"].integer() == 0),
           limit(row["limit"].integer()),
-          times(row["times"].integer()) {
+          timesBought(row["times"].integer()) {
         if (row["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, row["diamonds"]});
         if (row["gold"].number() > 0) goods.push_back({TM::ID_GOLD, row["gold"]});
         for (const Json& prop : row["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
     }
-    bool isSoldOut() const { return limit > 0 && times >= limit; }
+    bool isSoldOut() const { return limit > 0 && timesBought >= limit; }
     Json row;
-    int place;  // in the server's list
+    int place;  // position in the server's list
     std::string title;
-    Json price, before;
+    Json price, oldPrice;
     bool forMoney, daily;
-    int64_t limit, times;
+    int64_t limit, timesBought;
     std::vector<AM::RewardItem> goods;
 };
 
@@ -75,15 +81,15 @@ public:
         setText("time", period("-"));
         onTap("corner/btn_rules", [this] { showActivityRules(market_.rules); });
         auto list = node("list");
-        const double beside = Stage::gap().width, left = std::max(0.0, beside - Stage::safeArea().x);
+        const double gap = Stage::gap().width, left = std::max(0.0, gap - Stage::safeArea().x);
         list->setX(list->x() - left);
-        list->setSize({list->width() + left + beside, list->height()});
+        list->setSize({list->width() + left + gap, list->height()});
         offers_.build({.host = list,
                        .layout = "actCenter/niChang/stall.csb",
                        .isVertical = false,
-                       .gap = {kBetween, 0},
-                       .last = kAfterLast},
-                      [this](ListCell& cell, const Offer& ware) { showOffer(cell, ware); });
+                       .gap = {kStallGap, 0},
+                       .last = kSpaceAfterLast},
+                      [this](ListCell& cell, const Offer& offer) { showOffer(cell, offer); });
         request();
     }
 
@@ -93,112 +99,113 @@ public:
     void onExit() override { Pictures::unload("wheel/back"); }
 
 private:
-    // `stays`: the player hasn't asked for it, and whoever taps again finds each ware where it was.
-    void request(bool stays = false) {
-        requestData(market_.list, {}, [this, stays](const Json& data) {
+    // `keepOrder`: no offer moves, because the player hasn't asked for new data and may be about to tap.
+    void request(bool keepOrder = false) {
+        requestData(market_.list, {}, [this, keepOrder](const Json& data) {
             showId_ = data["showId"].integer();
-            const Activity* event = PD::getActivityData2(activityId());
-            const std::vector<std::string> titles = AM::splitStr(event ? event->data["coinName"].text() : "", "|");
-            std::vector<Offer> wares;
+            const Activity* activity = PD::getActivityData2(activityId());
+            const std::vector<std::string> titles =
+                AM::splitStr(activity ? activity->data["coinName"].text() : "", "|");
+            std::vector<Offer> offers;
             for (const Json& row : data["list"]) {
-                const size_t place = wares.size();
-                wares.emplace_back(row, int(place),
-                                   place < titles.size() ? AM::replaceStr(titles[place], "\\n", "\n") : "");
+                const size_t place = offers.size();
+                offers.emplace_back(row, int(place),
+                                    place < titles.size() ? AM::replaceStr(titles[place], "\\n", "\n") : "");
             }
-            show(std::move(wares), stays);
+            show(std::move(offers), keepOrder);
         });
     }
 
-    void show(std::vector<Offer> wares, bool stays = false) {
-        for (const Offer& ware : wares) {
-            if (!ware.isSoldOut()) placesAtEnd_.erase(ware.place);
-            else if (!stays) placesAtEnd_.insert(ware.place);
+    void show(std::vector<Offer> offers, bool keepOrder = false) {
+        for (const Offer& offer : offers) {
+            if (!offer.isSoldOut()) placesAtEnd_.erase(offer.place);
+            else if (!keepOrder) placesAtEnd_.insert(offer.place);
         }
-        std::ranges::sort(
-            wares, {}, [this](const Offer& ware) { return std::pair(placesAtEnd_.contains(ware.place), ware.place); });
-        offers_.show(std::move(wares));
+        std::ranges::sort(offers, {}, [this](const Offer& offer) {
+            return std::pair(placesAtEnd_.contains(offer.place), offer.place);
+        });
+        offers_.show(std::move(offers));
     }
-    void countPurchase(const Offer& bought) {
-        std::vector<Offer> wares = offers_.records();
-        for (Offer& one : wares) one.times += one.place == bought.place;
-        show(std::move(wares));
+    void countPurchase(const Offer& boughtOffer) {
+        std::vector<Offer> offers = offers_.records();
+        for (Offer& other : offers) other.timesBought += other.place == boughtOffer.place;
+        show(std::move(offers));
     }
 
-    void showOffer(ListCell& cell, const Offer& ware) {
-        cell.setText("title", ware.title);
+    void showOffer(ListCell& cell, const Offer& offer) {
+        cell.setText("title", offer.title);
         cell.setVisible("night", market_.isTimeMarket());
         for (int i = 0; i < kMaxItems; ++i) {
             const std::string name = "goods/item_" + std::to_string(i + 1);
-            cell.setVisible(name, i < int(ware.goods.size()));
-            if (i < int(ware.goods.size()))
-                AM::showItem(cell.node(name), ware.goods[size_t(i)].id, ware.goods[size_t(i)].num, popups());
+            cell.setVisible(name, i < int(offer.goods.size()));
+            if (i < int(offer.goods.size()))
+                AM::showItem(cell.node(name), offer.goods[size_t(i)].id, offer.goods[size_t(i)].num, popups());
         }
-        const int count = int(ware.goods.size());
-        cell.node("goods")->setScale(count > kRoomy ? kSmall : count > kFew ? 1 : kLarge);
-        cell.setVisible("limit", ware.limit > 0);
-        cell.setText("limit/text", ware.daily ? LG::niChangShop::dayTip : LG::niChangShop::allTip);
-        cell.setText("limit/count", std::to_string(ware.times) + "/" + std::to_string(ware.limit));
-        cell.node<Text>("limit/count")->setColor(ware.isSoldOut() ? kUsedUp : kFree);
-        const bool open = !ware.isSoldOut();
-        cell.setVisible("btn_diamonds", open && !ware.forMoney);
-        cell.setVisible("btn_money", open && ware.forMoney);
+        cell.node("goods")->setScale(itemScale(int(offer.goods.size())));
+        cell.setVisible("limit", offer.limit > 0);
+        cell.setText("limit/text", offer.daily ? LG::niChangShop::dayTip : LG::niChangShop::allTip);
+        cell.setText("limit/count", std::to_string(offer.timesBought) + "/" + std::to_string(offer.limit));
+        cell.node<Text>("limit/count")->setColor(offer.isSoldOut() ? kSoldOutColor : kCountColor);
+        const bool open = !offer.isSoldOut();
+        cell.setVisible("btn_diamonds", open && !offer.forMoney);
+        cell.setVisible("btn_money", open && offer.forMoney);
         cell.setVisible("soldOut", !open);
-        cell.setText("btn_diamonds/count", ware.price.text());
-        cell.setVisible("btn_diamonds/dot", ware.limit > 0 && open);
-        cell.setText("btn_money/line/price", "￥" + ware.price.text());
-        cell.setText("btn_money/line/before", LG::niChangShop::yuanjia + ware.before.text());
-        cell.setVisible("btn_money/line/before", ware.before.number() > ware.price.number());
+        cell.setText("btn_diamonds/count", offer.price.text());
+        cell.setVisible("btn_diamonds/dot", offer.limit > 0 && open);
+        cell.setText("btn_money/line/price", "￥" + offer.price.text());
+        cell.setText("btn_money/line/before", LG::niChangShop::yuanjia + offer.oldPrice.text());
+        cell.setVisible("btn_money/line/before", offer.oldPrice.number() > offer.price.number());
         cell.onTap(
-            "btn_diamonds", [this, ware, button = cell.node("btn_diamonds").get()] { buy(button, ware); }, 0.5);
+            "btn_diamonds", [this, offer, button = cell.node("btn_diamonds").get()] { buy(button, offer); }, 0.5);
         cell.onTap(
-            "btn_money", [this, ware] { pay(ware); }, 0.5);
+            "btn_money", [this, offer] { pay(offer); }, 0.5);
     }
 
     void trackClick(const std::string& what) const {
         if (!market_.isTimeMarket()) Machine::trackPage(market_.page, GPD::TYPE_CLICK, what);
     }
 
-    void buy(Node* button, const Offer& ware) {
-        if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, ware.price.number(), this)) return;
-        auto booked = [price = ware.price.number(), counts = !market_.isTimeMarket()](const Json&) {
+    void buy(Node* button, const Offer& offer) {
+        if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, offer.price.number(), this)) return;
+        auto onGranted = [price = offer.price.number(), isReported = !market_.isTimeMarket()](const Json&) {
             PD::setDiamond(-price, true);
-            if (counts) Machine::trackPage(kPage, GPD::TYPE_CLICK, kForDiamonds);
+            if (isReported) Machine::trackPage(kPage, GPD::TYPE_CLICK, kForDiamonds);
         };
-        claim(button, market_.buy, {{"cloudId", ware.row["cloudId"]}},
-              {.onGranted = booked,
+        claim(button, market_.buy, {{"cloudId", offer.row["cloudId"]}},
+              {.onGranted = onGranted,
                .onSuccess =
-                   [this, ware] {
-                       if (unansweredPlaces_.erase(ware.place))
-                           return request(true);  // the lost answer may have come again
-                       countPurchase(ware);
-                       showDot(ware.times + 1 < ware.limit);
+                   [this, offer] {
+                       if (unansweredPlaces_.erase(offer.place))
+                           return request(true);  // this may be the repeated reply to an earlier purchase
+                       countPurchase(offer);
+                       showDot(offer.timesBought + 1 < offer.limit);
                    },
                .reload =
-                   [this, place = ware.place] {
+                   [this, place = offer.place] {
                        unansweredPlaces_.insert(place);
                        request(true);
                    },
                .others = node("list")});
     }
 
-    void pay(const Offer& ware) {
-        Purchase goods = Purchase::of(ware.row);
+    void pay(const Offer& offer) {
+        Purchase goods = Purchase::of(offer.row);
         if (market_.isTimeMarket()) goods.expandData = {{"showId", showId_}};
-        auto paid = [ware](NightMarket* here) {
-            AM::showCommonAward(ware.row, {.hidden = !here});
-            if (!here) return;
-            here->trackClick(kForMoney + ware.price.text());
+        auto onPaid = [offer](NightMarket* screen) {
+            AM::showCommonAward(offer.row, {.hidden = !screen});
+            if (!screen) return;
+            screen->trackClick(kForMoney + offer.price.text());
             TipMg::showTip(LG::buySuccess);
-            here->countPurchase(ware);
+            screen->countPurchase(offer);
         };
-        PMG::buy(this, std::move(goods), paid, {.onUncertain = [this] { request(true); }});
+        PMG::buy(this, std::move(goods), onPaid, {.onUncertain = [this] { request(true); }});
     }
 
     const Market& market_;
     int64_t showId_ = 0;
     ListOf<Offer> offers_;
-    std::set<int> placesAtEnd_;       // places of those that stand at the end
-    std::set<int> unansweredPlaces_;  // places of those that may have been bought without an answer
+    std::set<int> placesAtEnd_;       // positions of the sold-out offers that are shown last
+    std::set<int> unansweredPlaces_;  // positions of offers that may have been bought although no reply came
 };
 
 Panels::Entry entries[] = {

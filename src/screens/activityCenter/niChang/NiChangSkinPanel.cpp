@@ -1,4 +1,4 @@
-// The themed skins' event: tasks about raising them, each on a scroll.
+// Tasks of the themed skins' event, each on a scroll. They are about upgrading themed skins.
 
 #include "engine/draw/Pictures.h"
 #include "src/base/tables/GamePointData.h"
@@ -17,7 +17,7 @@ namespace {
 constexpr int kPage = 1602500, kTasks = 3;
 constexpr const char* kRulesRead = "4";
 constexpr double kTextWidth = 216, kTextSize = 26;
-constexpr Color kTextColor{122, 52, 38}, kMarked{210, 58, 72};
+constexpr Color kTextColor{122, 52, 38}, kMarkedColor{210, 58, 72};
 
 class NiChangSkinPanel : public ActPage {
 public:
@@ -61,23 +61,28 @@ private:
         text->setPosition({cell.node("text")->width() / 2, cell.node("text")->height() / 2});
         for (const AM::TextPart& part : AM::getDecodeColorText(task["desc"].text()))
             if (!part.content.empty())
-                text->push({.color = part.spColor ? kMarked : kTextColor, .text = part.content, .size = kTextSize});
+                text->push(
+                    {.color = part.spColor ? kMarkedColor : kTextColor, .text = part.content, .size = kTextSize});
         AM::showItem(cell.node("prize"), task["prop_id"].integer(), task["prop_num"], popups());
         const int64_t state = task["state"].integer();
         cell.setVisible("btn_claim", state == claimable);
         cell.setVisible("later", state == unmet);
         cell.setVisible("done", state == claimed);
         cell.onTap("btn_claim", [this, index, id = task["id"], button = cell.node("btn_claim").get()] {
-            auto taken = [this, id] {
-                if (Json* row = tasks_.find("id", id)) row->set("state", int(claimed));
-                show();
-            };
-            claim(button, "upgrade_act_reward", {{"taskId", id}},
-                  {.onGranted =
-                       [index](const Json&) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); },
-                   .onSuccess = taken,
-                   .reload = [this] { request(); }});
+            claimTask(button, index, id);
         });
+    }
+
+    void claimTask(Node* button, int index, const Json& id) {
+        auto onSuccess = [this, id] {
+            if (Json* row = tasks_.find("id", id)) row->set("state", int(claimed));
+            show();
+        };
+        claim(button, "upgrade_act_reward", {{"taskId", id}},
+              {.onGranted =
+                   [index](const Json&) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); },
+               .onSuccess = onSuccess,
+               .reload = [this] { request(); }});
     }
 
     Json tasks_;

@@ -23,36 +23,37 @@
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
-constexpr int kPage = 1602201, kPlaces = 10, kBestPlace = 10, kUsualSkin = 515;
+constexpr int kPage = 1602201, kPlaces = 10, kBestPlace = 10, kDefaultSkin = 515;
 enum ClickCode { packs = 2, coins, diamonds, rulesRead };
-enum Missing { swapForCoins = 1, takePacks };
-constexpr int kNoPrice = 9999;
+// `status` of a draw for which the player has too few coins: where he can get more.
+enum CoinSource { swapForCoins = 1, takePacks };
+constexpr int kPriceWhenAllWon = 9999;
 constexpr const char* kStepSound = "sound/luckyXunbao.mp3";
 
-// The light runs for at least so many steps: slowly, in a rush, and slowly again.
-constexpr int kSteps = 48;
-constexpr double kPrizeDelay = 1;  // on the prize, before it is shown
+// The light moves at least so many steps: slowly, then fast, and slowly again.
+constexpr int kMinSteps = 48;
+constexpr double kPrizeDelay = 1;  // seconds from the stop of the light until the prize is shown
 constexpr double kIconScale = 0.76, kTextSpeed = 100;
 constexpr Color kWinner{255, 224, 122}, kPrize{255, 179, 160};
 
-// How the skin rises from the lotus.
+// The path of the skin, which rises from a lotus.
 const std::vector<Vec2> kSnakePath{{924, 178},  {898, 140},  {922, 108},  {958, 103},  {1022, 122},
                                    {1081, 148}, {1122, 186}, {1129, 220}, {1118, 252}, {1077, 284},
                                    {1034, 321}, {1020, 348}, {1024, 376}, {1046, 420}, {1064, 500}};
 const SnakeShape kSnakeShape{.radius = 44, .headRadius = 82, .taperLength = 260};
 
-// "2026-01-09" needs too much room.
+// Shortens dates like "2026-01-09", for which there isn't enough room.
 std::string withoutYears(const std::string& dates) {
     constexpr size_t kYear = 4;
-    std::string rest;
+    std::string result;
     size_t digits = 0;
     for (char c : dates) {
         const bool endsYear = c == '-' && digits == kYear;
-        if (endsYear) rest.resize(rest.size() - kYear);
-        else rest += c;
+        if (endsYear) result.resize(result.size() - kYear);
+        else result += c;
         digits = std::isdigit(static_cast<unsigned char>(c)) ? digits + 1 : 0;
     }
-    return rest;
+    return result;
 }
 }  // namespace
 
@@ -65,9 +66,9 @@ void NiChangTurntable::onEnter() {
         "corner/btn_rules", [this] { openRules(); }, 0.5);
     onTap(
         "btn_deal", [this] { openPacks(); }, 0.5);
-    for (const char* way : {"corner/coin", "corner/coin/btn_add"})
+    for (const char* button : {"corner/coin", "corner/coin/btn_add"})
         onTap(
-            way, [this] { openSwap(); }, 0.5);
+            button, [this] { openSwap(); }, 0.5);
     showDiamonds("corner/diamond", [] { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(diamonds)); });
     setText("time", withoutYears(period("-")));
     showCoins();
@@ -78,10 +79,10 @@ void NiChangTurntable::onEnter() {
 
 void NiChangTurntable::onExit() { Pictures::unload("wheel/back"); }
 
-void NiChangTurntable::request(std::function<void()> then) {
+void NiChangTurntable::request(std::function<void()> onLoaded) {
     if (turning_) return;
-    requestData("ni_skin_lottery_index", {}, [this, then = std::move(then)](const Json& data) {
-        if (turning_) return;  // a draw was faster
+    requestData("ni_skin_lottery_index", {}, [this, onLoaded = std::move(onLoaded)](const Json& data) {
+        if (turning_) return;  // a draw has begun since the request
         state = {.loaded = true,
                  .won = int(data["lotteryNum"].integer()),
                  .coins = data["coinNum"].integer(),
@@ -89,14 +90,14 @@ void NiChangTurntable::request(std::function<void()> then) {
                  .diamondsPerSwap = data["exchange_diamonds"].integer(),
                  .swaps = data["exchangeTimes"].integer(),
                  .maxSwaps = data["exchange"].integer(),
-                 .packs = data["goods"].apart()};
+                 .packs = data["goods"]};
         for (const Json& row : data["rewards"]) state.prizes.emplace_back(row);
         setVisible("btn_deal/dot", true);
         if (data["dailyFree"].flag()) setRedHide();
         showCoins();
         showWheel();
         showSkin();
-        if (then) then();
+        if (onLoaded) onLoaded();
     });
 }
 
@@ -114,18 +115,18 @@ void NiChangTurntable::showWheel() {
     setVisible("left", !allWon);
     setText("left/line/count",
             std::to_string(int(state.prizes.size()) - state.won) + std::string(LG::niChangTurntable::times));
-    setText("btn_draw/line/price", std::to_string(allWon ? kNoPrice : state.prizes[size_t(state.won)].coins));
+    setText("btn_draw/line/price", std::to_string(allWon ? kPriceWhenAllWon : state.prizes[size_t(state.won)].coins));
     setVisible("lit", false);
 
-    std::vector<std::pair<const WheelPrize*, bool>> round;  // and whether it is won
-    for (int i = 0; i < int(state.prizes.size()); ++i) round.emplace_back(&state.prizes[size_t(i)], i < state.won);
-    std::ranges::stable_sort(round, {}, [](const auto& one) { return one.first->place; });
+    std::vector<std::pair<const WheelPrize*, bool>> wheel;  // each prize, and whether it is won
+    for (int i = 0; i < int(state.prizes.size()); ++i) wheel.emplace_back(&state.prizes[size_t(i)], i < state.won);
+    std::ranges::stable_sort(wheel, {}, [](const auto& entry) { return entry.first->place; });
     for (int i = 0; i < kPlaces; ++i) {
         const std::string number = std::to_string(i + 1);
-        const bool there = size_t(i) < round.size();
-        setVisible("prize_" + number, there);
-        if (!there) continue;
-        const auto [prize, won] = round[size_t(i)];
+        const bool exists = size_t(i) < wheel.size();
+        setVisible("prize_" + number, exists);
+        if (!exists) continue;
+        const auto [prize, won] = wheel[size_t(i)];
         const ByName panel(node("panel_" + number)), cell(node("prize_" + number));
         panel.setVisible("rare", prize->rare);
         panel.setVisible("won", won);
@@ -134,16 +135,16 @@ void NiChangTurntable::showWheel() {
         const Item* item = GD::items[prize->id];
         if (icon) AM::showItemIcon(cell.node<Image>("icon"), *icon, kIconScale);
         cell.node("icon")->setOpacity(won ? 150 : 255);
-        cell.setText("name", !prize->name.empty() ? prize->name
-                             : item && icon       ? AM::plainName(item->itemName)
-                                                  : std::string(LG::niChangTurntable::unknown));
+        const std::string itemName =
+            item && icon ? AM::plainName(item->itemName) : std::string(LG::niChangTurntable::unknown);
+        cell.setText("name", prize->name.empty() ? itemName : prize->name);
         onTap("prize_" + number, [this, id = prize->id] { AM::awardDetails(popups(), id); });
     }
 }
 
 void NiChangTurntable::showSkin() {
     const auto best = std::ranges::find(state.prizes, kBestPlace, &WheelPrize::place);
-    const int64_t skin = best == state.prizes.end() ? kUsualSkin : best->id;
+    const int64_t skin = best == state.prizes.end() ? kDefaultSkin : best->id;
     const Item* item = GD::items[skin];
     setText("skinName", item ? AM::plainName(item->itemName) : "");
     SnakeShape shape = kSnakeShape;
@@ -154,39 +155,42 @@ void NiChangTurntable::showSkin() {
 void NiChangTurntable::drawLot() {
     if (!state.loaded || turning_) return;
     if (state.isAllWon()) return TipMg::showTip(LG::niChangTurntable::choujiangTip);
-    auto prize = std::make_shared<std::function<bool()>>();
-    auto book = [prize](const Reply& reply) {
-        if (reply.ok() && reply.data()["success"].flag()) *prize = AM::creditCommonAward(reply.data());
+    auto showPrize = std::make_shared<std::function<bool()>>();
+    auto apply = [showPrize](const Reply& reply) {
+        if (reply.ok() && reply.data()["success"].flag()) *showPrize = AM::creditCommonAward(reply.data());
     };
-    auto show = [this, prize](const Reply& reply) {
-        if (!checkReply(reply)) return reply.unanswered() ? request() : void();
+    auto show = [this, showPrize](const Reply& reply) {
+        if (!checkReply(reply)) {
+            if (reply.unanswered()) request();
+            return;
+        }
         const Json& data = reply.data();
         if (!data["success"].flag()) {
-            const int64_t why = data["status"].integer();
-            if (why == swapForCoins) return openSwap();
-            if (why == takePacks) return openPacks();
+            const int64_t reason = data["status"].integer();
+            if (reason == swapForCoins) return openSwap();
+            if (reason == takePacks) return openPacks();
             return TipMg::showTip(LG::huobibuzu);
         }
         state.coins -= data["cost"].integer();
         showCoins();
         const int won = std::clamp(int(data["lotteryNum"].integer()), 1, int(state.prizes.size()));
-        turn(state.prizes[size_t(won) - 1].place, [this, prize, won] {
+        turn(state.prizes[size_t(won) - 1].place, [this, showPrize, won] {
             state.won = won;
             showWheel();
             if (state.isAllWon()) Events::dispatch(TM::UPDATE_NICHANGLIST, "");
-            (*prize)();
+            (*showPrize)();
         });
     };
     Machine::claim(node("btn_draw"), "ni_skin_lottery_lottery", {{"actId", activityId()}},
-                   {.apply = book, .show = show});
+                   {.apply = apply, .show = show});
 }
 
-// The light runs from panel to panel and stops on this place.
-void NiChangTurntable::turn(int place, std::function<void()> stopped) {
+// Moves the light from panel to panel until it stops at a place of the wheel.
+void NiChangTurntable::turn(int place, std::function<void()> onStopped) {
     const int places = int(state.prizes.size());
     const int target =
-        1 + int(std::ranges::count_if(state.prizes, [place](const WheelPrize& one) { return one.place < place; }));
-    const int last = kSteps + places - kSteps % places + target;
+        1 + int(std::ranges::count_if(state.prizes, [place](const WheelPrize& prize) { return prize.place < place; }));
+    const int last = kMinSteps + places - kMinSteps % places + target;
     turning_ = true;
     blockTouches(true);
     auto light = [this, places](int count) {
@@ -195,21 +199,22 @@ void NiChangTurntable::turn(int place, std::function<void()> stopped) {
         AM::playSound(kStepSound);
         return true;
     };
-    auto rest = [this, stopped = std::move(stopped)] {
-        after(kPrizeDelay, [this, stopped] {
+    auto onLightStopped = [this, onStopped = std::move(onStopped)] {
+        after(kPrizeDelay, [this, onStopped] {
             turning_ = false;
             blockTouches(false);
-            stopped();
+            onStopped();
         });
     };
-    runLight(
-        this,
-        {.last = last, .paces = {{5, 0.1}, {8, 0.03}, {47, 0.02}, {last + 1, 0.2}}, .light = light, .stopped = rest});
+    runLight(this, {.last = last,
+                    .paces = {{5, 0.1}, {8, 0.03}, {47, 0.02}, {last + 1, 0.2}},
+                    .light = light,
+                    .stopped = onLightStopped});
 }
 
-// --- Around it
+// --- The winners, the pop-ups and the rules
 
-// One line after the other, for ever.
+// Shows the winners one after the other, over and over again.
 void NiChangTurntable::showWinners(const Json& list, int index) {
     if (list.size() == 0) return;
     const Json& row = list[index % int(list.size())];
@@ -217,16 +222,16 @@ void NiChangTurntable::showWinners(const Json& list, int index) {
     auto strip = node("winners/strip");
     strip->removeChildren();
     auto line = AM::addRichText(strip, {.anchor = {0, 0.5}});
-    auto say = [&line](const std::string& text, Color color) {
+    auto add = [&line](const std::string& text, Color color) {
         line->push({.color = color, .text = text, .size = 22});
     };
-    say(row["nickname"].text() + " ", kWinner);
-    say(LG::niChangTurntable::choudao, {});
-    say(" " + (item ? AM::plainName(item->itemName) : std::string(LG::niChangTurntable::unknown)), kPrize);
-    say(LG::niChangTurntable::jiangli, {});
-    const double y = strip->height() / 2, way = strip->width() + line->width();
+    add(row["nickname"].text() + " ", kWinner);
+    add(LG::niChangTurntable::choudao, {});
+    add(" " + (item ? AM::plainName(item->itemName) : std::string(LG::niChangTurntable::unknown)), kPrize);
+    add(LG::niChangTurntable::jiangli, {});
+    const double y = strip->height() / 2, distance = strip->width() + line->width();
     line->setPosition({strip->width(), y});
-    line->run(Act::sequence({Act::moveTo(way / kTextSpeed, {-line->width(), y}),
+    line->run(Act::sequence({Act::moveTo(distance / kTextSpeed, {-line->width(), y}),
                              Act::call(ifValid(this, [this, list, index] { showWinners(list, index + 1); }))}));
 }
 

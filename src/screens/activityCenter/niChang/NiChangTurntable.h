@@ -1,6 +1,6 @@
 #pragma once
-// The themed skins' wheel: a paper umbrella, each of its panels a prize. The server keeps the prizes in an order, and each
-// draw brings the next one, until all are won. Draws cost event coins, which two pop-ups sell.
+// The lucky wheel of the themed skins' event, drawn as a paper umbrella. The server keeps the prizes in a fixed order:
+// each draw wins the next one, until the player has them all. A draw costs event coins, which two pop-ups sell.
 
 #include <vector>
 
@@ -13,19 +13,20 @@ struct WheelPrize {
           name(row["name"].text()),
           rare(row["rare"].flag()),
           coins(row["coin_cost"].integer()) {}
-    int place;  // round the wheel
+    int place;  // position on the wheel
     int64_t id;
     std::string name;
     bool rare;
-    int64_t coins;
+    int64_t coins;  // price of the draw that wins this prize
 };
 
-// What the page and its pop-ups share, and change as the player buys.
+// The data of the wheel. The page and its pop-ups share them, and update them when the player gets or spends something.
 struct WheelState {
     bool loaded = false;
     std::vector<WheelPrize> prizes;  // in the order in which they are won
-    int won = 0;
+    int won = 0;                     // number of prizes that the player has won
     int64_t coins = 0;
+    // Diamonds for coins: the rate, and how often the player has exchanged and may exchange.
     int64_t coinsPerSwap = 0, diamondsPerSwap = 0, swaps = 0, maxSwaps = 0;
     Json packs;
     bool isAllWon() const { return won >= int(prizes.size()); }
@@ -38,18 +39,18 @@ public:
     void onExit() override;
     bool isBlank() override { return !state.loaded; }
     void reload() override { request(); }
-    void request(std::function<void()> then = {});
+    void request(std::function<void()> onLoaded = {});
 
     WheelState state;
     void showCoins();
-    void setRedHide();  // today's free coins are taken
+    void setRedHide();  // hides the red dots, because the player has claimed today's free coins
     using ActPage::activityId;
 
 private:
     void showWheel();
     void showSkin();
     void drawLot();
-    void turn(int place, std::function<void()> stopped);
+    void turn(int place, std::function<void()> onStopped);
     void showWinners(const Json& list, int index);
     void openSwap();
     void openPacks();
@@ -58,5 +59,5 @@ private:
     bool turning_ = false;
 };
 
-Ref<BaseGame> makeWheelExchange(NiChangTurntable* page);  // diamonds become event coins
-Ref<BaseGame> makeWheelPacks(NiChangTurntable* page);     // free coins once a day, and packs
+Ref<BaseGame> makeWheelExchange(NiChangTurntable* page);  // exchanges diamonds for event coins
+Ref<BaseGame> makeWheelPacks(NiChangTurntable* page);     // free coins once a day, and packs for money

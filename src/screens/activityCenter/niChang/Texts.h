@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the themed skins' event says.
+// Texts of the themed skins' event.
 
 #include "src/base/texts/Languages.h"
 #include "src/parts/popups/RulesPanel.h"
@@ -16,12 +16,12 @@ inline const std::vector<RulesPart> niChangTurntableTip{
     {"抽奖消耗", "每次抽奖消耗的龙币依次为："},
     {"龙币", "用钻石可以兑换龙币，每日特惠里还能免费领取和购买。"},
     {"活动结束", "剩余的龙币会换成金币，用邮件寄给你。"}};
-inline constexpr size_t pricesIn = 1;  // the part that the prices of all draws are added to
+inline constexpr size_t pricesIn = 1;  // the prices of all draws are added to this part of the rules
 inline constexpr Words piece = "个", between = "、";
 inline constexpr Words buys = "￥%s 购买", limit = "今日限购%s/1";
 }  // namespace niChangTurntable
 namespace niChangLCLX {
-// Before and after what is to be reached: paid, spent, days.
+// Before and after the number that the player must reach: money paid, diamonds spent, days with a login.
 inline constexpr Words tipNameList[][2] = {{"累计充值", "元"}, {"累计消费", "钻石"}, {"累计登录", "天"}};
 inline constexpr Words tabs[] = {"累计充值", "累计消费", "累计登录"};
 inline const std::vector<RulesPart> niChangLCLXTip{

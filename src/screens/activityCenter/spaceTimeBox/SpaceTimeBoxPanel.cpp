@@ -1,4 +1,5 @@
-// The clock tower's cellar: chests that open for red keys, blue keys or both. Red ones cost money, blue ones diamonds.
+// The space-time boxes in the cellar of the clock tower. They open for red keys, blue keys or both. Red keys are sold
+// for money, blue ones for diamonds.
 
 #include <algorithm>
 
@@ -27,11 +28,11 @@ namespace {
 constexpr int64_t kRedKey = 55, kBlueKey = 54, kQualifyingAmount = 598;
 enum PageCode { page = 1607001, contents, unqualified, redShort, blueShort, confirm, blueKeys, redKeys, opened };
 
-void track(int page, const std::string& what, const std::string& material = {}) {
-    Machine::trackPage(page, what, material);
+void track(int page, const std::string& type, const std::string& material = {}) {
+    Machine::trackPage(page, type, material);
 }
-std::function<void()> makeTracker(int page, const std::string& what) {
-    return [page, what] { track(page, what); };
+std::function<void()> makeTracker(int page, const std::string& type) {
+    return [page, type] { track(page, type); };
 }
 
 std::string nameOf(const Item& item) {
@@ -44,29 +45,30 @@ struct Box {
         for (const std::string& entry : AM::splitStr(from["param"].text(), ";")) {
             const auto cost = AM::splitStr(entry, "-");
             if (cost.size() < 2) continue;
-            (Json(cost[0]).integer() == kRedKey ? red : blue) = Json(cost[1]).integer();
+            int64_t& keys = Json(cost[0]).integer() == kRedKey ? red : blue;
+            keys = Json(cost[1]).integer();
         }
     }
     Json id;
     int64_t item;
-    int status;  // 0 it can be had, 1 it was
-    int64_t red = 0, blue = 0;
+    int status;                 // 0: can be opened, 1: was opened
+    int64_t red = 0, blue = 0;  // the price in keys
 };
 
-// Keys are missing, or the box is about to be opened.
+// Asks whether to buy the missing keys, or whether to open a box.
 struct Tips : BaseGame {
     struct Para {
         bool missing;
         int64_t red, blue;
         std::string name;  // of the box
-        int dots;
-        std::function<void()> ok;
+        int analyticsPage;
+        std::function<void()> onConfirmed;
     } para;
-    explicit Tips(Para given) : para(std::move(given)) { setName("spaceTimeBoxTips"); }
+    explicit Tips(Para initialPara) : para(std::move(initialPara)) { setName("spaceTimeBoxTips"); }
     void onEnter() override {
         load("actCenter/spaceTimeBox/spaceTimeBoxTips.csb");
         AM::nodeAction(node("bg"));
-        track(para.dots, GPD::TYPE_SHOW);
+        track(para.analyticsPage, GPD::TYPE_SHOW);
         setText("question", para.missing ? "还差这些钥匙，去买吗？" : "用钥匙兑换" + para.name + "？");
         setVisible("red", para.red > 0);
         setVisible("blue", para.blue > 0);
@@ -74,11 +76,11 @@ struct Tips : BaseGame {
         setText("blue/num", "x" + std::to_string(para.blue));
         setText("btn_sure/Text", LG::actCenter::buy);
         onTap("btn_sure", [this] {
-            track(para.dots, GPD::TYPE_CLICK);
-            closeAfter(para.ok);
+            track(para.analyticsPage, GPD::TYPE_CLICK);
+            closeAfter(para.onConfirmed);
         });
         onTap("btn_close", [this] {
-            track(para.dots, GPD::TYPE_CLOSE);
+            track(para.analyticsPage, GPD::TYPE_CLOSE);
             close();
         });
     }
@@ -91,8 +93,8 @@ public:
         load("actCenter/spaceTimeBox.csb");
         AM::fitBg(node("xbg"));
         AM::setPos(node("corner"), {1, 1});
-        for (const char* way : {"corner/red", "corner/red/btn_add"}) onTap(way, [this] { buyRedKey(); });
-        for (const char* way : {"corner/blue", "corner/blue/btn_add"}) onTap(way, [this] { buyBlueKey(); });
+        for (const char* button : {"corner/red", "corner/red/btn_add"}) onTap(button, [this] { buyRedKey(); });
+        for (const char* button : {"corner/blue", "corner/blue/btn_add"}) onTap(button, [this] { buyBlueKey(); });
         boxes_.build({.host = extendToBottom("listItem"),
                       .layout = "actCenter/spaceTimeBox/box.csb",
                       .columns = 3,
@@ -101,7 +103,7 @@ public:
                       .muted = true},
                      [this](ListCell& cell, const Box& box) { fill(cell, box); });
         listen(TM::UPDATE_BLUE_KEY, [this](const Event& event) {
-            if (!event.value.integer()) return request();  // nobody knows how many
+            if (!event.value.integer()) return request();  // the number is unknown
             blueKeys_ += event.value.integer();
             showKeys();
             boxes_.refresh();
@@ -117,14 +119,14 @@ public:
 
 private:
     void request() {
-        auto took = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!checkReply(reply)) return;
             const Json& data = reply.data();
-            red_ = data["redKeys"].integer();
+            redKeys_ = data["redKeys"].integer();
             blueKeys_ = data["blueKeys"].integer();
             bluePrice_ = data["exchangeBlueKeys"].text("0");
             qualified_ = data["totalAmount"].number() >= kQualifyingAmount || data["niSkin"].integer() > 0;
-            offer_ = data["shop"][0];
+            redKeyOffer_ = data["shop"][0];
             setText("time", LG::actCenter::time + data["startTime"].text() + "-" + data["endTime"].text());
             setText("about", data["textarea"].text());
             showKeys();
@@ -132,12 +134,13 @@ private:
             for (const Json& row : data["reward"]) boxes.emplace_back(row);
             boxes_.show(std::move(boxes));
         };
-        Machine::requestMsg("space_time_box", {}, ifValid(this, took), {.withAnimi = isBlank(), .forceCallBack = true});
+        Machine::requestMsg("space_time_box", {}, ifValid(this, onReply),
+                            {.withAnimi = isBlank(), .forceCallBack = true});
     }
     void showKeys() {
-        setText("corner/red/count", std::to_string(red_));
+        setText("corner/red/count", std::to_string(redKeys_));
         setText("corner/blue/count", std::to_string(blueKeys_));
-        if (exchange_) exchange_->setOwnedCount(blueKeys_);
+        if (exchangePopup_) exchangePopup_->setOwnedCount(blueKeys_);
     }
 
     void fill(ListCell& cell, const Box& box) {
@@ -150,7 +153,7 @@ private:
         cell.setText("red/num", std::to_string(box.red));
         cell.setText("blue/num", std::to_string(box.blue));
         cell.setVisible("Button_buy", box.status == 0);
-        const bool enough = red_ >= box.red && blueKeys_ >= box.blue;
+        const bool enough = redKeys_ >= box.red && blueKeys_ >= box.blue;
         const std::string key = enough ? "kit/button-green" : "kit/button-cream";
         cell.node<Button>("Button_buy")->setPictures(key, key + "-down");
         cell.setVisible("Button_buy/ready", enough);
@@ -164,8 +167,8 @@ private:
         const Item* item = GD::items[box.item];
         std::vector<RewardRow> rows;
         if (item)
-            for (const AM::ItemCount& one : contentsOf(*item))
-                rows.push_back(Json::list({TM::COMMON_TYPE, one.id, one.num}));
+            for (const AM::ItemCount& content : contentsOf(*item))
+                rows.push_back(Json::list({TM::COMMON_TYPE, content.id, content.num}));
         popups()->add<BoxItemPanel>(BoxItemPanel::Para{std::move(rows),
                                                        ifValid(this,
                                                                [this, box] {
@@ -182,11 +185,11 @@ private:
         return false;
     }
 
-    // Red keys first: when both are missing, only those are asked for.
+    // If keys of both colours are missing, first offers the red ones. The player then has to tap again.
     void tryExchange(const Box& box) {
         if (!checkQualified()) return;
-        if (red_ < box.red)
-            return openQuestion({true, box.red - red_, 0, "", redShort, ifValid(this, [this] { buyRedKey(); })});
+        if (redKeys_ < box.red)
+            return openQuestion({true, box.red - redKeys_, 0, "", redShort, ifValid(this, [this] { buyRedKey(); })});
         if (blueKeys_ < box.blue)
             return openQuestion(
                 {true, 0, box.blue - blueKeys_, "", blueShort, ifValid(this, [this] { buyBlueKey(); })});
@@ -206,10 +209,10 @@ private:
     }
 
     void buyRedKey() {
-        if (!offer_["id"].isSet()) return TipMg::showTip(LG::willCome);
+        if (!redKeyOffer_["id"].isSet()) return TipMg::showTip(LG::willCome);
         popups()->add<PayPanel>(KeyOffer{.item = kRedKey,
-                                         .own = red_,
-                                         .price = offer_["price"].text(),
+                                         .owned = redKeys_,
+                                         .price = redKeyOffer_["price"].text(),
                                          .onShown = makeTracker(redKeys, GPD::TYPE_SHOW),
                                          .onClosed = makeTracker(redKeys, GPD::TYPE_CLOSE)},
                                 ifValid(this, [this] {
@@ -219,30 +222,31 @@ private:
     }
     void payForKeys() {
         if (!checkQualified()) return;
-        PMG::buy(this, Purchase::of(offer_),
-                 [offer = offer_](SpaceTimeBoxPanel* here) {
-                     AM::showCommonAward(offer, {.hidden = !here});
-                     if (here) here->request();
+        PMG::buy(this, Purchase::of(redKeyOffer_),
+                 [offer = redKeyOffer_](SpaceTimeBoxPanel* screen) {
+                     AM::showCommonAward(offer, {.hidden = !screen});
+                     if (screen) screen->request();
                  },
                  {.onUncertain = [this] { request(); }});
     }
 
     void buyBlueKey() {
-        if (isBlank()) return request();  // they have no price yet
+        if (isBlank()) return request();  // the price isn't loaded yet
         if (!checkQualified()) return;
-        exchange_ = popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
-                                                                  .own = blueKeys_,
-                                                                  .price = bluePrice_,
-                                                                  .onShown = makeTracker(blueKeys, GPD::TYPE_SHOW),
-                                                                  .onClosed = makeTracker(blueKeys, GPD::TYPE_CLOSE)});
+        exchangePopup_ =
+            popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
+                                                          .owned = blueKeys_,
+                                                          .price = bluePrice_,
+                                                          .onShown = makeTracker(blueKeys, GPD::TYPE_SHOW),
+                                                          .onClosed = makeTracker(blueKeys, GPD::TYPE_CLOSE)});
     }
 
-    int64_t red_ = 0, blueKeys_ = 0;
+    int64_t redKeys_ = 0, blueKeys_ = 0;
     std::string bluePrice_ = "0";
     bool qualified_ = false;
-    Json offer_;  // of red keys
+    Json redKeyOffer_;
     ListOf<Box> boxes_;
-    Weak<CurrencyExchangePanel> exchange_;  // while it is open
+    Weak<CurrencyExchangePanel> exchangePopup_;  // while it is open
 };
 
 Panels::Entry entry("SpaceTimeBoxPanel", [](const Json& para) { return make<SpaceTimeBoxPanel>(para); });

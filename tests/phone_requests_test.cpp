@@ -1,5 +1,5 @@
-// What a sales channel's ads are asked for with, and what follows something good: a rating, the VIP level after a
-// payment, the reward for a consent.
+// Tests what the game requests from the phone: ads, ratings, permissions, and consent to tracking with its reward. Also
+// tests that the VIP level follows a payment.
 
 #include "engine/scene/Events.h"
 #include "src/base/hub/TagMg.h"
@@ -15,13 +15,13 @@
 #include "tests/harness.h"
 
 namespace {
-using What = ServerScript::Action;
+using Action = ServerScript::Action;
 using PD::evaluateData, PD::evaluateType;
 
-class GoodNews : public testing::Test {
+class PhoneRequests : public testing::Test {
 protected:
     void start(Platform platform, const std::string& package = "", const std::string& channel = "") {
-        game.reset();  // there can be but one
+        game.reset();  // only one game can exist at a time
         game = std::make_unique<PlayedGame>(AppOptions{.platform = platform});
         PhoneOptions& phone = game->house.phone().options();
         if (!package.empty()) phone.package = package;
@@ -31,18 +31,18 @@ protected:
         game->driver.wait(1);
         game->house.sent();
     }
-    int asked(const std::string& what) {
-        int times = 0;
-        for (const std::string& line : game->house.sent()) times += line.starts_with(what + " ");
-        return times;
+    int countSent(const std::string& prefix) {
+        int count = 0;
+        for (const std::string& line : game->house.sent()) count += line.starts_with(prefix + " ");
+        return count;
     }
     std::unique_ptr<PlayedGame> game;
 };
 
-TEST_F(GoodNews, AdsAreAskedForByChannel) {
+TEST_F(PhoneRequests, UsesTheAdUnitsOfEachChannel) {
     struct Case {
         const char *package, *channel, *link, *sent;
-        bool order;
+        bool hasOrder;
     };
     const char *base = "com.Quendel.morvane", *youyi = "com.Quendel.morvaneyy", *desktop = "desktop";
     for (const Case& c :
@@ -56,41 +56,43 @@ TEST_F(GoodNews, AdsAreAskedForByChannel) {
         Machine::requestMsg(c.link, {{"gameType", TM::AD_VIDFH}});
         game->driver.wait(0.1);
         const auto sent = game->house.sent();
-        auto found = [&](const char* pattern) {
-            return std::ranges::any_of(sent, [&](const std::string& l) { return App::matchesPattern(pattern, l); });
+        auto wasSent = [&](const char* pattern) {
+            return std::ranges::any_of(sent,
+                                       [&](const std::string& line) { return App::matchesPattern(pattern, line); });
         };
-        EXPECT_TRUE(found(("*" + std::string(c.sent) + "*").c_str())) << testing::PrintToString(sent);
-        EXPECT_EQ(found("*cp_order_id*"), c.order);
+        EXPECT_TRUE(wasSent(("*" + std::string(c.sent) + "*").c_str())) << testing::PrintToString(sent);
+        EXPECT_EQ(wasSent("*cp_order_id*"), c.hasOrder);
     }
 }
 
-// On one channel an ad counts once the server has acknowledged its order, which the reward then names.
-TEST_F(GoodNews, AnAdsOrderIsAcknowledgedAndGoesWithItsReward) {
+// On this channel, an ad only counts when the server has acknowledged its order. The request for the reward then names
+// the order.
+TEST_F(PhoneRequests, SendsTheOrderOfAnAdWithItsReward) {
     start(Platform::android, "com.Quendel.morvaneyy");
-    std::string heard;
+    std::string results;
     auto watch = [&] {
         Machine::requestMsg("AD", {{"gameType", TM::AD_VIDJSFB}},
-                            [&](const Reply& reply) { heard += reply.done() ? "watched " : "refused "; });
+                            [&](const Reply& reply) { results += reply.done() ? "watched " : "refused "; });
         game->driver.wait(6);
     };
-    game->house.script("youyi_adAck", {.action = What::reply, .body = ok({{"ackResult", false}}), .times = 2});
+    game->house.script("youyi_adAck", {.action = Action::reply, .body = ok({{"ackResult", false}}), .times = 2});
     watch();
-    EXPECT_EQ(asked("link youyi_adAck"), 3);
+    EXPECT_EQ(countSent("link youyi_adAck"), 3);
     Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
     Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
     EXPECT_TRUE(game->house.takeSent(R"(endlessSettleCurReward*"cp_order_id":"100001_*)"));
     EXPECT_TRUE(game->house.takeSent(R"(endlessSettleCurReward*"cp_order_id":"")"));
-    game->house.script("youyi_adAck", {.action = What::reply, .body = refused(5, "忙")});
+    game->house.script("youyi_adAck", {.action = Action::reply, .body = refused(5, "忙")});
     watch();
-    EXPECT_EQ(heard, "watched refused ");
+    EXPECT_EQ(results, "watched refused ");
 }
 
-TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
+TEST_F(PhoneRequests, AsksForARatingAsOftenAsTheServerAllows) {
     start(Platform::ios);
     auto prompts = [&](int type, Json param = {}) {
         AM::checkEvaluateSave(type, param);
         game->driver.wait(0.5);
-        return asked("phone showEvaluate");
+        return countSent("phone showEvaluate");
     };
     game->house.phone().script("showEvaluate", {.body = {{"status", 3}}});
     evaluateData = {};
@@ -100,27 +102,27 @@ TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     EXPECT_EQ(prompts(evaluateType::recharge2), 1);
     EXPECT_EQ(prompts(evaluateType::endless, 99), 0);
     EXPECT_EQ(prompts(evaluateType::endless, 100), 1);
-    game->house.script("userinfo_skin_list", {.action = What::reply, .body = ok({{"skins", Json::list({1})}})});
+    game->house.script("userinfo_skin_list", {.action = Action::reply, .body = ok({{"skins", Json::list({1})}})});
     EXPECT_EQ(prompts(evaluateType::skin), 0);
     EXPECT_EQ(evaluateData.prop_num, 3);
 
-    // One more skin than when the last was shown.
+    // Asks again only when the player has more skins than at the last request.
     AM::tryEvaluateSaveSurprisesGift(false);
     game->driver.wait(0.5);
-    EXPECT_EQ(asked("phone showEvaluate"), 0);
-    game->house.script("userinfo_skin_list", {.action = What::reply, .body = ok({{"skins", Json::list({1, 2})}})});
+    EXPECT_EQ(countSent("phone showEvaluate"), 0);
+    game->house.script("userinfo_skin_list", {.action = Action::reply, .body = ok({{"skins", Json::list({1, 2})}})});
     AM::tryEvaluateSaveSurprisesGift(false);
     game->driver.wait(0.5);
-    EXPECT_EQ(asked("phone showEvaluate"), 1);
+    EXPECT_EQ(countSent("phone showEvaluate"), 1);
 
-    // After a streamer's gift it is told first what a rating brings.
+    // After a streamer's gift, a window first tells what a rating earns.
     evaluateData.code_param = 1;
-    for (const bool wants : {false, true}) {
+    for (const bool accepts : {false, true}) {
         AM::checkEvaluateSave(evaluateType::code, 45001, MainScene::root());
         game->driver.wait(0.5);
-        EXPECT_TRUE(game->driver.tap(wants ? "Button_confirm" : "Button_cancel")) << game->driver.why();
+        EXPECT_TRUE(game->driver.tap(accepts ? "Button_confirm" : "Button_cancel")) << game->driver.why();
         game->driver.wait(0.5);
-        EXPECT_EQ(asked("phone showEvaluate"), wants);
+        EXPECT_EQ(countSent("phone showEvaluate"), accepts);
     }
     evaluateData.code_param = 0;
     evaluateData.prop_num = 1;
@@ -130,48 +132,48 @@ TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     game->driver.wait(0.5);
     EXPECT_TRUE(game->house.takeSent(R"(evaluate_save {"propId":45001,)"));
     game->house.sent();
-    EXPECT_EQ(prompts(evaluateType::nichang), 0);  // has rated
+    EXPECT_EQ(prompts(evaluateType::nichang), 0);  // the player has already rated the game
 }
 
-TEST_F(GoodNews, TheVipLevelIsAskedForUntilThePaymentCounts) {
+TEST_F(PhoneRequests, LoadsTheVipLevelUntilItIncludesThePayment) {
     start(Platform::android);
-    int raised = 0;
+    int updates = 0;
     Events::listen(MainScene::root(), TM::UPDATE_VIP_PRIVILEGE,
-                   [&](const Event& event) { raised += event.value.text() == "pay"; });
-    auto paid = [&](int amount) {
-        game->house.script("vvipInfo", {.action = What::reply, .body = ok({{"amount", std::to_string(amount)}})});
+                   [&](const Event& event) { updates += event.value.text() == "pay"; });
+    auto setTotalPaid = [&](int amount) {
+        game->house.script("vvipInfo", {.action = Action::reply, .body = ok({{"amount", std::to_string(amount)}})});
     };
     PD::VIPConfigInfo = Json{{"amount", 9}};
     PD::reqVIPConfigCount = 5;
-    paid(9);
+    setTotalPaid(9);
     AM::reqvvipInfo();
     game->driver.wait(30);
-    EXPECT_EQ(asked("link vvipInfo"), 6);
-    EXPECT_EQ(raised, 0);
+    EXPECT_EQ(countSent("link vvipInfo"), 6);
+    EXPECT_EQ(updates, 0);
     PD::reqVIPConfigCount = 5;
     AM::reqvvipInfo();
     game->driver.wait(3);
-    paid(10);
+    setTotalPaid(10);
     game->driver.wait(10);
-    EXPECT_EQ(asked("link vvipInfo"), 3);
-    EXPECT_EQ(raised, 1);
+    EXPECT_EQ(countSent("link vvipInfo"), 3);
+    EXPECT_EQ(updates, 1);
 }
 
-TEST_F(GoodNews, AConsentIsRewardedWherePlayersAreAsked) {
+TEST_F(PhoneRequests, RewardsConsentWherePlayersAreAsked) {
     for (Platform platform : {Platform::ios, Platform::android}) {
         start(platform);
-        const bool asks = platform == Platform::ios;
+        const bool isAsked = platform == Platform::ios;
         game->house.script("track_authorized",
-                           {.action = What::reply, .body = ok({{"show", true}, {"receiveRewarded", false}})});
-        game->house.script("track_authorized_rewards", {.action = What::reply, .body = ok({{"gold", 30}})});
+                           {.action = Action::reply, .body = ok({{"show", true}, {"receiveRewarded", false}})});
+        game->house.script("track_authorized_rewards", {.action = Action::reply, .body = ok({{"gold", 30}})});
         PM.tracking = {.trackingAuthorizedStatus = true};
         AM::reqTrackAuthorizedData();
         AM::reqAuditTrackAuthorizedData();
         AM::getTrackAuthorizedStatus();
         game->driver.wait(0.5);
-        EXPECT_EQ(PM.tracking.trackingRequestData["show"].flag(), asks);
-        EXPECT_EQ(asked("phone advertisingTrackingCloudControl"), 0);
-        if (!asks) continue;
+        EXPECT_EQ(PM.tracking.trackingRequestData["show"].flag(), isAsked);
+        EXPECT_EQ(countSent("phone advertisingTrackingCloudControl"), 0);
+        if (!isAsked) continue;
         const double before = PD::user.coin;
         AM::getTrackAuthorizedRewards();
         game->driver.wait(0.5);
@@ -180,7 +182,7 @@ TEST_F(GoodNews, AConsentIsRewardedWherePlayersAreAsked) {
     }
 }
 
-TEST_F(GoodNews, AConsentInTheWindowThatOffersItIsRewarded) {
+TEST_F(PhoneRequests, RewardsConsentFromItsWindow) {
     start(Platform::ios);
     game->driver.wait(5);
     PM.tracking = {.trackingAuthorizedStatus = true};
@@ -189,28 +191,28 @@ TEST_F(GoodNews, AConsentInTheWindowThatOffersItIsRewarded) {
     game->driver.wait(1);
     EXPECT_TRUE(game->driver.tap("trackingPanel/btn_confirm")) << game->driver.why();
     game->driver.wait(2);
-    EXPECT_EQ(asked("link track_authorized_rewards"), 1);
+    EXPECT_EQ(countSent("link track_authorized_rewards"), 1);
     EXPECT_GT(PD::user.coin, before);
 }
 
-TEST_F(GoodNews, ARefusedPermissionIsExplained) {
-    static const char* const kExplains = "limitsConfirmPanel";
-    if (!Panels::has(kExplains)) Panels::Entry(kExplains, [](const Json&) { return make<BaseGame>(); });
+TEST_F(PhoneRequests, ExplainsARefusedPermission) {
+    static const char* const kExplanation = "limitsConfirmPanel";
+    if (!Panels::has(kExplanation)) Panels::Entry(kExplanation, [](const Json&) { return make<BaseGame>(); });
     start(Platform::android);
     int allowed = 0;
-    auto ask = [&](Json answer) {
+    auto requestPermission = [&](Json answer) {
         game->house.phone().script("hasPermission", {.body = std::move(answer)});
         AM::hasPermission(AM::Permission::microphone, "RECORD_AUDIO", [&] { ++allowed; });
         game->driver.wait(0.5);
-        return MainScene::root()->child<BaseGame>(kExplains);
+        return MainScene::root()->child<BaseGame>(kExplanation);
     };
-    EXPECT_FALSE(ask({{"grant", true}}));
-    EXPECT_FALSE(ask({{"code", 0}}));
+    EXPECT_FALSE(requestPermission({{"grant", true}}));
+    EXPECT_FALSE(requestPermission({{"code", 0}}));
     EXPECT_EQ(allowed, 1);
     for (const Json& answer : {Json(true), Json()}) {
-        BaseGame* explains = ask({{"grant", false}});
-        ASSERT_TRUE(explains);
-        explains->decide(answer);
+        BaseGame* explanation = requestPermission({{"grant", false}});
+        ASSERT_TRUE(explanation);
+        explanation->decide(answer);
         game->driver.wait(0.1);
     }
     EXPECT_EQ(allowed, 2);

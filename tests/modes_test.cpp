@@ -1,4 +1,5 @@
-// What the player's data keeps for teams and for the next match: roster, function locks, adverts, difficulties.
+// Tests the data of the game modes: the player's team, the locks of features, and the ads and settings of the next
+// match.
 
 #include <gmock/gmock.h>
 
@@ -15,75 +16,78 @@
 using testing::ElementsAre;
 
 namespace {
-class MatchEntry : public ScreenTest {
+class Modes : public ScreenTest {
 protected:
-    MatchEntry() {
+    Modes() {
         PD::init();
         PD::setAccid("me");
         for (const char* key : {TM::UPDATE_TEAM_INFO, TM::UPDATE_FUNC_LOCK_STATE}) {
-            Events::listen(root, key, [this](const Event& event) { heard.push_back(event.value.text("-")); });
+            Events::listen(root, key, [this](const Event& event) { events.push_back(event.value.text("-")); });
         }
     }
     static TeamUser user(const std::string& accid, const std::string& nickname = {}) {
         return TeamUser(Json{{"accid", accid}, {"nickname", nickname}});
     }
-    static std::string roster() {
-        std::string all;
-        for (const TeamUser& one : PD::teamInfo.users) all += one.accid + one.nickname + (one.ready ? " " : "? ");
-        return all;
+    static std::string members() {
+        std::string result;
+        for (const TeamUser& member : PD::teamInfo.users)
+            result += member.accid + member.nickname + (member.ready ? " " : "? ");
+        return result;
     }
-    std::vector<std::string> heard;
+    std::vector<std::string> events;
 };
 
-TEST_F(MatchEntry, TheRosterFollowsJoiningAndLeaving) {
+TEST_F(Modes, UpdatesTheTeamAsMembersJoinAndLeave) {
     PD::addTeamUser(user("me"), true);
     PD::setTeamInfo("me", 7);
     PD::addTeamUser(user("b"));
     PD::addTeamUser(user("c"));
-    EXPECT_EQ(heard.size(), 3u);
-    PD::addTeamUser(user("b", "B"), true);  // keeps its place, and nobody is told
-    EXPECT_EQ(roster(), "me bB c ");
-    EXPECT_EQ(heard.size(), 3u);
+    EXPECT_EQ(events.size(), 3u);
+    PD::addTeamUser(user("b", "B"), true);  // keeps its place, and dispatches no event
+    EXPECT_EQ(members(), "me bB c ");
+    EXPECT_EQ(events.size(), 3u);
     PD::addTeamUser(user("me", "M"));
-    EXPECT_EQ(roster(), "bB c meM ");
+    EXPECT_EQ(members(), "bB c meM ");
 
     PD::clearTeamReadyState();
-    EXPECT_EQ(roster(), "bB? c? meM ");
+    EXPECT_EQ(members(), "bB? c? meM ");
     PD::updateTeamUserReadyState("c", true);
     PD::removeTeamUser("b");
     PD::removeTeamUser("nobody");
-    EXPECT_EQ(roster(), "c meM ");
+    EXPECT_EQ(members(), "c meM ");
     PD::setTeamInfo();
     EXPECT_EQ(PD::teamInfo.teamOwner, "me");
     EXPECT_EQ(PD::teamInfo.teamId, Json(7));
-    heard.clear();
+    events.clear();
     PD::removeTeamUser("me");
-    EXPECT_EQ(heard.size(), 1u);
-    EXPECT_EQ(roster(), "");
+    EXPECT_EQ(events.size(), 1u);
+    EXPECT_EQ(members(), "");
     EXPECT_FALSE(PD::teamInfo.isInTeam);
     EXPECT_EQ(PD::teamInfo.teamOwner, "");
 }
 
-TEST_F(MatchEntry, MembersShowTheirFrames) {
-    const int usual = TeamUser(Json{{"accid", "a"}}).picFrameId;
+TEST_F(Modes, ReadsFramesAndWritesPendantsInExtraInfo) {
+    const int defaultFrame = TeamUser(Json{{"accid", "a"}}).picFrameId;
     struct Case {
         const char* extraInfo;
         int frame;
     };
-    for (Case c :
-         {Case{R"({"picFrameId":41007})", 41007}, {R"({"picFrameId":"41008"})", 41008}, {"", usual}, {"{", usual}})
+    for (Case c : {Case{R"({"picFrameId":41007})", 41007},
+                   {R"({"picFrameId":"41008"})", 41008},
+                   {"", defaultFrame},
+                   {"{", defaultFrame}})
         EXPECT_EQ(TeamUser(Json{{"extraInfo", c.extraInfo}}).picFrameId, c.frame) << c.extraInfo;
-    EXPECT_GT(usual, 0);
+    EXPECT_GT(defaultFrame, 0);
     PD::user.pendantID = 0;
     EXPECT_FALSE(Json::parse(PD::getSelfExtraInfo()).has("pendant_id"));
     PD::user.pendantID = 5;
     EXPECT_EQ(Json::parse(PD::getSelfExtraInfo())["pendant_id"].integer(), 5);
 }
 
-TEST_F(MatchEntry, FeaturesOpenOneByOne) {
+TEST_F(Modes, TellsServerAndScreensAboutUnlockedFeatures) {
     using Func = PD::funcEnums;
     using State = PD::funcLockStateEnums;
-    EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::End);  // nothing is known yet
+    EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::End);  // without any data
     PD::initLockData({});
     EXPECT_THAT(PD::getAllFuncUnlockIds(), ElementsAre());
     PD::initLockData(Json::parse(R"({"totalUnlock":false,"unlockList":[{"id":2,"state":0,"desc":"五级开启"},
@@ -91,7 +95,7 @@ TEST_F(MatchEntry, FeaturesOpenOneByOne) {
     EXPECT_THAT(PD::getAllFuncUnlockIds(), ElementsAre(2, 27));
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::Locked);
     EXPECT_EQ(PD::getFuncLockTip(Func::GameTeam), "五级开启");
-    EXPECT_THAT(heard, ElementsAre());
+    EXPECT_THAT(events, ElementsAre());
     house.sent();
 
     struct Case {
@@ -104,17 +108,17 @@ TEST_F(MatchEntry, FeaturesOpenOneByOne) {
                    {Notify::NotifyClient, false, true},
                    {Notify::NotifyServer, true, false},
                    {Notify::DonotNotify, false, false}}) {
-        heard.clear();
+        events.clear();
         PD::setFuncState(Func::GameTeam, ++state, {.notify = c.notify});
         PD::setFuncState(Func::GameTeam, state, {.tip = "等一等", .notify = c.notify});  // no change
         EXPECT_EQ(house.takeSent("guide_set_status*\"moduleId\":2,\"status\":" + std::to_string(state)), c.server);
         EXPECT_FALSE(house.takeSent("guide_set_status"));
-        EXPECT_EQ(heard.size(), c.client ? 1u : 0u);
+        EXPECT_EQ(events.size(), c.client ? 1u : 0u);
     }
     EXPECT_EQ(PD::getFuncLockTip(Func::GameTeam), "等一等");
 }
 
-TEST_F(MatchEntry, AdvertsAfterAMatchAreChosenAtTheLogin) {
+TEST_F(Modes, ChoosesTheAdsAfterMatchesAtTheLogin) {
     struct Case {
         const char* rows;
         int mold;
@@ -136,14 +140,15 @@ TEST_F(MatchEntry, AdvertsAfterAMatchAreChosenAtTheLogin) {
     }
     PD::endlessSettle_AD = {};
     PD::applyLogin({{"mold", 1}});
-    PD::endlessSettle_AD.setRows(Json::parse(R"([{"time":60},{"time":90}])"));  // the switches came late
+    // arrives after the login, so the next login uses it
+    PD::endlessSettle_AD.setRows(Json::parse(R"([{"time":60},{"time":90}])"));
     EXPECT_EQ(PD::endlessSettle_AD.time, 0);
     PD::init();
     PD::applyLogin({{"mold", 1}});
     EXPECT_EQ(PD::endlessSettle_AD.time, 90);
 }
 
-TEST_F(MatchEntry, ServersReplaceTheTablesOfRoomMatches) {
+TEST_F(Modes, StoresTheServersSettingsForMatches) {
     PD::setGameConfig(Json::parse(R"({"data":{"settings":{
         "map":[{"id":5,"name":"湖","mapSize":"6000,4000"},{"id":5,"name":"海","mapSize":"6000,5000"}],"buff":[{"id":1}]}}})"));
     EXPECT_EQ(GD::buff.size(), 1u);
@@ -152,7 +157,7 @@ TEST_F(MatchEntry, ServersReplaceTheTablesOfRoomMatches) {
     PD::setMapData();
     EXPECT_EQ(PD::map["name"].text(), "海");
     EXPECT_EQ(PD::map["mapSize"].dump(), "[6000,5000]");
-    PD::setMap(77);  // no such row: the fields stay
+    PD::setMap(77);  // the table has no such row: the old fields stay
     PD::setMapData();
     EXPECT_EQ(PD::map["name"].text(), "海");
     PD::setGameConfig({});

@@ -1,29 +1,31 @@
-// What the activity centre's pages tell and show: their rules, their goods, and what stands there after each tap.
+// Tests the pages of the activity centre: their rules, items and texts, and what they show after each tap.
 
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/FuncLocks.h"
+#include "src/screens/activityCenter/ActPage.h"
 #include "tests/harness.h"
 
 namespace {
-class CentrePages : public testing::Test, protected PlayedGame {
+class ActivityPages : public testing::Test, protected PlayedGame {
 protected:
-    // The lines are said before the player logs in.
-    void begin(const std::string& account = "account allEvents true") {
+    // Plays the lines of `account` before the player logs in.
+    void logIn(const std::string& account = "account allEvents true") {
         start();
-        lines(account);
+        playLines(account);
         ASSERT_TRUE(reach("hall"));
         driver.wait(1);
     }
-    // Of a play, each up to its semicolon. The first that fails ends it. After a $ stands what the game itself says.
-    void lines(const std::string& text) {
-        static const std::map<std::string, std::string> words{
+    // Plays lines of a play script, separated by semicolons, until one fails. A line may end in $ and the name of one
+    // of the game's texts.
+    void playLines(const std::string& text) {
+        static const std::map<std::string, std::string> texts{
             {"$buySuccess", LG::buySuccess}, {"$diamondbuzu", LG::diamondbuzu}, {"$coinbuzu", LG::coinbuzu}};
-        std::istringstream all(text);
-        for (std::string line; std::getline(all >> std::ws, line, ';');) {
+        std::istringstream script(text);
+        for (std::string line; std::getline(script >> std::ws, line, ';');) {
             if (const size_t at = line.find('$'); at != line.npos)
-                line.replace(at, line.npos, words.at(line.substr(at)));
+                line.replace(at, line.npos, texts.at(line.substr(at)));
             ASSERT_EQ(play(line), "") << line;
         }
     }
@@ -33,68 +35,69 @@ protected:
         EXPECT_EQ(play("open ActCenterPanel {\"selType\": " + std::to_string(type) + "}"), "");
         driver.wait(1.5);
     }
-    void read(const std::string& node, const std::string& text) {
+    void expectText(const std::string& node, const std::string& text) {
         EXPECT_EQ(play("expect text " + node + " " + text), "");
     }
 };
 
-TEST_F(CentrePages, EachExplainsItsOwnRules) {
-    begin();
+TEST_F(ActivityPages, ShowTheirRules) {
+    logIn();
     const struct {
         int type;
-        const char *button, *says;
-    } pages[] = {{-1, "btn_rules", "*每天可以免费摇1次*伊甸园"},
-                 {0, "wenhao", "*60级前每级都有等级奖励*装扮值说明"},
-                 {17, "btn_rules", "*登录奖励不补发*"},
-                 {18, "btn_rules", "*进阶、觉醒霓裳*"},
-                 {19, "btn_rules", "*11月24日-1月4日*夜市里的好货每人限购*"},
-                 {20, "btn_rules", "*12月15日-1月4日*时光夜市只摆几天*"},
-                 {21, "btn_rules", "*小屋每天零点换一批珍藏*时光小屋"},
-                 {24, "btn_rules", "*用绿宝石放烟花*四叶草可以在新春集市兑换*"},
-                 {26, "btn_rule", "*完成无尽模式的任务*奖票可以兑换钻石*"},
-                 {27, "btn_rule", "*关注新朋友*奖票可以提现*请不要填写真实信息*"}};
+        const char *button, *rules;
+    } pages[] = {{ActKind::goldDraw, "btn_rules", "*每天可以免费摇1次*伊甸园"},
+                 {ActKind::dressValue, "wenhao", "*60级前每级都有等级奖励*装扮值说明"},
+                 {ActKind::rewardLadders, "btn_rules", "*登录奖励不补发*"},
+                 {ActKind::themedSkin, "btn_rules", "*进阶、觉醒霓裳*"},
+                 {ActKind::themedShop, "btn_rules", "*11月24日-1月4日*夜市里的好货每人限购*"},
+                 {ActKind::timeBlackShop, "btn_rules", "*12月15日-1月4日*时光夜市只摆几天*"},
+                 {ActKind::timeCabin, "btn_rules", "*小屋每天零点换一批珍藏*时光小屋"},
+                 {ActKind::newYear, "btn_rules", "*用绿宝石放烟花*四叶草可以在新春集市兑换*"},
+                 {ActKind::playGame, "btn_rule", "*完成无尽模式的任务*奖票可以兑换钻石*"},
+                 {ActKind::follow, "btn_rule", "*关注新朋友*奖票可以提现*请不要填写真实信息*"}};
     for (const auto& page : pages) {
         SCOPED_TRACE(page.type);
         open(page.type);
         tap(page.button);
-        read("RulesPanel", page.says);
+        expectText("RulesPanel", page.rules);
     }
-    open(25);
+    open(ActKind::skinBlack);
     tap("scroll_left/tab_18/touch");
     driver.wait(0.5);
     tap("btn_help");
-    read("RulesPanel", "*每充值1元获得10积分*充值排行*");
+    expectText("RulesPanel", "*每充值1元获得10积分*充值排行*");
 }
 
-TEST_F(CentrePages, EachGoodTellsItsNameInItsPlace) {
-    begin();
+TEST_F(ActivityPages, ShowTheDetailsOfTheirItems) {
+    logIn();
     const struct {
         int type;
         std::vector<std::pair<const char*, const char*>> goods;
     } pages[] = {
-        {1, {{"cell_0/goods_1", "钻石"}, {"cell_0/goods_2", "春风沙燕碎片"}, {"cell_2/goods_2", "复活卡"}}},
-        {17, {{"prizes/prize_1", "飞天小蛇碎片"}, {"cell_3/item_3", "奖券"}}},
-        {18, {{"item1/prize", "龙币"}, {"item2/prize", "进阶石"}}},
-        {19, {{"cell_2/item_1", "龙币"}, {"cell_2/item_2", "进阶石"}}},
-        {20, {{"cell_3/item_1", "钻石"}, {"cell_3/item_2", "金币"}, {"cell_3/item_4", "复活卡"}}},
-        {24, {{"lantern_1", "醒狮吉吉碎片"}, {"lantern_4", "钻石"}}},
-        {26, {{"slot_1/touch", "奖票"}, {"slot_5/touch", "星星糖"}}},
+        {ActKind::limited,
+         {{"cell_0/goods_1", "钻石"}, {"cell_0/goods_2", "春风沙燕碎片"}, {"cell_2/goods_2", "复活卡"}}},
+        {ActKind::rewardLadders, {{"prizes/prize_1", "飞天小蛇碎片"}, {"cell_3/item_3", "奖券"}}},
+        {ActKind::themedSkin, {{"item1/prize", "龙币"}, {"item2/prize", "进阶石"}}},
+        {ActKind::themedShop, {{"cell_2/item_1", "龙币"}, {"cell_2/item_2", "进阶石"}}},
+        {ActKind::timeBlackShop, {{"cell_3/item_1", "钻石"}, {"cell_3/item_2", "金币"}, {"cell_3/item_4", "复活卡"}}},
+        {ActKind::newYear, {{"lantern_1", "醒狮吉吉碎片"}, {"lantern_4", "钻石"}}},
+        {ActKind::playGame, {{"slot_1/touch", "奖票"}, {"slot_5/touch", "星星糖"}}},
     };
     for (const auto& page : pages) {
         open(page.type);
         for (const auto& [place, name] : page.goods) {
             SCOPED_TRACE(place);
             tap(place);
-            read("awardDetail/name", name);
+            expectText("awardDetail/name", name);
             tap("awardDetail/touch");
             driver.wait(0.5);
         }
     }
 }
 
-TEST_F(CentrePages, TheSnowyMarketPaysForTasksAndTakesItsCoins) {
-    begin("account allEvents true; account wallet.coin 20");
-    lines(R"(
+TEST_F(ActivityPages, LimitedEventPaysForTasksAndExchangesItsCoins) {
+    logIn("account allEvents true; account wallet.coin 20");
+    playLines(R"(
         open ActCenterPanel; wait 1; expect text guidance 攒下雪花币*; tap TimeActivityPanel/tab_3; wait 0.5;
         expect text guidance 任务每天更新*; expect no TimeActivityPanel/tab_3/dot; tap closeBtn;
         account events.1.tasks {"matches": 3, "kills": 4}; open ActCenterPanel; wait 1; tap TimeActivityPanel/tab_2;
@@ -106,15 +109,15 @@ TEST_F(CentrePages, TheSnowyMarketPaysForTasksAndTakesItsCoins) {
         tap cell_2/exchangeBtn; wait 1.5; tap sureBtn; wait 1; expect text cell_2 13 /12 *1/5*;
         expect text cell_0 13 /90*;
     )");
-    EXPECT_NE(play("tap cell_0/exchangeBtn"), "") << "it is too dear";
+    EXPECT_NE(play("tap cell_0/exchangeBtn"), "") << "it is too expensive";
 }
 
-TEST_F(CentrePages, TheTimeCabinSellsForItsCoinsAndDealsAfreshForDiamonds) {
-    begin(R"(
+TEST_F(ActivityPages, TimeCabinSellsItemsAndRefreshesItsOffers) {
+    logIn(R"(
         account allEvents true; account wallet.diamonds 170; account bag.51 10;
         account events.21.slots [12, 0, 8, 9, 2, 13, 14, 15, 5]; account skins.owned [1,2,3,5,3007];
     )");
-    lines(R"(
+    playLines(R"(
         open ActCenterPanel {"selType": 21}; wait 1;
         expect text TimeCabinPanel *x1 鲤鱼旗 已购买 *x5 洗练石 25 x10 *剩余5次 还剩13天*;
         expect text corner/coin/count 10; expect text cell_0 x1 觉醒石 16 20 8折 珍贵; wait for cell_0/buy/diamond;
@@ -126,16 +129,16 @@ TEST_F(CentrePages, TheTimeCabinSellsForItsCoinsAndDealsAfreshForDiamonds) {
         tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
         tap cell_8/touch; expect text TimeCabinBuyDetailPanel x10 *0/40 合成预览 购买 67 樱花结碎片; wait 0.5;
     )");
-    // Too few coins lead to more of them.
-    lines(R"(
+    // If the player has too few coins, the shop sells more.
+    playLines(R"(
         tap btn_buy; expect text TimeIconBuyPanel 65时光币 ￥6 340时光币 ￥30 800时光币 ￥68 *; wait 0.5;
         tap item2/buyBtn; tap BlueBtn; wait 2; expect text rewardPanel3 x340 时光币*; tap sureBtn; wait 1;
         tap TimeIconBuyPanel/btn_close; expect text corner/coin/count 350; wait 0.5; tap btn_buy; wait 2;
         expect text rewardPanel3 x10 樱花结碎片*; tap sureBtn; expect text corner/coin/count 283; wait for cell_8/taken;
         expect no TimeCabinBuyDetailPanel; wait 1;
     )");
-    // The first refresh is free, the next ones cost more and more.
-    lines(R"(
+    // The first refresh is free. Each further one costs more.
+    playLines(R"(
         tap refresh; expect text refresh 20; expect text corner/diamond/count 170; wait 1; tap refresh; wait 1;
         tap refresh; expect text refresh 40; wait 1; tap refresh; wait 1; tap refresh; expect text remaining 剩余0次;
         expect text corner/diamond/count 50; expect text corner/coin/count 283; wait 1; tap refresh;
@@ -143,12 +146,12 @@ TEST_F(CentrePages, TheTimeCabinSellsForItsCoinsAndDealsAfreshForDiamonds) {
     )");
 }
 
-TEST_F(CentrePages, WhoeverHasTooLittleIsLedToMore) {
-    begin(R"(
+TEST_F(ActivityPages, ShopsLeadToMoreMoneyIfThePlayerHasTooLittle) {
+    logIn(R"(
         account allEvents true; account wallet.diamonds 10; account wallet.gold 3000;
         account events.21.slots [12, 0, 8, 9, 2, 13, 14, 15, 5];
     )");
-    lines(R"(
+    playLines(R"(
         open ActCenterPanel {"selType": 21}; wait 1; tap cell_0/touch; wait 1; tap btn_buy;
         expect text ShopPanel *彩钻商店*; tap ShopPanel/close; wait 0.5; tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
         tap cell_1/touch; expect text TimeCabinBuyDetailPanel 130 购买 320 鲤鱼旗; wait 0.5;
@@ -163,9 +166,9 @@ TEST_F(CentrePages, WhoeverHasTooLittleIsLedToMore) {
     )");
 }
 
-TEST_F(CentrePages, TheAppleTreeOffersWhatIsLeftOfTheDay) {
-    begin("account allEvents true; account wallet.diamonds 10");
-    lines(R"(
+TEST_F(ActivityPages, GoldDrawOffersTheRemainingDrawsOfTheDay) {
+    logIn("account allEvents true; account wallet.diamonds 10");
+    playLines(R"(
         open ActCenterPanel {"selType": -1}; wait 1; wait for scroll_left/tab_22/redpoint;
         reply AD {"result": 1, "message": "没有广告"}; tap btn_adv; expect text TipPanel 没有广告; clear; wait 0.5; tap btn_adv;
         expect sent edenParkSeek*"isVideo":1,"price":0; wait 2; expect text AwardPanel *再摇1次 5 看视频摇1次;
@@ -179,19 +182,19 @@ TEST_F(CentrePages, TheAppleTreeOffersWhatIsLeftOfTheDay) {
     )");
 }
 
-TEST_F(CentrePages, TheDressLevelsPayBothOfTheirRewards) {
-    begin(R"(
+TEST_F(ActivityPages, DressLevelsPayBothOfTheirRewards) {
+    logIn(R"(
         account allEvents true; account dressTaken [3,4,5,6,7,8,9,10,11];
         account dressTakenForAdvert [2,3,4,5,6,7,8,9,10,11];
     )");
-    lines(R"(
+    playLines(R"(
         open ActCenterPanel {"selType": 0}; wait 1; expect no DressAwardPanel/cell_0/hh_btn;
         reply AD {"result": 1, "message": "没有广告"}; tap DressAwardPanel/cell_0/lq_btn; expect sent dress_up_reward*"lv":2,"type":0; wait 1.5;
         expect text rewardPanel3 x500 金币 x5 钻石*; tap sureBtn; wait 1; expect text cell_0 2级奖励*已领取;
         wait for scroll_left/tab_23/redpoint; tap closeBtn;
     )");
-    // It opens where something waits.
-    lines(R"(
+    // The list opens at the first reward to claim.
+    playLines(R"(
         open ActCenterPanel {"selType": 0}; wait 1; tap DressAwardPanel/cell_10/hh_btn;
         expect text TipPanel 没有广告; clear; wait 0.5; tap DressAwardPanel/cell_10/hh_btn;
         expect sent dress_up_reward*"lv":12,"type":1; wait 1.5; expect text rewardPanel3 x800 金币 x8 钻石*; tap sureBtn;
@@ -199,11 +202,11 @@ TEST_F(CentrePages, TheDressLevelsPayBothOfTheirRewards) {
     )");
 }
 
-TEST_F(CentrePages, TheLaddersCountWhatWasPaidAndSpent) {
-    begin(R"(
+TEST_F(ActivityPages, RechargeRewardsCountPaymentsAndSpending) {
+    logIn(R"(
         account allEvents true; account recharge {"total": 48, "days": {"20444": {"all": 30, "most": 18}}};
     )");
-    lines(R"(account spentDiamonds 160; open ActCenterPanel {"selType": 21}; wait 1)");
+    playLines(R"(account spentDiamonds 160; open ActCenterPanel {"selType": 21}; wait 1)");
     const struct {
         const char *tab, *text, *scroll = "wait 0.3";
     } ladders[] = {
@@ -220,9 +223,9 @@ TEST_F(CentrePages, TheLaddersCountWhatWasPaidAndSpent) {
         play(ladder.scroll);
         tap("scroll_left/tab_" + std::string(ladder.tab) + "/touch");
         driver.wait(0.5);
-        read("nodeMiddle", ladder.text);
+        expectText("nodeMiddle", ladder.text);
     }
-    lines(R"(
+    playLines(R"(
         tap cell_2/pay_btn; expect text ManghePanel *抽1次 *; account spentDiamonds 300; wait 1; tap ManghePanel/ButtonBack;
         expect text cell_2 今日消费 300 x1000 x1 领取; wait for scroll_left/tab_8/redpoint; tap cell_1/lingqu_btn; expect sent cumulative_recharge_reward*"amount":150;
         wait 1.5; expect text rewardPanel3 *x1000 金币*; tap sureBtn; expect text cell_1 今日消费 150 x1000 x1 已领取;
@@ -232,12 +235,12 @@ TEST_F(CentrePages, TheLaddersCountWhatWasPaidAndSpent) {
     )");
 }
 
-TEST_F(CentrePages, TheKeyChestsNameWhatIsMissingAndWhereItIsSold) {
-    begin(R"(
+TEST_F(ActivityPages, SpaceTimeBoxesOfferTheMissingKeys) {
+    logIn(R"(
         account allEvents true; account recharge.total 598; account bag.55 1; account bag.54 30;
         account wallet.diamonds 100;
     )");
-    lines(R"(
+    playLines(R"(
         open ActCenterPanel {"selType": 23}; wait 1;
         expect text SpaceTimeBoxPanel 时空宝箱 活动时间：12月8日-1月4日 用钥匙打开时空宝箱*自选皮肤宝箱 4 30 兑换 *; wait for cell_0/Button_buy/short; wait for cell_3/Button_buy/ready;
         expect no cell_3/red;
@@ -254,11 +257,11 @@ TEST_F(CentrePages, TheKeyChestsNameWhatIsMissingAndWhereItIsSold) {
     )");
 }
 
-TEST_F(CentrePages, TheWheelLeadsToCoinsWhenThereAreTooFew) {
-    begin(R"(
+TEST_F(ActivityPages, LuckyWheelLeadsToCoinsIfThereAreTooFew) {
+    logIn(R"(
         clock "2026-01-05 10:00:00"; account bag.50 5; account wallet.diamonds 70; account skins.owned [1,2,3,5];
     )");
-    lines(R"(
+    playLines(R"(
         open ActCenterPanel {"selType": 16}; wait 1; expect text winners * 抽到了 * 奖励！;
         expect text corner/coin/count 5;
         wait for scroll_left/tab_1/redpoint; tap btn_draw; wait 6; expect text rewardPanel3 x800 金币*; tap sureBtn;
@@ -269,8 +272,8 @@ TEST_F(CentrePages, TheWheelLeadsToCoinsWhenThereAreTooFew) {
         tap NiChangGiftPackPanel/btn_close; expect text corner/coin/count 28; expect no btn_deal/dot;
         expect no scroll_left/tab_1/redpoint; wait 0.5; tap btn_draw; wait 6; tap sureBtn; wait 1;
     )");
-    // Now only diamonds bring more, and there are too few of them for four times ten.
-    lines(R"(
+    // The player can now only exchange diamonds, but has too few for four exchanges of ten coins.
+    playLines(R"(
         tap btn_draw; expect text NiChangExchangePanel 18 已兑换 0/60 x10 龙币 1 30 *; tap btn_less; wait 0.3;
         expect text bg/num x10; tap btn_more; tap btn_more;
         tap btn_more; expect text NiChangExchangePanel 18 已兑换 0/60 x40 龙币 4 120 *; tap bg/btn_buy;
@@ -278,9 +281,9 @@ TEST_F(CentrePages, TheWheelLeadsToCoinsWhenThereAreTooFew) {
     )");
 }
 
-TEST_F(CentrePages, TheLaddersOfTheThemedSkinsShowWhereSomethingWaits) {
-    begin(R"(clock "2026-01-05 10:00:00"; account history.days 5)");
-    lines(R"(
+TEST_F(ActivityPages, RewardLaddersShowDotsForUnclaimedRewards) {
+    logIn(R"(clock "2026-01-05 10:00:00"; account history.days 5)");
+    playLines(R"(
         open ActCenterPanel {"selType": 17}; wait 1; wait for ladder_3/dot; expect no ladder_1/dot;
         expect no ladder_2/dot; expect text cell_2 累计充值68元 0/68 x50 x3 x1 未达成; tap ladder_3;
         expect text cell_0 累计登录1天 1/1 x300 x2 领取; tap btn_claim; expect sent ni_activity_sign_reward*"day":1;
@@ -289,10 +292,10 @@ TEST_F(CentrePages, TheLaddersOfTheThemedSkinsShowWhereSomethingWaits) {
     )");
 }
 
-TEST_F(CentrePages, TheFireworksCostGemsAndWithoutThemLeadToMore) {
-    begin(R"(clock "2026-02-03 10:00:00"; account bag.57 4; account wallet.diamonds 70; account bag.56 )" +
+TEST_F(ActivityPages, NewYearDrawLeadsToGemsIfThereAreTooFew) {
+    logIn(R"(clock "2026-02-03 10:00:00"; account bag.57 4; account wallet.diamonds 70; account bag.56 )" +
           std::to_string(Economy::amount("newYear.one") + 2));
-    lines(R"(
+    playLines(R"(
         open ActCenterPanel {"selType": 24}; wait 1; expect text lanterns 醒狮吉吉碎片 奖券 四叶草 钻石; wait for btn_gift/dot; wait for scroll_left/tab_1/redpoint;
         tap btn_one; expect sent newYear_lottery*"num":1; wait 2; tap sureBtn; wait 1; expect text corner/gem/count 2;
         tap btn_one;
@@ -309,9 +312,9 @@ TEST_F(CentrePages, TheFireworksCostGemsAndWithoutThemLeadToMore) {
     )");
 }
 
-TEST_F(CentrePages, TheChestOfSweetsCountsItsBoxesAndSweets) {
-    begin(R"(clock "2026-02-03 10:00:00"; account wallet.diamonds 70)");
-    lines(R"(
+TEST_F(ActivityPages, TreasureBoxCountsItsBoxesAndSweets) {
+    logIn(R"(clock "2026-02-03 10:00:00"; account wallet.diamonds 70)");
+    playLines(R"(
         open ActCenterPanel; wait 1; tap scroll_left/tab_2/touch; wait 1; wait for jar_2/dot; expect no jar_1/dot;
         expect text lists 开宝箱 糖果兑换 攒糖任务 0/8 已兑换  0/1 x50 x1 *; tap btn_box;
         expect text MengshePanel/box x0 x0 x0 再开20次必得彩虹糖 开1次 5 还剩200次 开10次 50 还剩20次 *; wait 0.5;
@@ -323,9 +326,9 @@ TEST_F(CentrePages, TheChestOfSweetsCountsItsBoxesAndSweets) {
     )");
 }
 
-TEST_F(CentrePages, ANightMarketCountsWhatWasBoughtAndPutsTheSoldOutLast) {
-    begin("account allEvents true; account wallet.diamonds 300");
-    lines(R"(
+TEST_F(ActivityPages, NightMarketMovesSoldOutStallsToTheEnd) {
+    logIn("account allEvents true; account wallet.diamonds 300");
+    playLines(R"(
         open ActCenterPanel {"selType": 19}; wait 1; tap cell_1/btn_diamonds; wait 1.5;
         expect text rewardPanel3 x40 进阶石*; tap sureBtn; expect text cell_1 进阶石摊 x40 活动限购 1/3 120; wait 1;
         tap cell_0/btn_diamonds; wait 1.5; tap sureBtn; wait 0.5;
@@ -336,9 +339,9 @@ TEST_F(CentrePages, ANightMarketCountsWhatWasBoughtAndPutsTheSoldOutLast) {
     )");
 }
 
-TEST_F(CentrePages, TheRankingGivesEachTheirPlaceAndPrize) {
-    begin();
-    lines(R"(
+TEST_F(ActivityPages, RankingShowsPlacesAndPrizes) {
+    logIn();
+    playLines(R"(
         reply recharge_rank_rank {"code": 0, "data": {"rank": 2, "score": 40, "list": [
             {"rank": 1, "nickname": "甲", "score": 70}, {"rank": 2, "nickname": "乙", "score": 40},
             {"rank": 3, "nickname": "丙", "score": 30}, {"rank": 4, "nickname": "丁", "score": 20}], "rewards": [
@@ -351,13 +354,14 @@ TEST_F(CentrePages, TheRankingGivesEachTheirPlaceAndPrize) {
         expect text itemMe 未上榜 小蛇0001 0;
     )");
     if (HasFatalFailure()) return;
-    const Node& own = *driver.node("itemMe/head");
-    EXPECT_NE(own.child<Image>("head_image_add")->picture(), "hall/head_yuan") << "it is the player's own";
+    const Node& ownHead = *driver.node("itemMe/head");
+    EXPECT_NE(ownHead.child<Image>("head_image_add")->picture(), "hall/head_yuan")
+        << "the player's own portrait should be shown";
 }
 
-TEST_F(CentrePages, TheTicketDrawsTellTheWayFromTheTaskToTheMoney) {
-    begin(R"(clock "2026-12-04 10:00:00"; account bag.60 1; account bag.61 5; account bag.62 8)");
-    lines(R"(
+TEST_F(ActivityPages, TicketDrawsShowTheTaskAndTheExchange) {
+    logIn(R"(clock "2026-12-04 10:00:00"; account bag.60 1; account bag.61 5; account bag.62 8)");
+    playLines(R"(
         open ActCenterPanel {"selType": 27}; wait 1;
         expect text column *关注新朋友 领电影票 奖票提现 关注1位玩家 还可完成2次 x1 前往 提现 1元 规则; expect no title_play;
         wait for title_follow; wait for money; expect no column/diamond; tap btn_go; expect text FriendsPanel *我的邀请码*; wait 0.5;
@@ -372,30 +376,30 @@ TEST_F(CentrePages, TheTicketDrawsTellTheWayFromTheTaskToTheMoney) {
     )");
 }
 
-TEST_F(CentrePages, ThePostersShowWhatCanBeWon) {
-    begin(R"(clock "2026-01-05 10:00:00"; account posters "ladders")");
-    lines(R"(
+TEST_F(ActivityPages, PostersShowThePrizes) {
+    logIn(R"(clock "2026-01-05 10:00:00"; account posters "ladders")");
+    playLines(R"(
         open ActNoticePanel; wait 1; wait for ActNoticePanel/quality;
         wait for ActNoticePanel/icon; expect text ActNoticePanel 活动中心好礼 机甲零号 珍珠公主 金币雨 *;
         tap ActNoticePanel/touch#2; expect text awardDetail/name 珍珠公主; tap awardDetail/touch; wait 0.5;
         tap ActNoticePanel/close; expect no ActNoticePanel; open NiChangLclxNoticePanel; wait 1;
-        tap NiChangLclxNoticePanel/prize_2; expect text awardDetail/name 觉醒石; tap awardDetail/touch; wait 0.5;
+        tap NiChangLclxNoticePanel/prize_2; expect text awardDetail/name 觉醒石; key back; expect no awardDetail;
         tap NiChangLclxNoticePanel/btn_close; expect no NiChangLclxNoticePanel; expect quiet;
     )");
 }
 
-TEST_F(CentrePages, WhoeverComesFirstIsToldWhatTheSnakeIs) {
-    begin();
+TEST_F(ActivityPages, FirstVisitShowsAGuide) {
+    logIn();
     PD::setFuncState(PD::funcEnums::ActActiveCenter, PD::funcLockStateEnums::FirstIn);
-    lines(R"(
+    playLines(R"(
         open ActCenterPanel; wait 1; expect text FirstInGuidePanel *点一节看看吧*; tap FirstInGuidePanel; wait 0.5;
         expect no FirstInGuidePanel; tap closeBtn; open ActCenterPanel; wait 1; expect no FirstInGuidePanel;
     )");
 }
 
-TEST_F(CentrePages, TheLightStandsBehindTheChosenTab) {
-    begin();
-    lines("open ActCenterPanel; wait 1");
+TEST_F(ActivityPages, LightStaysBehindTheChosenTab) {
+    logIn();
+    playLines("open ActCenterPanel; wait 1");
     auto middle = [this](const std::string& name) {
         const Node& node = *driver.node(name);
         return node.worldPoint({node.width() / 2, node.height() / 2}).y;
@@ -403,74 +407,76 @@ TEST_F(CentrePages, TheLightStandsBehindTheChosenTab) {
     for (const auto& [line, tab] : {std::pair{"tap scroll_left/tab_3/touch", "scroll_left/tab_3"},
                                     {"tap scroll_left/tab_2/touch", "scroll_left/tab_2"},
                                     {"drag scroll_left 0 60 1", "scroll_left/tab_2"}}) {
-        lines(std::string(line) + "; wait 1");
+        playLines(std::string(line) + "; wait 1");
         EXPECT_NEAR(middle("light"), middle(tab), 10) << line;
     }
 }
 
-TEST_F(CentrePages, ARefusalIsReadAndCostsNothing) {
-    begin(R"(
+TEST_F(ActivityPages, RefusedRequestsShowAToastAndCostNothing) {
+    logIn(R"(
         account allEvents true; account wallet.diamonds 500; account wallet.coin 50; account recharge.total 598;
         account bag.50 50; account bag.54 50; account bag.56 50;
     )");
     const struct {
         int type;
-        const char *link, *way;
-    } claims[] = {{1, "activityzx_exchange_get2", "tap cell_2/exchangeBtn"},
-                  {1, "activityzx_sign_get2", "tap TimeActivityPanel/tab_2; wait 0.3; tap cell_0/wcBtn"},
-                  {-1, "edenParkSeek", "tap btn_ten"},
-                  {0, "dress_up_reward", "tap cell_0/lq_btn"},
-                  {16, "ni_skin_lottery_lottery", "tap btn_draw"},
-                  {16, "ni_skin_lottery_exchange", "tap corner/coin; wait 0.5; tap bg/btn_buy"},
-                  {17, "ni_activity_sign_reward", "tap ladder_3; wait 0.3; tap btn_claim"},
-                  {19, "ni_activity_shop_buy", "tap cell_0/btn_diamonds"},
-                  {20, "history_black_shop_buy", "tap cell_0/btn_diamonds"},
-                  {21, "refresh_goods", "tap refresh"},
-                  {21, "time_shop_buy", "tap cell_0/touch; wait 0.5; tap btn_buy"},
-                  {23, "space_time_box_receive_reward", "tap cell_3/Button_buy; wait 0.5; tap btn_sure"},
-                  {24, "newYear_lottery", "tap btn_one"},
-                  {26, "jlottery_raffle", "tap btn_draw"}};
+        const char *link, *steps;
+    } claims[] = {
+        {ActKind::limited, "activityzx_exchange_get2", "tap cell_2/exchangeBtn"},
+        {ActKind::limited, "activityzx_sign_get2", "tap TimeActivityPanel/tab_2; wait 0.3; tap cell_0/wcBtn"},
+        {ActKind::goldDraw, "edenParkSeek", "tap btn_ten"},
+        {ActKind::dressValue, "dress_up_reward", "tap cell_0/lq_btn"},
+        {ActKind::turntable, "ni_skin_lottery_lottery", "tap btn_draw"},
+        {ActKind::turntable, "ni_skin_lottery_exchange", "tap corner/coin; wait 0.5; tap bg/btn_buy"},
+        {ActKind::rewardLadders, "ni_activity_sign_reward", "tap ladder_3; wait 0.3; tap btn_claim"},
+        {ActKind::themedShop, "ni_activity_shop_buy", "tap cell_0/btn_diamonds"},
+        {ActKind::timeBlackShop, "history_black_shop_buy", "tap cell_0/btn_diamonds"},
+        {ActKind::timeCabin, "refresh_goods", "tap refresh"},
+        {ActKind::timeCabin, "time_shop_buy", "tap cell_0/touch; wait 0.5; tap btn_buy"},
+        {ActKind::spaceTimeBox, "space_time_box_receive_reward", "tap cell_3/Button_buy; wait 0.5; tap btn_sure"},
+        {ActKind::newYear, "newYear_lottery", "tap btn_one"},
+        {ActKind::playGame, "jlottery_raffle", "tap btn_draw"}};
     for (const auto& claim : claims) {
         SCOPED_TRACE(claim.link);
         open(claim.type);
         const std::string link = claim.link;
-        lines("reply " + link + R"( {"code": 7, "message": "no )" + link + "\"}; " + claim.way +
-              "; expect text TipPanel no " + link + "; expect sums; clear");
+        playLines("reply " + link + R"( {"code": 7, "message": "no )" + link + "\"}; " + claim.steps +
+                  "; expect text TipPanel no " + link + "; expect sums; clear");
         EXPECT_FALSE(driver.shown("rewardPanel3"));
     }
 }
 
-TEST_F(CentrePages, EachPurseLeadsToWhereItIsFilled) {
-    begin("account allEvents true; account recharge.total 598");
+TEST_F(ActivityPages, BalancesOpenTheScreensThatFillThem) {
+    logIn("account allEvents true; account recharge.total 598");
     const struct {
         int type;
-        std::vector<std::pair<const char*, const char*>> ways;
-    } pages[] = {{-1, {{"EdenParkPanel/diamond", "ShopPanel"}}},
-                 {16,
-                  {{"corner/diamond", "ShopPanel"},
-                   {"corner/coin", "NiChangExchangePanel"},
-                   {"corner/coin/btn_add", "NiChangExchangePanel"},
-                   {"btn_deal", "NiChangGiftPackPanel"}}},
-                 {21, {{"corner/diamond/btn_add", "ShopPanel"}, {"corner/coin/btn_add", "TimeIconBuyPanel"}}},
-                 {23, {{"corner/red", "commonPay"}, {"corner/blue", "commonCurrencyExchangePanel"}}},
-                 {24,
-                  {{"corner/diamond", "ShopPanel"},
-                   {"corner/gem/btn_add", "ActNewYearGift"},
-                   {"btn_market", "ActNewYearExchange"}}}};
+        std::vector<std::pair<const char*, const char*>> buttons;
+    } pages[] = {
+        {ActKind::goldDraw, {{"EdenParkPanel/diamond", "ShopPanel"}}},
+        {ActKind::turntable,
+         {{"corner/diamond", "ShopPanel"},
+          {"corner/coin", "NiChangExchangePanel"},
+          {"corner/coin/btn_add", "NiChangExchangePanel"},
+          {"btn_deal", "NiChangGiftPackPanel"}}},
+        {ActKind::timeCabin, {{"corner/diamond/btn_add", "ShopPanel"}, {"corner/coin/btn_add", "TimeIconBuyPanel"}}},
+        {ActKind::spaceTimeBox, {{"corner/red", "commonPay"}, {"corner/blue", "commonCurrencyExchangePanel"}}},
+        {ActKind::newYear,
+         {{"corner/diamond", "ShopPanel"},
+          {"corner/gem/btn_add", "ActNewYearGift"},
+          {"btn_market", "ActNewYearExchange"}}}};
     for (const auto& page : pages) {
-        for (const auto& [way, leads] : page.ways) {
-            SCOPED_TRACE(way);
+        for (const auto& [button, screen] : page.buttons) {
+            SCOPED_TRACE(button);
             open(page.type);
-            tap(way);
+            tap(button);
             driver.wait(0.5);
-            EXPECT_TRUE(driver.shown(leads));
+            EXPECT_TRUE(driver.shown(screen));
         }
     }
 }
 
-TEST_F(CentrePages, SweetsAreEarnedAndSwapped) {
-    begin(R"(clock "2026-02-03 10:00:00"; account history.matches 100)");
-    lines(R"(
+TEST_F(ActivityPages, TreasureBoxPaysSweetsAndExchangesThem) {
+    logIn(R"(clock "2026-02-03 10:00:00"; account history.matches 100)");
+    playLines(R"(
         account events.11.props {"101": 9, "103": 2}; open ActCenterPanel; wait 1; tap scroll_left/tab_2/touch; wait 1;
         expect text list_1/cell_1 2/2 已兑换  0/3 x2 兑换; expect no list_1/cell_0/btn_swap; tap jar_2;
         tap list_2/cell_0/btn_claim; expect sent treasure_box_task_get*"taskId":1; wait 1;
@@ -485,42 +491,43 @@ TEST_F(CentrePages, SweetsAreEarnedAndSwapped) {
     )");
 }
 
-TEST_F(CentrePages, WhenAnEventHasEndedItsPageGoesOrStaysWithWhatIsLeft) {
-    begin("account allEvents true; account bag.50 50; account bag.56 50");
+TEST_F(ActivityPages, CloseOrStayWhenTheirActivityHasEnded) {
+    logIn("account allEvents true; account bag.50 50; account bag.56 50");
     const struct {
         int type;
-        const char *link, *way, *title;
+        const char *link, *steps, *title;
         bool stays;
-    } ends[] = {{16, "ni_skin_lottery_index", "wait 0", "霓裳转盘", true},
-                {16, "ni_skin_lottery_lottery", "tap btn_draw", "霓裳转盘", false},
-                {17, "ni_activity_sign_reward", "tap ladder_3; wait 0.5; tap btn_claim", "霓裳盛典", false},
-                {19, "ni_activity_shop_buy", "tap cell_0/btn_diamonds", "霓裳夜市", true},
-                {21, "refresh_goods", "tap refresh", "时光小屋", true},
-                {24, "newYear_lottery", "tap btn_one", "新春烟花会", true},
-                {26, "jlottery", "wait 0", "玩无尽抽奖", false}};
+    } ends[] = {
+        {ActKind::turntable, "ni_skin_lottery_index", "wait 0", "霓裳转盘", true},
+        {ActKind::turntable, "ni_skin_lottery_lottery", "tap btn_draw", "霓裳转盘", false},
+        {ActKind::rewardLadders, "ni_activity_sign_reward", "tap ladder_3; wait 0.5; tap btn_claim", "霓裳盛典", false},
+        {ActKind::themedShop, "ni_activity_shop_buy", "tap cell_0/btn_diamonds", "霓裳夜市", true},
+        {ActKind::timeCabin, "refresh_goods", "tap refresh", "时光小屋", true},
+        {ActKind::newYear, "newYear_lottery", "tap btn_one", "新春烟花会", true},
+        {ActKind::playGame, "jlottery", "wait 0", "玩无尽抽奖", false}};
     for (const auto& end : ends) {
         SCOPED_TRACE(end.link);
-        lines("reply " + std::string(end.link) + R"( {"code": -4001, "message": "活动已结束"})");
+        playLines("reply " + std::string(end.link) + R"( {"code": -4001, "message": "活动已结束"})");
         open(end.type);
-        lines(std::string(end.way) + "; wait 1");
+        playLines(std::string(end.steps) + "; wait 1");
         EXPECT_EQ(driver.text("scroll_left").find(end.title) != std::string::npos, end.stays);
-        lines("clear");
+        playLines("clear");
     }
 }
 
-// The tree still shows yesterday's prices, as it couldn't ask for others.
-TEST_F(CentrePages, TheFirstShakeOfADayIsFreeWhateverTheTreeStillShows) {
-    begin(R"(account allEvents true; clock "2025-12-22 23:59:50")");
-    lines(R"(
+// The page still shows yesterday's prices, because it couldn't load new ones.
+TEST_F(ActivityPages, GoldDrawIsFreeOnANewDayEvenWithOldPrices) {
+    logIn(R"(account allEvents true; clock "2025-12-22 23:59:50")");
+    playLines(R"(
         open ActCenterPanel {"selType": -1}; wait 1; tap btn_free; wait 2; tap AwardPanel/btn_close; wait 0.5;
         fail edenParkMain; wait 7; expect text EdenParkPanel/buttons 摇1次 5 *; clear; sent;
         tap btn_one; expect sent edenParkSeek*"price":0; wait 2; expect sums;
     )");
 }
 
-TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
-    begin("account allEvents true; account skins.owned [1,2,3,5]");
-    lines(R"(
+TEST_F(ActivityPages, ShopsPreviewTheChosenItem) {
+    logIn("account allEvents true; account skins.owned [1,2,3,5]");
+    playLines(R"(
         open ActCenterPanel {"selType": 21}; wait 1; tap scroll_left/tab_15/touch; wait 0.5; tap tabItem_3; wait 0.5;
         wait for TimeShopPanel/cell_3/buy/free; expect no TimeShopPanel/cell_1/buy/free;
         tap TimeShopPanel/cell_1/touch; wait 0.5;
@@ -529,7 +536,7 @@ TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
     const auto& effect = driver.node("TimeShopBuyDetailPanel/stage/snake")->children();
     ASSERT_EQ(effect.size(), 1u);
     EXPECT_NE(dynamic_cast<Image&>(*effect[0]).picture(), "");
-    lines(R"(
+    playLines(R"(
         tap TimeShopBuyDetailPanel/btn_close; wait 0.5; open ActCenterPanel {"selType": 25}; wait 1;
         expect text SkinblackPanel/skin 320 机甲零号; tap btn_buy; tap BlueBtn; expect text TipPanel $buySuccess; wait 4;
         expect text rewardPanel3 x200 钻石 x1 机甲零号*; tap sureBtn; wait 1; tap sureBtn; wait 1; try tap UpDressPanel/touch;
@@ -540,41 +547,41 @@ TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
     )");
 }
 
-TEST_F(CentrePages, TheWinnersOfTheWheelAreToldOneAfterTheOther) {
-    begin("account allEvents true");
-    lines(R"(
+TEST_F(ActivityPages, LuckyWheelShowsItsWinnersInTurn) {
+    logIn("account allEvents true");
+    playLines(R"(
         reply ni_skin_lottery_reward_list {"code": 0, "data": {"list": [{"nickname": "甲", "id": 6}, {"nickname": "乙", "id": 4}]}};
         open ActCenterPanel {"selType": 16}; wait 1; expect text winners 甲 抽到了 金币 奖励！; wait 7;
         expect text winners 乙 抽到了 钻石 奖励！; wait 7; expect text winners 甲 抽到了 金币 奖励！;
     )");
 }
 
-// Some rounds have no way from the tickets to anything else.
-TEST_F(CentrePages, TicketsThatBecomeNothingSaySo) {
-    begin("account allEvents true");
+// In some rounds, tickets can't be exchanged.
+TEST_F(ActivityPages, TicketDrawsSayIfTicketsCannotBeExchanged) {
+    logIn("account allEvents true");
     for (const auto& [type, says] : {std::pair{"1", "这一期暂不支持提现"}, {"0", "这一期的奖票不能兑换"}}) {
-        lines(R"(reply jlottery {"code": 0, "data": {"ticketInfo": {"withdrawRequired": 0, "withdrawType": )" +
-              std::string(type) + "}}}");
-        open(26);
-        read("none", says);
+        playLines(R"(reply jlottery {"code": 0, "data": {"ticketInfo": {"withdrawRequired": 0, "withdrawType": )" +
+                  std::string(type) + "}}}");
+        open(ActKind::playGame);
+        expectText("none", says);
         EXPECT_FALSE(driver.shown("btn_withdraw") || driver.shown("btn_exchange"));
     }
 }
 
-TEST_F(CentrePages, EachGoodHasAPictureOfItsOwn) {
-    begin();
+TEST_F(ActivityPages, ShowADifferentPictureForEachItem) {
+    logIn();
     const struct {
         int type;
-        const char *one, *other;
-    } pages[] = {{0, "cell_0/item_1/Image_icon", "cell_0/item_2/Image_icon"},
-                 {1, "cell_0/goods_1/Image_icon", "cell_0/goods_2/Image_icon"},
-                 {16, "prize_1/icon", "prize_6/icon"},
-                 {19, "cell_2/item_1/Image_icon", "cell_2/item_2/Image_icon"},
-                 {21, "cell_0/icon", "cell_1/icon"},
-                 {23, "cell_0/icon", "cell_2/icon"},
-                 {24, "lantern_1/icon", "lantern_4/icon"},
-                 {25, "skinSel/1/icon", "skinSel/2/icon"},
-                 {26, "slot_1/icon", "slot_5/icon"}};
+        const char *first, *second;
+    } pages[] = {{ActKind::dressValue, "cell_0/item_1/Image_icon", "cell_0/item_2/Image_icon"},
+                 {ActKind::limited, "cell_0/goods_1/Image_icon", "cell_0/goods_2/Image_icon"},
+                 {ActKind::turntable, "prize_1/icon", "prize_6/icon"},
+                 {ActKind::themedShop, "cell_2/item_1/Image_icon", "cell_2/item_2/Image_icon"},
+                 {ActKind::timeCabin, "cell_0/icon", "cell_1/icon"},
+                 {ActKind::spaceTimeBox, "cell_0/icon", "cell_2/icon"},
+                 {ActKind::newYear, "lantern_1/icon", "lantern_4/icon"},
+                 {ActKind::skinBlack, "skinSel/1/icon", "skinSel/2/icon"},
+                 {ActKind::playGame, "slot_1/icon", "slot_5/icon"}};
     auto picture = [this](const char* icon) {
         const auto* image = driver.shown(icon) ? dynamic_cast<const Image*>(&*driver.node(icon)) : nullptr;
         return image ? image->picture() : "";
@@ -582,9 +589,9 @@ TEST_F(CentrePages, EachGoodHasAPictureOfItsOwn) {
     for (const auto& page : pages) {
         SCOPED_TRACE(page.type);
         open(page.type);
-        EXPECT_NE(picture(page.one), "");
-        EXPECT_NE(picture(page.other), "");
-        EXPECT_NE(picture(page.one), picture(page.other));
+        EXPECT_NE(picture(page.first), "");
+        EXPECT_NE(picture(page.second), "");
+        EXPECT_NE(picture(page.first), picture(page.second));
     }
 }
 }  // namespace

@@ -1,4 +1,4 @@
-// The reward popups, played by finger: in which order things come, and who is called back when.
+// Tests the reward popups: in which order they show the rewards, and when they call back.
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
@@ -23,11 +23,11 @@ using Rows = std::vector<RewardRow>;
 RewardRow row(std::initializer_list<Json> columns) { return Json::list(columns); }
 Rows coins(int count) { return Rows(size_t(count), row({TM::HEART_COIN, 5})); }
 
-class RewardTest : public ScreenTest {
+class RewardPopups : public ScreenTest {
 protected:
     enum Id { skin = 3, otherSkin = 7, killSkin = 2005, pendant = 3005, debris = 1003, chest = 44001 };
 
-    RewardTest() {
+    RewardPopups() {
         PM.isPlayEffect = true;
         GD::items.fill(Json::parse(R"json({
             "3": {"itemName": "熊猫(皮肤)", "itemTpye": 2, "quality": 4, "theme": 1}, "7": {"itemName": "鲸歌", "itemTpye": 2},
@@ -39,8 +39,8 @@ protected:
     }
 
     void show(Rows rows, RewardPara para = {}) {
-        heard.clear();
-        para.callback = [this] { heard += std::to_string(popups()); };
+        popupsAtCallback.clear();
+        para.callback = [this] { popupsAtCallback += std::to_string(popups()); };
         RewardMg::showReward(std::move(rows), std::move(para));
         driver.wait(0.3);
     }
@@ -48,24 +48,24 @@ protected:
         para.frame = 3;
         show(std::move(rows), std::move(para));
     }
-    int popups() {  // on show, besides the loading overlay and toasts
-        const auto& all = root->children();
-        return int(std::count_if(all.begin(), all.end(), [](const Ref<Node>& n) {
+    int popups() {  // without the loading overlay and toasts
+        const auto& children = root->children();
+        return int(std::count_if(children.begin(), children.end(), [](const Ref<Node>& n) {
             return n->name() != "LoadPanel" && n->name() != "TipPanel";
         }));
     }
     ScrollView* grid() { return dynamic_cast<ScrollView*>(root->find("itemPanel")->children().front().get()); }
     static std::vector<Ref<Node>> prizes(ScrollView* list) {  // without the snake behind them
-        std::vector<Ref<Node>> all = list->content()->children();
-        std::erase_if(all, [](const Ref<Node>& node) { return node->order() < 0; });
-        return all;
+        std::vector<Ref<Node>> nodes = list->content()->children();
+        std::erase_if(nodes, [](const Ref<Node>& node) { return node->order() < 0; });
+        return nodes;
     }
     std::vector<Ref<Node>> cells() { return prizes(grid()); }
 
-    std::string heard;
+    std::string popupsAtCallback;  // number of open popups at each callback
 };
 
-TEST_F(RewardTest, ShowsSkinsOneByOneThenTheMoney) {
+TEST_F(RewardPopups, ShowsSkinsOneByOneThenTheMoney) {
     show({row({TM::SKILL_SKIN_TYPE, killSkin}), row({TM::PENDANT_TYPE, pendant}), row({TM::HEART_DIAMOND, 50}),
           row({TM::HEART_COIN, 1200})});
     EXPECT_EQ(driver.text("name_bg"), "烟花");
@@ -74,26 +74,26 @@ TEST_F(RewardTest, ShowsSkinsOneByOneThenTheMoney) {
     tap("btn_qr");
     EXPECT_TRUE(there("rewardPanel"));
     EXPECT_EQ(driver.text("sv"), "钻石 x50 金币 x1200");
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(popupsAtCallback, "");
     driver.wait(0.3);
     tap("btn_qr");
-    EXPECT_EQ(heard, "0");  // when the panel has gone
+    EXPECT_EQ(popupsAtCallback, "0");  // after the panel has closed
 }
 
-TEST_F(RewardTest, CallsBackAlsoWhenThereIsNoMoneyToShow) {
+TEST_F(RewardPopups, CallsBackWithoutMoneyToShow) {
     show({row({TM::HEART_COIN, 0}), row({TM::HEART_DIAMOND, 0})});
-    EXPECT_EQ(heard, "0");
+    EXPECT_EQ(popupsAtCallback, "0");
     show({row({TM::SKILL_SKIN_TYPE, killSkin, 5}), row({TM::SKILL_SKIN_TYPE, killSkin})});
     tap("btn_qr");
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(popupsAtCallback, "");
     tap("btn_qr");
-    EXPECT_EQ(heard, "1");  // before the last showcase goes
+    EXPECT_EQ(popupsAtCallback, "1");  // before the last panel is removed
     EXPECT_EQ(popups(), 0);
     show({});
-    EXPECT_EQ(heard, "0");
+    EXPECT_EQ(popupsAtCallback, "0");
 }
 
-TEST_F(RewardTest, MoneyStandsInTheMiddle) {
+TEST_F(RewardPopups, CentresTheMoney) {
     for (auto [count, first] : {std::pair{1, 0}, {2, -110}, {3, -220}}) {
         show(coins(count));
         auto list = root->find<ScrollView>("sv");
@@ -101,12 +101,12 @@ TEST_F(RewardTest, MoneyStandsInTheMiddle) {
         ASSERT_EQ(int(shown.size()), count);
         EXPECT_EQ(shown.front()->x(), list->width() / 2 + first);
         driver.wait(0.5);
-        EXPECT_GT(shown.front()->scaleX(), 0);  // they have turned over
+        EXPECT_GT(shown.front()->scaleX(), 0);  // the cells have turned over
         MainScene::closeWindows();
     }
 }
 
-TEST_F(RewardTest, AfterAnEndlessMatchTheFamilyInvites) {
+TEST_F(RewardPopups, OffersToJoinAFamilyAfterAnEndlessMatch) {
     PM.fightMode = fightMode_dj;
     RewardPara para;
     para.settleData = Json::parse(R"({"family_rewards": {"joined": false, "joined_reward": "4:10"}})");
@@ -114,9 +114,9 @@ TEST_F(RewardTest, AfterAnEndlessMatchTheFamilyInvites) {
     EXPECT_EQ(driver.text("prizeNum"), "x10");
     EXPECT_EQ(driver.text("text_desc"), (*GD::Language[10041])["desc"].text());
     PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::Locked, {.tip = "再玩几局"});
-    tap("btnJoin");  // it opens later, so the player goes on at once
+    tap("btnJoin");  // families are still locked, so the popup calls back at once
     EXPECT_EQ(driver.text("TipPanel"), "再玩几局");
-    EXPECT_EQ(heard, "0");
+    EXPECT_EQ(popupsAtCallback, "0");
     PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::End);
     para.settleData = Json::parse(R"({"family_rewards": {"joined": true, "joined_reward": "4:10"}})");
     show(coins(1), para);
@@ -125,14 +125,15 @@ TEST_F(RewardTest, AfterAnEndlessMatchTheFamilyInvites) {
 
 // --- The grid
 
-TEST_F(RewardTest, TheGridLeavesOutWhatIsNothing) {
+TEST_F(RewardPopups, GridOmitsEmptyRows) {
     showGrid({row({TM::HEART_COIN, 0}), row({TM::PENDANT_TYPE, pendant}), row({TM::PROP_TYPE, chest, 0})});
     EXPECT_EQ(popups(), 0);
-    EXPECT_EQ(heard, "");
-    EXPECT_FALSE(RewardMg::showReward({row({TM::HEART_COIN, 0})}, {.frame = RewardMg::grid}));  // its caller goes on
+    EXPECT_EQ(popupsAtCallback, "");
+    // The caller must go on by itself.
+    EXPECT_FALSE(RewardMg::showReward({row({TM::HEART_COIN, 0})}, {.frame = RewardMg::grid}));
 }
 
-TEST_F(RewardTest, CellsFillTheirLines) {
+TEST_F(RewardPopups, GridArrangesItsCellsInLines) {
     struct Case {
         int count, firstX, lastX, lines;
     };
@@ -153,29 +154,29 @@ TEST_F(RewardTest, CellsFillTheirLines) {
         EXPECT_EQ(grid()->innerSize().height, std::max(lines, 2) * line);
         EXPECT_NEAR(grid()->offset().y, 0, 1e-6);  // the newest line is in view
         driver.wait(0.5 + lines * 0.5 + 0.1);
-        EXPECT_NEAR(grid()->offset().y, std::min(0, 2 - lines) * line, 1e-6);  // and at last the first one
+        EXPECT_NEAR(grid()->offset().y, std::min(0, 2 - lines) * line, 1e-6);  // then the first line is in view
         MainScene::closeWindows();
     }
 }
 
-TEST_F(RewardTest, TheSnakesHeadStaysOnTheScreen) {
-    constexpr double kHead = 92;  // its radius
+TEST_F(RewardPopups, KeepsTheSnakesHeadOnTheScreen) {
+    constexpr double kHeadRadius = 92;
     for (int count = 1; count <= 12; ++count) {
         SCOPED_TRACE(count);
         showGrid(coins(count));
         driver.wait(count * 0.2 + 0.3);
-        SnakeLine* snake = nullptr;  // of the last line
-        for (const Ref<Node>& one : grid()->content()->children()) {
-            for (const Ref<Node>& part : one->children())
+        SnakeLine* snake = nullptr;  // the snake of the last line
+        for (const Ref<Node>& node : grid()->content()->children()) {
+            for (const Ref<Node>& part : node->children())
                 if (auto* line = dynamic_cast<SnakeLine*>(part.get())) snake = line;
         }
         ASSERT_TRUE(snake);
-        EXPECT_LE(snake->worldPoint(snake->head()->position()).x, Stage::size().width - kHead);
+        EXPECT_LE(snake->worldPoint(snake->head()->position()).x, Stage::size().width - kHeadRadius);
         MainScene::closeWindows();
     }
 }
 
-TEST_F(RewardTest, TheSnakesTrailNeverFlashesAcrossTheScreen) {
+TEST_F(RewardPopups, SnakeBeginsWithAShortTrail) {
     auto snake = make<RewardSnake>(PrizeLine{.first = {500, 300}, .right = 1334});  // no tick has passed
     Image* trail = nullptr;
     for (const Ref<Node>& part : snake->children())
@@ -184,7 +185,7 @@ TEST_F(RewardTest, TheSnakesTrailNeverFlashesAcrossTheScreen) {
     EXPECT_LT(trail->scaleX(), 0.5);
 }
 
-TEST_F(RewardTest, CellsComeOneByOneAndEndWithThePanel) {
+TEST_F(RewardPopups, AddsCellsOneByOneWhileThePanelIsOpen) {
     Rows rows = coins(11);
     rows.push_back(row({TM::SKIN_TYPE, skin}));
     showGrid(rows);
@@ -194,24 +195,24 @@ TEST_F(RewardTest, CellsComeOneByOneAndEndWithThePanel) {
     EXPECT_FALSE(driver.shown("sureBtn"));
     driver.wait(0.6);
     tap("sureBtn");
-    EXPECT_EQ(heard, "0");
+    EXPECT_EQ(popupsAtCallback, "0");
     driver.wait(5);
-    EXPECT_FALSE(house.takeSent("skinThemeInfo"));  // no showcase of the skin that was not seen
+    EXPECT_FALSE(house.takeSent("skinThemeInfo"));  // no panel for a skin whose cell has not appeared
 }
 
-TEST_F(RewardTest, TheSecondButtonCallsItsOwnCallbackAlone) {
-    bool again = false;
-    showGrid(coins(1), {.addBtnData = RewardPara::Button{"再来一次", [&] { again = true; }}});
+TEST_F(RewardPopups, SecondButtonCallsOnlyItsOwnCallback) {
+    bool isTapped = false;
+    showGrid(coins(1), {.addBtnData = RewardPara::Button{"再来一次", [&] { isTapped = true; }}});
     driver.wait(1);
     EXPECT_EQ(driver.text("addBtn"), "再来一次");
     EXPECT_EQ(root->find("addBtn")->x() - root->find("sureBtn")->x(), 400);
     tap("addBtn");
-    EXPECT_TRUE(again);
-    EXPECT_EQ(heard, "");
+    EXPECT_TRUE(isTapped);
+    EXPECT_EQ(popupsAtCallback, "");
     EXPECT_EQ(popups(), 0);
 }
 
-TEST_F(RewardTest, AChestMayBeOpenedAtOnce) {
+TEST_F(RewardPopups, OpensAChestAtOnce) {
     EXPECT_EQ(play(R"(reply openBox {"code":0,"data":{"gold":70}})"), "");
     const Rows rows{row({TM::PROP_TYPE, chest, 2}), row({TM::HEART_DIAMOND, chest})};
     PD::setCoin(100);
@@ -220,37 +221,36 @@ TEST_F(RewardTest, AChestMayBeOpenedAtOnce) {
     EXPECT_FALSE(driver.shown("sureBtn") || driver.shown("addBtn"));
     tap("openBtn");
     EXPECT_TRUE(house.takeSent(R"(openBox*"box_id":44001,"num":2)"));
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(popupsAtCallback, "");
     driver.wait(1);
-    EXPECT_EQ(heard, "1");  // the chest's contents are on show
+    EXPECT_EQ(popupsAtCallback, "1");  // the popup with the content of the chest is open
     EXPECT_EQ(PD::user.coin, 170);
     MainScene::closeWindows();
 
-    // Who has left for a match gets the goods all the same.
+    // If the player has left for a match, the content is only credited.
     showGrid(rows);
     driver.wait(1);
     tap("openBtn");
     MainScene::status = MainScene::fight;
     driver.wait(1);
     EXPECT_EQ(PD::user.coin, 240);
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(popupsAtCallback, "");
     EXPECT_EQ(popups(), 0);
 }
 
-// What waits behind the popup comes all the same.
-TEST_F(RewardTest, AChestThatStaysShutHoldsNothingUp) {
+TEST_F(RewardPopups, CallsBackIfTheChestDoesNotOpen) {
     EXPECT_EQ(play(R"(reply openBox {"code":5,"message":"宝箱卡住了"})"), "");
     showGrid({row({TM::PROP_TYPE, chest, 2})});
     driver.wait(1);
     tap("openBtn");
     driver.wait(1);
-    EXPECT_EQ(heard, "0");
+    EXPECT_EQ(popupsAtCallback, "0");
 }
 
-TEST_F(RewardTest, WhatTheChestHoldsIsChosenFirst) {
-    constexpr int kChosen = 44101;
-    BD::ResponsesUpdteItem({{"items", Json::list({Json{{"itemId", kChosen}, {"itemNum", 2}}})}});
-    showGrid({row({TM::PROP_TYPE, kChosen, 2})});
+TEST_F(RewardPopups, AsksForTheContentOfAChoiceChest) {
+    constexpr int kChoiceChest = 44101;
+    BD::ResponsesUpdteItem({{"items", Json::list({Json{{"itemId", kChoiceChest}, {"itemNum", 2}}})}});
+    showGrid({row({TM::PROP_TYPE, kChoiceChest, 2})});
     driver.wait(1);
     tap("openBtn");
     ASSERT_TRUE(driver.waitFor("CommonChestPanel"));
@@ -259,17 +259,17 @@ TEST_F(RewardTest, WhatTheChestHoldsIsChosenFirst) {
     tap("btnOk");
     EXPECT_TRUE(house.takeSent("openBox*44101"));
     driver.wait(1);
-    EXPECT_NE(heard, "");
+    EXPECT_NE(popupsAtCallback, "");
 }
 
-TEST_F(RewardTest, CellsSayWhatTheyHold) {
+TEST_F(RewardPopups, CellsDescribeTheirItems) {
     showGrid({row({TM::DEBRIS_TYPE, debris, 5, 0, 3, 10}), row({TM::DEBRIS_TYPE, debris, 5, 1, 3, 10}),
               row({TM::SKIN_TYPE, otherSkin, 0}), row({TM::COMMON_TYPE, TM::ID_GOLD, 500, pendant}),
               row({TM::PROP_TYPE, 123456, 1})});
     driver.wait(0.9);
-    const auto all = cells();
+    const auto shown = cells();
     Bar* progress = nullptr;
-    for (const Ref<Node>& part : all[0]->children().back()->parent()->children()) {
+    for (const Ref<Node>& part : shown[0]->children().back()->parent()->children()) {
         for (const Ref<Node>& inner : part->children())
             if (auto* bar = dynamic_cast<Bar*>(inner.get())) progress = bar;
     }
@@ -278,14 +278,16 @@ TEST_F(RewardTest, CellsSayWhatTheyHold) {
     EXPECT_FALSE(progress->visibleInTree());
     driver.wait(0.6);
     EXPECT_TRUE(progress->visibleInTree());
-    EXPECT_EQ(all[0]->find<Text>("num")->text(), "x5");
-    EXPECT_TRUE(all[0]->find("quality")->visible());
-    EXPECT_EQ(all[1]->children().size(), all[0]->children().size() - 1);  // a skin that is owned needs no progress
-    EXPECT_EQ(all[2]->find<Text>("name")->text(), "鲸歌");
-    EXPECT_NE(driver.text("itemPanel").find("已拥有蝴蝶结"), std::string::npos);  // which is why gold comes
+    EXPECT_EQ(shown[0]->find<Text>("num")->text(), "x5");
+    EXPECT_TRUE(shown[0]->find("quality")->visible());
+    // a skin that the player owns needs no progress bar
+    EXPECT_EQ(shown[1]->children().size(), shown[0]->children().size() - 1);
+    EXPECT_EQ(shown[2]->find<Text>("name")->text(), "鲸歌");
+    // the reason why the player gets gold instead
+    EXPECT_NE(driver.text("itemPanel").find("已拥有蝴蝶结"), std::string::npos);
 }
 
-TEST_F(RewardTest, EachKindHasItsPictureItsFrameAndItsNumber) {
+TEST_F(RewardPopups, ShowsPictureFrameAndCountOfEachKind) {
     PD::actCoinName = "月饼";
     const std::pair<RewardRow, const char*> prizes[] = {
         {row({TM::HEART_ACTCOIN, 7}), "x7 月饼  reward/glass_4.png"},
@@ -313,9 +315,9 @@ TEST_F(RewardTest, EachKindHasItsPictureItsFrameAndItsNumber) {
     }
 }
 
-// --- Showcases of new skins
+// --- The panel of a new skin
 
-TEST_F(RewardTest, AConvertedSkinSaysWhatItBecame) {
+TEST_F(RewardPopups, TellsIntoWhatASkinWasConverted) {
     EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1,"skinLab":[{"id":3,"own":1},{"id":7,"own":0},
         {"id":8,"own":1},{"id":9,"own":1}],"propAdd":[{"need":3,"addition":[{"id":1,"val":20}]},{"need":4,
         "addition":[{"id":3,"val":250}]}]}})"),
@@ -324,37 +326,37 @@ TEST_F(RewardTest, AConvertedSkinSaysWhatItBecame) {
     driver.wait(1);
     EXPECT_TRUE(house.takeSent(R"(skinThemeInfo*"skinId":3,"themeId":1)"));
     EXPECT_EQ(driver.text("LNode"), "熊猫 已经拥有该皮肤,转换为熊猫碎片×20");
-    EXPECT_FALSE(house.takeSent("sound/chuxian.mp3"));  // which is for a new one
+    EXPECT_FALSE(house.takeSent("sound/chuxian.mp3"));  // the sound is for new skins
     EXPECT_EQ(driver.text("RNode"), "集齐3个：初始长度+20 集齐4个：金币加成+2.5%");
     const auto& parts = root->find("RNode")->children();
-    EXPECT_EQ(parts[1]->y() - parts[4]->y(), 140);  // the fourth head begins a line
+    EXPECT_EQ(parts[1]->y() - parts[4]->y(), 140);  // the fourth head begins a new line
     EXPECT_EQ(parts[1]->x(), parts[4]->x());
     EXPECT_TRUE(parts[2]->grey());
 }
 
-TEST_F(RewardTest, TheFirstSkinOfAllShowsTheWay) {
+TEST_F(RewardPopups, FirstSkinShowsTheWayToTheSkinHouse) {
     using namespace PD;
     setFuncState(funcEnums::FuncGetSkin, funcLockStateEnums::Locked);
     setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::Locked);
     EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1}})"), "");
-    AM::showSkinThemeInfo(root, skin, {.changeId = 1000 + skin, .changeNum = 20});  // it is worn already, say
+    AM::showSkinThemeInfo(root, skin, {.changeId = 1000 + skin, .changeNum = 20});  // the player already has this skin
     driver.wait(3);
     EXPECT_FALSE(there("FirstInGuidePanel"));
     EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::Locked);
     tap("GetSkinPanel/sureBtn");
 
-    int left = 0;
-    AM::showSkinThemeInfo(root, skin, {.callback = [&] { ++left; }});
+    int closed = 0;
+    AM::showSkinThemeInfo(root, skin, {.callback = [&] { ++closed; }});
     driver.wait(2);
     EXPECT_EQ(lockShinId, skin);
     EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::Guide);
     EXPECT_TRUE(house.takeSent("sound/chuxian.mp3"));
-    EXPECT_FALSE(there("FirstInGuidePanel"));  // it has its moment first
+    EXPECT_FALSE(there("FirstInGuidePanel"));  // the skin is shown alone first
     driver.wait(1);
     EXPECT_TRUE(there("FirstInGuidePanel"));
     setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::End);
     tap("GetSkinPanel/sureBtn");
-    EXPECT_EQ(left, 1);
+    EXPECT_EQ(closed, 1);
 
     AM::showSkinThemeInfo(root, skin);
     driver.wait(3);
@@ -363,38 +365,41 @@ TEST_F(RewardTest, TheFirstSkinOfAllShowsTheWay) {
     tap("GetSkinPanel/sureBtn");
 
     setFuncState(funcEnums::FuncGetSkin, funcLockStateEnums::Locked);
-    AM::showSkinThemeInfo(root, skin, {.callback = [&] { ++left; }});
+    AM::showSkinThemeInfo(root, skin, {.callback = [&] { ++closed; }});
     driver.wait(1);
-    tap("GetSkinPanel/sureBtn");  // who doesn't wait for the guide goes the same way
+    tap("GetSkinPanel/sureBtn");  // the player doesn't wait for the guide
     driver.wait(3);
-    EXPECT_EQ(left, 2);
+    EXPECT_EQ(closed, 2);
     EXPECT_FALSE(there("FirstInGuidePanel"));
 }
 
-TEST_F(RewardTest, WhoeverWaitsForAShowcaseGoesOnWithoutOne) {
-    int left = 0;
-    const AM::SkinShow show{.callback = [&] { ++left; }};
+TEST_F(RewardPopups, CallsBackIfThereIsNoPanelForASkin) {
+    int calls = 0;
+    const AM::SkinShow show{.callback = [&] { ++calls; }};
     AM::showSkinThemeInfo(root, 123456, show);
     AM::showSkinThemeInfo(root, otherSkin, show);
-    EXPECT_EQ(left, 2);
+    EXPECT_EQ(calls, 2);
     EXPECT_EQ(play("fail skinThemeInfo"), "");
     AM::showSkinThemeInfo(root, skin, show);
     driver.wait(1);
-    EXPECT_EQ(left, 3);
+    EXPECT_EQ(calls, 3);
     AM::showSkinThemeInfo(root, skin, show);
-    const auto before = std::exchange(MainScene::status, MainScene::fight);  // the player does not wait
+    const auto before = std::exchange(MainScene::status, MainScene::fight);  // the player has left for a match
     driver.wait(1);
     MainScene::status = before;
-    EXPECT_EQ(left, 4);
+    EXPECT_EQ(calls, 4);
 }
 
-TEST_F(RewardTest, ANewSkinMayBeUsedAtOnce) {
-    std::string used;
-    auto answer = [&](std::optional<bool> now) { used += !now ? "confirmed " : *now ? "used " : "refused "; };
+TEST_F(RewardPopups, WearsANewSkinAtOnce) {
+    std::string results;
+    auto addResult = [&](std::optional<bool> used) {
+        if (!used) results += "confirmed ";
+        else results += *used ? "used " : "refused ";
+    };
     const Rows rows{row({TM::HEART_DIAMOND, 100}), row({TM::SKIN_TYPE, otherSkin, 0, otherSkin}),
                     row({TM::SKIN_TYPE, skin, 0, skin})};
     PD::setSkinID(1);
-    RewardMg::showNewSkin(rows, answer);
+    RewardMg::showNewSkin(rows, addResult);
     driver.wait(0.5);
     EXPECT_EQ(driver.text("bg/skin/name"), "熊猫");
     EXPECT_TRUE(house.takeSent("sound/chuxian.mp3"));
@@ -404,13 +409,13 @@ TEST_F(RewardTest, ANewSkinMayBeUsedAtOnce) {
     driver.wait(1);
     EXPECT_EQ(PD::user.skinID, skin);
 
-    RewardMg::showNewSkin(rows, answer);  // now it is in use
+    RewardMg::showNewSkin(rows, addResult);  // the player wears it now
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("goFightBtn"));
     tap("sureBtn");
     EXPECT_EQ(play(R"(reply set_skin {"code":5,"message":"换装失败"})"), "");
     PD::setSkinID(1);
-    RewardMg::showNewSkin(rows, answer);
+    RewardMg::showNewSkin(rows, addResult);
     driver.wait(0.5);
     tap("goFightBtn");
     driver.wait(1);
@@ -418,12 +423,12 @@ TEST_F(RewardTest, ANewSkinMayBeUsedAtOnce) {
     EXPECT_EQ(PD::user.skinID, 1);
 
     EXPECT_EQ(play("clear"), "");
-    RewardMg::showNewSkin(rows, answer);
+    RewardMg::showNewSkin(rows, addResult);
     driver.wait(0.5);
     tap("goFightBtn");
-    MainScene::status = MainScene::fight;  // the player is off to a match, in the new skin
+    MainScene::status = MainScene::fight;  // the player has left for a match, but the skin still changes
     driver.wait(1);
     EXPECT_EQ(PD::user.skinID, skin);
-    EXPECT_EQ(used, "used confirmed refused ");
+    EXPECT_EQ(results, "used confirmed refused ");
 }
 }  // namespace
