@@ -277,7 +277,7 @@ void sendMail(Call& call, const std::string& title, const std::string& content, 
     Json list = Json::list({gift(letter(number, call.server.now() / 1000, title.c_str(), content.c_str()), goods)});
     for (const Json& old : all) list.push(old);
     makeRoom(list);
-    all = list;
+    all = std::move(list);
 }
 
 void addToMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {

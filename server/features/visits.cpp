@@ -18,7 +18,7 @@ void note(Json& list, const std::string& accid, int64_t now) {
     Json longer = Json::list({{{"accid", accid}, {"time", now}}});
     for (const Json& one : list)
         if (longer.size() < kKept) longer.push(one);
-    list = longer;
+    list = std::move(longer);
 }
 
 Json listed(Call& call, const Json& kept) {
