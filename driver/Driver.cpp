@@ -10,8 +10,8 @@
 #include "server/Calendar.h"
 
 namespace {
-constexpr int kTapTicks = 3;     // how long a finger rests on a button
-constexpr double kPatience = 3;  // seconds until what is in a tap's way has gone
+constexpr int kTapTicks = 3;           // how long a finger rests on a button
+constexpr double kTapWaitSeconds = 3;  // seconds until what is in a tap's way has gone
 
 int ticksOf(double seconds) { return std::max(0, int(std::lround(seconds * Clock::kTicksPerSecond))); }
 
@@ -25,22 +25,22 @@ std::optional<Vec2> pointIn(const std::string& text) {
 }  // namespace
 
 // In a window the ticks come as the display goes; headless they are simply done.
-void Driver::pass(int ticks) {
-    Engine& engine = house_.engine();
+void Driver::runTicks(int ticks) {
+    Engine& engine = app_.engine();
     if (engine.options().headless) return engine.tick(ticks);
     // The game stands still while a page of the phone is open; the script goes on.
     for (int64_t left = ticks; left > 0 && !engine.quitting();) {
         const uint64_t before = Clock::ticks();
-        engine.turn();
+        engine.runFrame();
         left -= Loop::inBackground() ? 1 : int64_t(Clock::ticks() - before);
     }
 }
 
-Driver::Driver(House& house) : house_(house) {
-    house.server([&](LocalServer& server) {
+Driver::Driver(App& house) : app_(house) {
+    house.runOnServer([&](LocalServer& server) {
         Json& account = server.account(house.phone().accid());
-        account.put("user").set("is_new", false);
-        account.put("endless").set("played", 12).set("best", 3600);
+        account.ensure("user").set("is_new", false);
+        account.ensure("endless").set("played", 12).set("best", 3600);
         // Signed in today: that window would stand over the hall.
         account.set("sign", {{"day", gameDay(server.now())}, {"days", 1}, {"claimed", 2}});
     });
@@ -48,19 +48,19 @@ Driver::Driver(House& house) : house_(house) {
     Storage::setFlag("familyDzyGuide_" + house.phone().accid() + "1", false);
 }
 
-bool Driver::refuse(std::string why) {
+bool Driver::fail(std::string why) {
     why_ = std::move(why);
-    if (!answers_) Log::info("driver: " + why_);
+    if (!playingLine_) Log::info("driver: " + why_);
     return false;
 }
 
-std::optional<Vec2> Driver::spot(const std::string& name) {
+std::optional<Vec2> Driver::tapPoint(const std::string& name) {
     if (auto point = pointIn(name)) return point;
     Node* found = node(name);
     std::string reason;
     std::optional<Vec2> point;
-    if (!found) refuse(Finder::missing(name));
-    else if (point = Finder::spot(*found, &reason); !point) refuse("'" + name + "' cannot be touched: " + reason);
+    if (!found) fail(Finder::notFoundText(name));
+    else if (point = Finder::tapPoint(*found, &reason); !point) fail("'" + name + "' cannot be touched: " + reason);
     return point;
 }
 
@@ -68,12 +68,12 @@ std::optional<Vec2> Driver::spot(const std::string& name) {
 
 void Driver::touch(Vec2 point, TouchPhase phase, int finger) {
     Input::touch(finger, phase, point);
-    pass(1);
+    runTicks(1);
 }
 
 bool Driver::touch(const std::string& name, TouchPhase phase, Vec2 offset) {
     Node* found = node(name);
-    if (!found) return refuse(Finder::missing(name));
+    if (!found) return fail(Finder::notFoundText(name));
     touch(Finder::middle(*found) + offset, phase);
     return true;
 }
@@ -81,38 +81,38 @@ bool Driver::touch(const std::string& name, TouchPhase phase, Vec2 offset) {
 void Driver::tapAt(Vec2 point) {
     if (beforeTap) beforeTap(point);
     touch(point, TouchPhase::began);
-    pass(kTapTicks);
+    runTicks(kTapTicks);
     touch(point, TouchPhase::ended);
 }
 
 // A name is tapped by somebody who has seen it, so never too soon after another tap. A point is tapped at once.
 bool Driver::tap(const std::string& name) {
-    auto point = spot(name);
-    if (point && !pointIn(name) && Input::tooSoon(*point)) {
+    auto point = tapPoint(name);
+    if (point && !pointIn(name) && Input::isClickBlocked(*point)) {
         waitUntil(
             [&] {
                 Node* found = node(name);
-                const auto free = found ? Finder::spot(*found) : std::nullopt;
-                return free && !Input::tooSoon(*free);
+                const auto free = found ? Finder::tapPoint(*found) : std::nullopt;
+                return free && !Input::isClickBlocked(*free);
             },
-            kPatience);
-        point = spot(name);
+            kTapWaitSeconds);
+        point = tapPoint(name);
     }
     if (point) tapAt(*point);
     return point.has_value();
 }
 
 bool Driver::hold(const std::string& name, double seconds) {
-    auto point = spot(name);
+    auto point = tapPoint(name);
     if (!point) return false;
     touch(*point, TouchPhase::began);
-    pass(ticksOf(seconds));
+    runTicks(ticksOf(seconds));
     touch(*point, TouchPhase::ended);
     return true;
 }
 
 bool Driver::drag(const std::string& name, Vec2 by, double seconds) {
-    auto from = spot(name);
+    auto from = tapPoint(name);
     if (!from) return false;
     touch(*from, TouchPhase::began);
     int steps = std::max(1, ticksOf(seconds));
@@ -123,9 +123,9 @@ bool Driver::drag(const std::string& name, Vec2 by, double seconds) {
 
 bool Driver::type(const std::string& name, const std::string& text) {
     if (!tap(name)) return false;
-    if (!TextField::active()) return refuse("'" + name + "' is no text field, or a read-only one");
+    if (!TextField::active()) return fail("'" + name + "' is no text field, or a read-only one");
     Input::text(text);
-    pass(1);
+    runTicks(1);
     return true;
 }
 
@@ -134,37 +134,36 @@ bool Driver::key(const std::string& name, double seconds) {
                                                   {"left", keyLeft}, {"right", keyRight},   {"up", keyUp},
                                                   {"down", keyDown}};
     auto found = kKeys.find(name);
-    if (found == kKeys.end())
-        return refuse("there is no key '" + name + "'; back, return, space, left, right, up, down");
+    if (found == kKeys.end()) return fail("there is no key '" + name + "'; back, return, space, left, right, up, down");
     Input::key(found->second, true);
-    pass(std::max(1, ticksOf(seconds)));
+    runTicks(std::max(1, ticksOf(seconds)));
     Input::key(found->second, false);
-    pass(1);
+    runTicks(1);
     return true;
 }
 
 // --- Time
 
-void Driver::wait(double seconds) { pass(ticksOf(seconds)); }
+void Driver::wait(double seconds) { runTicks(ticksOf(seconds)); }
 
 bool Driver::waitUntil(const std::function<bool()>& done, double seconds) {
     for (int left = ticksOf(seconds); !done(); --left) {
-        if (left <= 0 || house_.engine().quitting()) return false;
-        pass(1);
+        if (left <= 0 || app_.engine().quitting()) return false;
+        runTicks(1);
     }
     return true;
 }
 
 bool Driver::waitFor(const std::string& name, double seconds) {
     if (waitUntil([&] { return shown(name); }, seconds)) return true;
-    return refuse(node(name) ? "'" + name + "' is there, but hidden" : Finder::missing(name));
+    return fail(node(name) ? "'" + name + "' is there, but hidden" : Finder::notFoundText(name));
 }
 
 void Driver::background(double seconds) {
-    Loop::toBackground();
+    Loop::enterBackground();
     Clock::advance(seconds);
-    Loop::toForeground();
-    pass(1);
+    Loop::enterForeground();
+    runTicks(1);
 }
 
 // --- Looking
@@ -173,7 +172,7 @@ Node* Driver::node(const std::string& name) { return Finder::find(name); }
 
 bool Driver::shown(const std::string& name) {
     Node* found = node(name);
-    return found && found->shown();
+    return found && found->visibleInTree();
 }
 
 std::string Driver::text(const std::string& name) {
@@ -186,4 +185,4 @@ std::string Driver::tree(const std::string& name) {
     return top ? Finder::outline(*top) : "";
 }
 
-bool Driver::shot(const std::string& file) { return house_.engine().shot(file); }
+bool Driver::shot(const std::string& file) { return app_.engine().saveScreenshot(file); }

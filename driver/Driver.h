@@ -8,14 +8,14 @@
 #include <iosfwd>
 #include <string>
 
-#include "driver/House.h"
+#include "driver/App.h"
 #include "engine/input/Touch.h"
 
 class Driver {
 public:
     // Who is driven has been here before: no guide stands between the login and the hall. `account user.is_new true`
     // makes a new player again.
-    explicit Driver(House& house);
+    explicit Driver(App& house);
 
     // False when it cannot be done, say because something covers the node: `why` tells, and so does the log.
     bool tap(const std::string& name);
@@ -48,14 +48,14 @@ public:
     int playAll(std::istream& script, const std::string& name, std::ostream& out);
     using NextLine = std::function<bool(std::string&)>;
     int playAll(const NextLine& next, const std::string& name, std::ostream& out);
-    void talk(const NextLine& next, std::ostream& out);  // with a person, who goes on after a mistake
+    void playInteractive(const NextLine& next, std::ostream& out);  // with a person, who goes on after a mistake
 
 private:
-    bool refuse(std::string why);
-    std::optional<Vec2> spot(const std::string& name);
-    void pass(int ticks);
+    bool fail(std::string why);
+    std::optional<Vec2> tapPoint(const std::string& name);
+    void runTicks(int ticks);
 
-    House& house_;
+    App& app_;
     std::string why_;
-    bool answers_ = false;  // a line is being played, and what went wrong is its answer
+    bool playingLine_ = false;  // a line is being played, and what went wrong is its answer
 };

@@ -6,8 +6,8 @@
 
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
+#include "engine/text/BitmapText.h"
 #include "engine/text/Font.h"
-#include "engine/text/LetterText.h"
 #include "engine/text/RichText.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
@@ -21,24 +21,24 @@ std::vector<std::string> split(const std::string& text, char at) {
 }
 
 // Whether one of the texts right in it says this.
-bool says(const Node& node, const std::string& text) {
+bool hasText(const Node& node, const std::string& text) {
     return std::ranges::any_of(node.children(), [&text](const Ref<Node>& child) {
         return child->visible() && Finder::ownText(*child) == text;
     });
 }
 
-bool called(const Node& node, const std::string& name) {
+bool isCalled(const Node& node, const std::string& name) {
     if (node.name() == name || Finder::kind(node) == name) return true;
     const auto beyondAscii = [](unsigned char byte) { return byte >= 0x80; };  // names in the code are never Chinese
-    return std::ranges::any_of(name, beyondAscii) && says(node, name);
+    return std::ranges::any_of(name, beyondAscii) && hasText(node, name);
 }
 
 // "a/b/c": the node is c, somewhere below a b, which is below an a.
 bool matches(const Node& node, const std::vector<std::string>& parts) {
-    if (parts.empty() || !called(node, parts.back())) return false;
+    if (parts.empty() || !isCalled(node, parts.back())) return false;
     size_t left = parts.size() - 1;
     for (const Node* around = node.parent(); around && left > 0; around = around->parent()) {
-        if (called(*around, parts[left - 1])) --left;
+        if (isCalled(*around, parts[left - 1])) --left;
     }
     return left == 0;
 }
@@ -50,7 +50,7 @@ void walk(Node& node, F&& visit) {
 }
 
 // The classes that layouts are made of; any other is a screen or a part with a name of its own.
-bool plainKind(const Node& node) {
+bool isEngineWidget(const Node& node) {
     static const std::set<std::string> kPlain{"Node",      "Panel",      "Image",    "Button",     "CheckBox",
                                               "Bar",       "Slider",     "Text",     "LetterText", "RichText",
                                               "TextField", "ScrollView", "ListView", "TableView",  "TableCell",
@@ -61,34 +61,34 @@ bool plainKind(const Node& node) {
 std::string quoted(const Node& node) { return "'" + Finder::path(node) + "'"; }
 
 // Why nothing of the node can be seen; empty when something can, as far as its middle tells.
-std::string unseen(const Node& node, Vec2 point) {
+std::string whyUnseen(const Node& node, Vec2 point) {
     for (const Node* at = &node; at; at = at->parent()) {
         if (!at->visible()) return at == &node ? "it is hidden" : quoted(*at) + " around it is hidden";
     }
     Rect screen{0, 0, Stage::size().width, Stage::size().height};
     if (!screen.contains(point)) return "it stands outside the screen";
     for (const Node* at = node.parent(); at; at = at->parent()) {
-        if (at->clips() && !at->covers(point)) return "it is out of the view of " + quoted(*at);
+        if (at->clipping() && !at->containsPoint(point)) return "it is out of the view of " + quoted(*at);
     }
     return {};
 }
 
-const Node* touchable(const Node& node) {
+const Node* touchTarget(const Node& node) {
     const Node* at = &node;
     while (at && !at->touchEnabled()) at = at->parent();
     return at;
 }
 
 std::string obstacle(const Node& node, Vec2 point) {
-    if (std::string why = unseen(node, point); !why.empty()) return why;
+    if (std::string why = whyUnseen(node, point); !why.empty()) return why;
     for (const Node* at = &node; at; at = at->parent()) {
         if (!at->enabled()) return at == &node ? "it is disabled" : quoted(*at) + " around it is disabled";
     }
-    const Node* target = touchable(node);
+    const Node* target = touchTarget(node);
     std::vector<Node*> hearers = Input::widgetsAt(point);
     for (const Node* hearer : hearers) {
         // What takes no touches itself is touched by what is in it, also in a window that takes all others.
-        if (hearer == target || (target != &node && hearer->isBelow(&node))) return {};
+        if (hearer == target || (target != &node && hearer->isPartOf(&node))) return {};
     }
     if (!target) return "it takes no touches";
     if (hearers.empty()) return "it has no room that could be touched";
@@ -97,11 +97,11 @@ std::string obstacle(const Node& node, Vec2 point) {
 
 // 0: in plain sight, 1: shown but covered or out of view, 2: hidden.
 int rank(const Node& node) {
-    if (!node.shown()) return 2;
+    if (!node.visibleInTree()) return 2;
     Vec2 point = Finder::middle(node);
-    if (!unseen(node, point).empty()) return 1;
+    if (!whyUnseen(node, point).empty()) return 1;
     for (const Node* hearer : Input::widgetsAt(point)) {
-        if (!hearer->isBelow(&node) && !node.isBelow(hearer) && drawnAbove(*hearer, node)) return 1;
+        if (!hearer->isPartOf(&node) && !node.isPartOf(hearer) && isDrawnAbove(*hearer, node)) return 1;
     }
     return 0;
 }
@@ -157,9 +157,9 @@ std::string flags(const Node& node) {
     std::vector<std::string> found;
     if (!node.visible()) found.push_back("hidden");
     if (!node.enabled()) found.push_back("disabled");
-    if (node.touchEnabled() && node.shown()) {
+    if (node.touchEnabled() && node.visibleInTree()) {
         std::string why;
-        bool reached = Finder::spot(node, &why).has_value();
+        bool reached = Finder::tapPoint(node, &why).has_value();
         if (reached) found.push_back("touch");
         else if (node.enabled()) found.push_back("no touch: " + why);
     }
@@ -222,7 +222,7 @@ Node* find(const std::string& name) {
     return wanted.which >= 1 && wanted.which <= found.size() ? found[wanted.which - 1] : nullptr;
 }
 
-std::string missing(const std::string& name) {
+std::string notFoundText(const std::string& name) {
     constexpr int kMostTold = 4;
     Wanted wanted(name);
     if (size_t there = allCalled(wanted.names).size()) {
@@ -249,13 +249,13 @@ std::string missing(const std::string& name) {
 
 std::vector<Node*> touchables() {
     std::vector<Node*> found = everyNode();
-    std::erase_if(found, [](Node* node) { return !node->touchEnabled() || !node->shown(); });
+    std::erase_if(found, [](Node* node) { return !node->touchEnabled() || !node->visibleInTree(); });
     return found;
 }
 
 Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); }
 
-std::optional<Vec2> spot(const Node& node, std::string* why) {
+std::optional<Vec2> tapPoint(const Node& node, std::string* why) {
     std::string first;
     for (double x : {0.5, 0.2, 0.8}) {
         for (double y : {0.5, 0.2, 0.8}) {
@@ -271,10 +271,10 @@ std::optional<Vec2> spot(const Node& node, std::string* why) {
 
 std::string path(const Node& node) {
     std::string own = node.name().empty() ? kind(node) : node.name();
-    if (!plainKind(node)) return own;
+    if (!isEngineWidget(node)) return own;
     std::string around;
     for (const Node* at = node.parent(); at && at->parent(); at = at->parent()) {
-        if (!plainKind(*at)) return kind(*at) + "/" + own;
+        if (!isEngineWidget(*at)) return kind(*at) + "/" + own;
         if (around.empty()) around = at->name();
     }
     return around.empty() ? own : around + "/" + own;
@@ -282,7 +282,7 @@ std::string path(const Node& node) {
 
 std::string ownText(const Node& node) {
     if (auto text = dynamic_cast<const Text*>(&node)) return text->text();
-    if (auto letters = dynamic_cast<const LetterText*>(&node)) return letters->text();
+    if (auto letters = dynamic_cast<const BitmapText*>(&node)) return letters->text();
     if (auto field = dynamic_cast<const TextField*>(&node)) return field->text();
     if (auto rich = dynamic_cast<const RichText*>(&node)) return rich->plainText();
     return {};

@@ -13,10 +13,10 @@
 
 namespace Finder {
 Node* find(const std::string& name);
-std::string missing(const std::string& name);  // "there is no 'btn_by'; similar: btn_buy"
+std::string notFoundText(const std::string& name);  // "there is no 'btn_by'; similar: btn_buy"
 
 // Where a tap reaches the node: its middle, or else another spot of it. None, and `why` says what is in the way.
-std::optional<Vec2> spot(const Node& node, std::string* why = nullptr);
+std::optional<Vec2> tapPoint(const Node& node, std::string* why = nullptr);
 std::vector<Node*> touchables();        // all shown nodes that take touches, also those that something covers
 Vec2 middle(const Node& node);          // in the world's points
 std::string path(const Node& node);     // the shortest that a person would recognise: "BuyLevelPanel/btn_buy"

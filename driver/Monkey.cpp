@@ -8,10 +8,10 @@
 #include "shell/PhoneShell.h"
 
 namespace {
-constexpr double kBetweenChecks = 60;  // seconds of the game
-constexpr double kAsksBy = 3;          // after a loss
+constexpr double kBetweenChecks = 60;          // seconds of the game
+constexpr double kReconnectDialogSeconds = 3;  // after a loss
 constexpr size_t kLinksKept = 20;
-constexpr const char* kConnects = "btn_connect";
+constexpr const char* kReconnectButton = "btn_connect";
 
 // What a server never says, and a client must bear.
 const char* const kBrokenAnswers[] = {
@@ -72,7 +72,7 @@ std::string Monkey::anyWidget() {
     std::vector<Node*> nodes = Finder::touchables();
     for (int tries = 0; tries < 5 && !nodes.empty(); ++tries) {
         Node& node = *nodes[upTo(int(nodes.size()) - 1)];
-        auto spot = Finder::spot(node);
+        auto spot = Finder::tapPoint(node);
         if (!spot) continue;
         std::string at = std::to_string(int(spot->x)) + "," + std::to_string(int(spot->y));
         if (dynamic_cast<TextField*>(&node)) return "type " + at + " " + oneOf(kWritings, std::size(kWritings));
@@ -101,14 +101,14 @@ std::string Monkey::anyAnswer() {
 // In the hall the back key leaves the game: that is tried, but not all the time.
 std::string Monkey::anyKey() {
     const std::string key = oneOf(kKeys, std::size(kKeys));
-    return "key " + (key == "back" && house_.state() == "hall" && upTo(19) ? "return" : key);
+    return "key " + (key == "back" && app_.state() == "hall" && upTo(19) ? "return" : key);
 }
 
 // Somebody logs in anew, and one of the answers on the way is late or wrong.
 std::string Monkey::anyLogin() {
     const std::string link = oneOf(kLogin, std::size(kLogin));
-    act(upTo(1) ? "reply " + link + " " + oneOf(kBrokenAnswers, std::size(kBrokenAnswers))
-                : "delay " + link + " " + std::to_string(1 + upTo(29)));
+    playLine(upTo(1) ? "reply " + link + " " + oneOf(kBrokenAnswers, std::size(kBrokenAnswers))
+                     : "delay " + link + " " + std::to_string(1 + upTo(29)));
     return "push login {}";
 }
 
@@ -128,12 +128,12 @@ std::string Monkey::anyLine() {
     return "background " + std::to_string(1 << upTo(12));
 }
 
-void Monkey::act(const std::string& what) {
+void Monkey::playLine(const std::string& what) {
     std::string line = "try " + what;
-    if (record) record(line);
+    if (beforeLine) beforeLine(line);
     std::ostringstream unheard;
     driver_.play(line, unheard);
-    for (const std::string& sent : house_.sent()) {
+    for (const std::string& sent : app_.sent()) {
         constexpr std::string_view kLink = "link ";
         if (sent.compare(0, kLink.size(), kLink) != 0) continue;
         links_.push_back(sent.substr(kLink.size(), sent.find(' ', kLink.size()) - kLink.size()));
@@ -144,20 +144,20 @@ void Monkey::act(const std::string& what) {
 // The game may only be held to its sums when nothing is on its way any more. While it asks whether to connect again, it
 // hears of nothing.
 std::string Monkey::calmCheck() {
-    act("clear");
-    act("wait " + std::to_string(int(kAsksBy)));
-    if (driver_.shown(kConnects)) act(std::string("tap ") + kConnects);
-    act("wait " + std::to_string(int(kPhonePatience)));
-    if (!house_.game.check || house_.game.check().empty()) return "";
-    act("wait 1");  // the match that runs may have ended just now, and its answer be on the way
-    return house_.game.check();
+    playLine("clear");
+    playLine("wait " + std::to_string(int(kReconnectDialogSeconds)));
+    if (driver_.shown(kReconnectButton)) playLine(std::string("tap ") + kReconnectButton);
+    playLine("wait " + std::to_string(int(kReplyTimeoutSeconds)));
+    if (!app_.game.check || app_.game.check().empty()) return "";
+    playLine("wait 1");  // the match that runs may have ended just now, and its answer be on the way
+    return app_.game.check();
 }
 
 std::string Monkey::play(double seconds) {
     int failedBefore = failures();
     const uint64_t end = Clock::ticks() + uint64_t(seconds * Clock::kTicksPerSecond);
     uint64_t checkAt = Clock::ticks();
-    while (!house_.engine().quitting()) {
+    while (!app_.engine().quitting()) {
         bool over = Clock::ticks() >= end;
         if (over || Clock::ticks() >= checkAt) {
             if (std::string wrong = calmCheck(); !wrong.empty()) return wrong;
@@ -165,7 +165,7 @@ std::string Monkey::play(double seconds) {
         }
         if (failures() > failedBefore) return "the game's code threw an exception; the log names it";
         if (over) break;
-        act(anyLine());
+        playLine(anyLine());
     }
     return {};
 }

@@ -12,9 +12,9 @@
 
 class Monkey {
 public:
-    Monkey(House& house, uint64_t seed) : house_(house), driver_(house), chance_(seed) {}
+    Monkey(App& house, uint64_t seed) : app_(house), driver_(house), chance_(seed) {}
 
-    std::function<void(const std::string& line)> record;  // hears each line before it is played
+    std::function<void(const std::string& line)> beforeLine;  // hears each line before it is played
 
     // Plays so many seconds of the game, or until the game ends itself. Empty, or what went wrong.
     std::string play(double seconds);
@@ -31,10 +31,10 @@ private:
     std::string anyAnswer();
     std::string anyKey();
     std::string anyLogin();
-    void act(const std::string& what);
+    void playLine(const std::string& what);
     std::string calmCheck();
 
-    House& house_;
+    App& app_;
     Driver driver_;
     std::mt19937_64 chance_;
     std::deque<std::string> links_;  // what the game asked for lately

@@ -11,13 +11,13 @@
 
 namespace {
 constexpr const char* kElsewhere = "the server is elsewhere, and not ours to tell";
-constexpr double kPatience = 3;  // seconds of the game that a line waits before it fails
+constexpr double kRetrySeconds = 3;  // seconds of the game that a line waits before it fails
 constexpr double kLoginTakes = 30;
 
 // What is left of a line, taken word by word.
-class Words {
+class WordReader {
 public:
-    explicit Words(std::string line) : rest_(std::move(line)) { trim(); }
+    explicit WordReader(std::string line) : rest_(std::move(line)) { trim(); }
     bool done() const { return rest_.empty(); }
 
     std::string next() {
@@ -64,20 +64,20 @@ Json json(const std::string& text) {
 }
 
 struct Play {
-    House& house;
+    App& app;
     Driver& driver;
     std::ostream& out;
 
     // Tries until it works or patience ends.
-    std::string patiently(const std::function<bool()>& works, const std::function<std::string()>& why) const {
-        return driver.waitUntil(works, kPatience) ? "" : why();
+    std::string retry(const std::function<bool()>& works, const std::function<std::string()>& why) const {
+        return driver.waitUntil(works, kRetrySeconds) ? "" : why();
     }
-    std::string reach(const std::string& name, const std::function<bool()>& act) const {
+    std::string actWhenReachable(const std::string& name, const std::function<bool()>& act) const {
         auto free = [&] {
             Node* node = driver.node(name);
-            return node && Finder::spot(*node);
+            return node && Finder::tapPoint(*node);
         };
-        if (!name.empty() && !std::isdigit(name[0])) driver.waitUntil(free, kPatience);
+        if (!name.empty() && !std::isdigit(name[0])) driver.waitUntil(free, kRetrySeconds);
         return act() ? "" : driver.why();
     }
 };
@@ -87,7 +87,7 @@ std::string shortened(const std::string& line) {
     return Utf8::length(line) <= kMostLetters ? line : Utf8::part(line, 0, kMostLetters) + " ...";
 }
 
-using Verb = std::string (*)(Play&, Words&);
+using Verb = std::string (*)(Play&, WordReader&);
 struct Entry {
     const char* verb;
     int words;  // needed after the verb
@@ -102,7 +102,7 @@ Channel channel(const std::string& name) {
     throw BadLine{"there is no connection '" + name + "'; game, chat or fight"};
 }
 
-std::string wait(Play& play, Words& words) {
+std::string wait(Play& play, WordReader& words) {
     std::string first = words.next();
     if (first != "for") return play.driver.wait(number(first)), "";
     if (words.done()) throw BadLine{"wait for what?"};
@@ -110,56 +110,56 @@ std::string wait(Play& play, Words& words) {
     return play.driver.waitFor(name, number(words.nextOr("10"))) ? "" : play.driver.why();
 }
 
-std::string expectText(Play& play, Words& words) {
+std::string expectText(Play& play, WordReader& words) {
     std::string name = words.next(), wanted = words.rest();
     std::optional<std::string> seen;  // at last
     auto fits = [&] {
         Node* node = play.driver.node(name);
-        if (!node || !node->shown()) return false;
+        if (!node || !node->visibleInTree()) return false;
         seen = Finder::allText(*node);
-        if (House::fits(wanted, *seen)) return true;
+        if (App::matchesPattern(wanted, *seen)) return true;
         std::vector<std::string> texts = Finder::texts(*node);
         return std::any_of(texts.begin(), texts.end(),
-                           [&](const std::string& text) { return House::fits(wanted, text); });
+                           [&](const std::string& text) { return App::matchesPattern(wanted, text); });
     };
-    return play.patiently(fits, [&] {
+    return play.retry(fits, [&] {
         const bool shown = play.driver.shown(name);
         if (seen)
             return "expected \"" + wanted + "\", seen \"" + *seen + "\"" + (shown ? "" : ", which has gone by now");
-        return play.driver.node(name) ? "'" + name + "' is there, but hidden" : Finder::missing(name);
+        return play.driver.node(name) ? "'" + name + "' is there, but hidden" : Finder::notFoundText(name);
     });
 }
 
 std::string expectSent(Play& play, const std::string& pattern) {
-    return play.patiently([&] { return play.house.takeSent(pattern); },
-                          [&] {
-                              std::string seen;
-                              for (const std::string& line : play.house.sent()) seen += "\n    " + line;
-                              return "expected \"" + pattern + "\" to be sent, seen" +
-                                     (seen.empty() ? " nothing" : ":" + seen);
-                          });
+    return play.retry([&] { return play.app.takeSent(pattern); },
+                      [&] {
+                          std::string seen;
+                          for (const std::string& line : play.app.sent()) seen += "\n    " + line;
+                          return "expected \"" + pattern + "\" to be sent, seen" +
+                                 (seen.empty() ? " nothing" : ":" + seen);
+                      });
 }
 
-std::string expect(Play& play, Words& words) {
+std::string expect(Play& play, WordReader& words) {
     std::string what = words.next();
     if (what == "quiet") {
         int warnings = Log::warnings();
         return warnings ? "warnings since the start, each told as it came: " + std::to_string(warnings) : "";
     }
-    if (what == "sums") return play.house.game.check ? play.house.game.check() : "";
+    if (what == "sums") return play.app.game.check ? play.app.game.check() : "";
     if (words.done()) throw BadLine{"expect " + what + ": something is missing"};
     if (what == "text") return expectText(play, words);
     if (what == "sent") return expectSent(play, words.rest());
     std::string wanted = words.rest();
     if (what == "no") {
-        return play.patiently([&] { return !play.driver.shown(wanted); }, [&] { return "'" + wanted + "' is shown"; });
+        return play.retry([&] { return !play.driver.shown(wanted); }, [&] { return "'" + wanted + "' is shown"; });
     }
     if (what != "state") throw BadLine{"expect text, state, sent, no or quiet, not '" + what + "'"};
-    return play.patiently([&] { return play.house.state() == wanted; },
-                          [&] { return "expected state \"" + wanted + "\", seen \"" + play.house.state() + "\""; });
+    return play.retry([&] { return play.app.state() == wanted; },
+                      [&] { return "expected state \"" + wanted + "\", seen \"" + play.app.state() + "\""; });
 }
 
-std::string shot(Play& play, Words& words) {
+std::string shot(Play& play, WordReader& words) {
     std::string file = words.next();
     std::error_code failed;
     if (auto folder = std::filesystem::path(file).parent_path(); !folder.empty()) create_directories(folder, failed);
@@ -168,13 +168,13 @@ std::string shot(Play& play, Words& words) {
     return "";
 }
 
-std::string open(Play& play, Words& words) {
+std::string open(Play& play, WordReader& words) {
     std::string panel = words.next(), para = words.rest();
     if (!para.empty()) json(para);
-    if (!play.house.game.open) return "the game has not said how panels are opened";
-    const auto onTheWay = [&play] { return play.house.state() == "welcome" || play.house.state() == "login"; };
+    if (!play.app.game.openPanel) return "the game has not said how panels are opened";
+    const auto onTheWay = [&play] { return play.app.state() == "welcome" || play.app.state() == "login"; };
     if (onTheWay()) play.driver.waitUntil([&] { return !onTheWay(); }, kLoginTakes);
-    if (!play.house.game.open(panel, para))
+    if (!play.app.game.openPanel(panel, para))
         return "no panel '" + panel + "' opened; grep -rh Panels::Entry src names all";
     play.driver.wait(0.1);
     return "";
@@ -185,20 +185,20 @@ Json* member(Json& top, const std::string& path, bool make) {
     Json* at = &top;
     std::istringstream keys(path);
     for (std::string key; std::getline(keys, key, '.');) {
-        const bool list = at->kind() == Json::Kind::list, open = at->isObject() || !at->given();
+        const bool list = at->kind() == Json::Kind::list, open = at->isObject() || !at->isSet();
         const size_t index = std::strtoul(key.c_str(), nullptr, 10);
         if (list ? index >= at->size() : make ? !open : !at->has(key)) return nullptr;
-        at = list ? &at->item(int(index)) : &at->put(key);
+        at = list ? &at->item(int(index)) : &at->ensure(key);
     }
     return at;
 }
 
-std::string account(Play& play, Words& words) {
+std::string account(Play& play, WordReader& words) {
     std::string path = words.nextOr(""), text = words.rest(), seen, wrong;
     Json value = Json::parse(text);
     if (!value.exists()) value = text;
-    bool ours = play.house.server([&](LocalServer& server) {
-        Json* at = member(server.account(play.house.phone().accid()), path, !text.empty());
+    bool ours = play.app.runOnServer([&](LocalServer& server) {
+        Json* at = member(server.account(play.app.phone().accid()), path, !text.empty());
         if (!at) wrong = "the account has no " + path;
         else if (text.empty()) seen = at->dump(2);
         else *at = value, server.save();
@@ -209,51 +209,52 @@ std::string account(Play& play, Words& words) {
     return "";
 }
 
-std::string onAnswer(Play& play, Words& words, Script::What what) {
+std::string scriptAnswer(Play& play, WordReader& words, ServerScript::Action what) {
     std::string name = words.next();
-    Script script{.what = what};
-    if (what == Script::What::reply) script.body = json(words.rest());
-    if (what == Script::What::delay) script.seconds = number(words.next());
-    return play.house.script(name, script) ? "" : kElsewhere;
+    ServerScript script{.action = what};
+    if (what == ServerScript::Action::reply) script.body = json(words.rest());
+    if (what == ServerScript::Action::delay) script.seconds = number(words.next());
+    return play.app.script(name, script) ? "" : kElsewhere;
 }
 
-std::string native(Play& play, Words& words) {
+std::string native(Play& play, WordReader& words) {
     const std::string key = words.next(), value = words.rest();
-    if (std::isdigit(key[0])) return play.house.nativeLayer().notify(int(number(key)), value), "";
+    if (std::isdigit(key[0])) return play.app.nativeLayer().notify(int(number(key)), value), "";
     if (!value.empty()) json(value);
-    return play.house.arena().play(key, Json::parse(value)) ? ""
-                                                            : "no match is running, or it does not know '" + key + "'";
+    return play.app.arena().runTestCommand(key, Json::parse(value))
+               ? ""
+               : "no match is running, or it does not know '" + key + "'";
 }
 
 const Entry kVerbs[] = {
     {"tap", 1, "tap NAME                   also a point: tap 667,375",
-     [](Play& play, Words& words) {
+     [](Play& play, WordReader& words) {
          std::string name = words.next();
-         return play.reach(name, [&] { return play.driver.tap(name); });
+         return play.actWhenReachable(name, [&] { return play.driver.tap(name); });
      }},
     {"drag", 3, "drag NAME DX DY [SECONDS]",
-     [](Play& play, Words& words) {
+     [](Play& play, WordReader& words) {
          std::string name = words.next();
          Vec2 by{number(words.next()), number(words.next())};
          double seconds = number(words.nextOr("0.2"));
-         return play.reach(name, [&] { return play.driver.drag(name, by, seconds); });
+         return play.actWhenReachable(name, [&] { return play.driver.drag(name, by, seconds); });
      }},
     {"hold", 2, "hold NAME SECONDS",
-     [](Play& play, Words& words) {
+     [](Play& play, WordReader& words) {
          std::string name = words.next();
          double seconds = number(words.next());
-         return play.reach(name, [&] { return play.driver.hold(name, seconds); });
+         return play.actWhenReachable(name, [&] { return play.driver.hold(name, seconds); });
      }},
     {"type", 2, "type NAME TEXT             into a text field",
-     [](Play& play, Words& words) {
+     [](Play& play, WordReader& words) {
          std::string name = words.next(), text = words.rest();
-         return play.reach(name, [&] { return play.driver.type(name, text); });
+         return play.actWhenReachable(name, [&] { return play.driver.type(name, text); });
      }},
     {"key", 1, "key back [SECONDS]         also return, space, left, right, up, down",
-     [](Play& play, Words& words) {
+     [](Play& play, WordReader& words) {
          std::string name = words.next();
          double seconds = number(words.nextOr("0"));
-         return play.reach("", [&] { return play.driver.key(name, seconds); });
+         return play.actWhenReachable("", [&] { return play.driver.key(name, seconds); });
      }},
     {"wait", 1, "wait SECONDS | wait for NAME [SECONDS]", wait},
     {"expect", 1,
@@ -263,59 +264,60 @@ const Entry kVerbs[] = {
      expect},
     {"shot", 1, "shot FILE.png", shot},
     {"tree", 0, "tree [NAME]                what is on show, and what can be touched",
-     [](Play& play, Words& words) -> std::string {
+     [](Play& play, WordReader& words) -> std::string {
          std::string name = words.rest(), tree = play.driver.tree(name);
-         if (tree.empty()) return name.empty() ? "nothing is on show" : Finder::missing(name);
+         if (tree.empty()) return name.empty() ? "nothing is on show" : Finder::notFoundText(name);
          play.out << tree;
          return "";
      }},
     {"text", 1, "text NAME                  all that is written on it",
-     [](Play& play, Words& words) -> std::string {
+     [](Play& play, WordReader& words) -> std::string {
          std::string name = words.rest();
-         if (!play.driver.node(name)) return Finder::missing(name);
+         if (!play.driver.node(name)) return Finder::notFoundText(name);
          play.out << play.driver.text(name) << "\n";
          return "";
      }},
     {"state", 0, "state                      of the game: login, hall, fight ...",
-     [](Play& play, Words&) -> std::string { return play.out << play.house.state() << "\n", ""; }},
+     [](Play& play, WordReader&) -> std::string { return play.out << play.app.state() << "\n", ""; }},
     {"sent", 0, "sent                       what left the game since the last time",
-     [](Play& play, Words&) -> std::string {
-         for (const std::string& line : play.house.sent()) play.out << shortened(line) << "\n";
+     [](Play& play, WordReader&) -> std::string {
+         for (const std::string& line : play.app.sent()) play.out << shortened(line) << "\n";
          return "";
      }},
     {"open", 1, "open PANEL [JSON]          once the player has logged in", open},
     {"account", 0, "account [PATH [VALUE]]     of the player's record at the server: account coin 100", account},
     {"newcomer", 0, "newcomer                   first of all: the account begins anew, as a player's own does",
-     [](Play& play, Words&) -> std::string {
-         const bool ours = play.house.server([&](LocalServer& server) {
+     [](Play& play, WordReader&) -> std::string {
+         const bool ours = play.app.runOnServer([&](LocalServer& server) {
              server.options().veterans = false;
-             server.forget(play.house.phone().accid());
+             server.deleteAccount(play.app.phone().accid());
          });
          return ours ? "" : kElsewhere;
      }},
     {"reply", 2, "reply LINK JSON            what the server or the phone answers from now on; messages as #ID",
-     [](Play& play, Words& words) { return onAnswer(play, words, Script::What::reply); }},
+     [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::reply); }},
     {"delay", 2, "delay LINK SECONDS",
-     [](Play& play, Words& words) { return onAnswer(play, words, Script::What::delay); }},
-    {"fail", 1, "fail LINK", [](Play& play, Words& words) { return onAnswer(play, words, Script::What::fail); }},
+     [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::delay); }},
+    {"fail", 1, "fail LINK",
+     [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::fail); }},
     {"lose", 1, "lose LINK                  the server does what it is asked, but nobody hears its answer",
-     [](Play& play, Words& words) { return onAnswer(play, words, Script::What::lose); }},
+     [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::lose); }},
     {"clear", 0, "clear                      the server and the phone answer as usual again",
-     [](Play& play, Words&) -> std::string { return play.house.clearScripts(), ""; }},
+     [](Play& play, WordReader&) -> std::string { return play.app.clearScripts(), ""; }},
     {"push", 2, "push ID JSON               a message from the server, or a notice of the phone by its name",
-     [](Play& play, Words& words) -> std::string {
+     [](Play& play, WordReader& words) -> std::string {
          std::string id = words.next();
-         return play.house.push(id, json(words.rest())) ? "" : kElsewhere;
+         return play.app.push(id, json(words.rest())) ? "" : kElsewhere;
      }},
     {"neighbour", 2, "neighbour ID|LINK JSON     what another player of the same server does; \"ME\" is this player",
-     [](Play& play, Words& words) -> std::string {
+     [](Play& play, WordReader& words) -> std::string {
          std::string id = words.next();
-         return play.house.neighbour(id, json(words.rest())) ? "" : kElsewhere;
+         return play.app.actAsNeighbour(id, json(words.rest())) ? "" : kElsewhere;
      }},
     {"drop", 1, "drop game|chat|fight       the connection breaks",
-     [](Play& play, Words& words) -> std::string {
+     [](Play& play, WordReader& words) -> std::string {
          Channel which = channel(words.next());
-         return play.house.server([&](LocalServer& server) { server.drop(which); }) ? "" : kElsewhere;
+         return play.app.runOnServer([&](LocalServer& server) { server.disconnectAll(which); }) ? "" : kElsewhere;
      }},
     {"native", 1,
      "native KEY JSON            a notice of the native layer\n"
@@ -324,12 +326,12 @@ const Entry kVerbs[] = {
      "                           report), the guide's task is done, the snake steers itself and lives",
      native},
     {"background", 1, "background SECONDS         the app is away",
-     [](Play& play, Words& words) -> std::string { return play.driver.background(number(words.next())), ""; }},
+     [](Play& play, WordReader& words) -> std::string { return play.driver.background(number(words.next())), ""; }},
     {"try", 1, "try LINE                   a line that may fail: try tap btn_close",
-     [](Play& play, Words& words) -> std::string { return play.driver.play(words.rest(), play.out), ""; }},
-    {"quit", 0, "quit", [](Play& play, Words&) -> std::string { return play.house.engine().quit(), ""; }},
+     [](Play& play, WordReader& words) -> std::string { return play.driver.play(words.rest(), play.out), ""; }},
+    {"quit", 0, "quit", [](Play& play, WordReader&) -> std::string { return play.app.engine().quit(), ""; }},
     {"clock", 1, "clock \"2026-12-22 23:59:58\"",
-     [](Play&, Words& words) -> std::string {
+     [](Play&, WordReader& words) -> std::string {
          std::string moment = words.rest();
          return Clock::set(moment) ? "" : "'" + moment + "' is no date and time like 2026-12-22 23:59:58";
      }},
@@ -343,7 +345,7 @@ std::string unknownVerb(const std::string& verb) {
 }  // namespace
 
 std::string Driver::play(const std::string& line, std::ostream& out) {
-    Words words(line);
+    WordReader words(line);
     if (words.done() || line[line.find_first_not_of(" \t")] == '#') return "";
     std::string verb = words.next();
     if (verb == "help") {
@@ -352,26 +354,26 @@ std::string Driver::play(const std::string& line, std::ostream& out) {
     }
     auto entry = std::find_if(std::begin(kVerbs), std::end(kVerbs), [&](const Entry& e) { return verb == e.verb; });
     if (entry == std::end(kVerbs)) return unknownVerb(verb);
-    Words counted = words;
+    WordReader counted = words;
     for (int i = 0; i < entry->words; ++i) {
         if (counted.done()) return "something is missing: " + std::string(entry->usage);
         counted.next();
     }
     std::string wrong;
-    bool inside = std::exchange(answers_, true);
+    bool inside = std::exchange(playingLine_, true);
     try {
-        Play play{house_, *this, out};
+        Play play{app_, *this, out};
         wrong = entry->run(play, words);
     } catch (const BadLine& bad) {
         wrong = bad.what;
     }
-    answers_ = inside;
+    playingLine_ = inside;
     return wrong;
 }
 
 int Driver::playAll(const NextLine& next, const std::string& name, std::ostream& out) {
     int number = 0;
-    for (std::string line; !house_.engine().quitting() && next(line);) {
+    for (std::string line; !app_.engine().quitting() && next(line);) {
         ++number;
         std::string wrong = play(line, out);
         out.flush();
@@ -382,8 +384,8 @@ int Driver::playAll(const NextLine& next, const std::string& name, std::ostream&
     return 0;
 }
 
-void Driver::talk(const NextLine& next, std::ostream& out) {
-    for (std::string line; !house_.engine().quitting() && next(line);) {
+void Driver::playInteractive(const NextLine& next, std::ostream& out) {
+    for (std::string line; !app_.engine().quitting() && next(line);) {
         std::string wrong = play(line, out);
         if (!wrong.empty()) out << wrong << "\n";
         out.flush();

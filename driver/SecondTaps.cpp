@@ -9,21 +9,21 @@
 #include "engine/base/Workers.h"
 
 namespace {
-constexpr double kAnswers = 3;  // seconds until all has been booked
+constexpr double kSettleSeconds = 3;  // seconds until all has been booked
 // What an account pays with, and what it has paid in money.
-const char* const kPurses[] = {"wallet", "bag", "divination", "pass", "carnival", "farm", "classic", "edenPark"};
+const char* const kAccountParts[] = {"wallet", "bag", "divination", "pass", "carnival", "farm", "classic", "edenPark"};
 const char* const kPaid[] = {"recharge"};
 
-void count(const Json& at, const std::string& path, double sign, std::map<std::string, double>& into) {
+void collectAmounts(const Json& at, const std::string& path, double sign, std::map<std::string, double>& into) {
     if (at.isObject()) {
-        for (const auto& [key, value] : at.members()) count(value, path + "." + key, sign, into);
+        for (const auto& [key, value] : at.members()) collectAmounts(value, path + "." + key, sign, into);
     } else if (at.kind() == Json::Kind::integer || at.kind() == Json::Kind::decimal) {
         into[path] = sign * at.number();
     }
 }
 }  // namespace
 
-SecondTaps::SecondTaps(House& house, Driver& driver, double after) : house_(house), driver_(driver), after_(after) {
+SecondTaps::SecondTaps(App& house, Driver& driver, double after) : app_(house), driver_(driver), after_(after) {
     driver_.beforeTap = [this](Vec2 point) { tryAt(point); };
 }
 
@@ -31,7 +31,7 @@ void SecondTaps::tryAt(Vec2 point) {
     const std::vector<Node*> hit = Input::widgetsAt(point);
     if (hit.empty()) return;
     const std::string what = Finder::path(*hit.front());
-    const Purse once = futureOf(point, false), twice = futureOf(point, true);
+    const Balances once = balancesAfter(point, false), twice = balancesAfter(point, true);
     std::string less;
     for (const auto& [name, had] : once) {
         const auto found = twice.find(name);
@@ -44,21 +44,21 @@ void SecondTaps::tryAt(Vec2 point) {
     std::cout << "second tap on " << what << ":" << less << std::endl;
 }
 
-SecondTaps::Purse SecondTaps::futureOf(Vec2 point, bool again) {
+SecondTaps::Balances SecondTaps::balancesAfter(Vec2 point, bool again) {
     int ends[2];
     if (pipe(ends) != 0) return {};
     std::cout.flush();
-    Workers::rest();
+    Workers::waitUntilIdle();
     const pid_t copy = fork();
     if (copy == 0) {
-        Workers::goAlone();
+        Workers::runSynchronously();
         driver_.beforeTap = {};
         driver_.tapAt(point);
         driver_.wait(after_);
         if (again) driver_.tapAt(point);
-        driver_.wait(kAnswers);
+        driver_.wait(kSettleSeconds);
         std::string text;
-        for (const auto& [name, has] : purse()) text += name + " " + Json(has).text() + "\n";
+        for (const auto& [name, has] : balances()) text += name + " " + Json(has).text() + "\n";
         for (size_t at = 0; at < text.size();) {
             const ssize_t written = write(ends[1], text.data() + at, text.size() - at);
             if (written <= 0) break;
@@ -72,18 +72,18 @@ SecondTaps::Purse SecondTaps::futureOf(Vec2 point, bool again) {
     for (ssize_t got; (got = read(ends[0], part, sizeof part)) > 0;) text.append(part, size_t(got));
     close(ends[0]);
     waitpid(copy, nullptr, 0);
-    Purse found;
+    Balances found;
     std::istringstream lines(text);
     for (std::string name, has; lines >> name >> has;) found[name] = std::stod(has);
     return found;
 }
 
-SecondTaps::Purse SecondTaps::purse() {
-    Purse found;
-    house_.server([&](LocalServer& server) {
-        const Json& account = server.account(house_.phone().accid());
-        for (const char* name : kPurses) count(account[name], name, 1, found);
-        for (const char* name : kPaid) count(account[name], name, -1, found);
+SecondTaps::Balances SecondTaps::balances() {
+    Balances found;
+    app_.runOnServer([&](LocalServer& server) {
+        const Json& account = server.account(app_.phone().accid());
+        for (const char* name : kAccountParts) collectAmounts(account[name], name, 1, found);
+        for (const char* name : kPaid) collectAmounts(account[name], name, -1, found);
     });
     return found;
 }

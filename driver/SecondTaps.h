@@ -6,16 +6,16 @@
 
 class SecondTaps {
 public:
-    SecondTaps(House& house, Driver& driver, double after);  // so many seconds after the first
+    SecondTaps(App& house, Driver& driver, double after);  // so many seconds after the first
     int found() const { return found_; }
 
 private:
-    using Purse = std::map<std::string, double>;
+    using Balances = std::map<std::string, double>;
     void tryAt(Vec2 point);
-    Purse futureOf(Vec2 point, bool again);
-    Purse purse();
+    Balances balancesAfter(Vec2 point, bool again);
+    Balances balances();
 
-    House& house_;
+    App& app_;
     Driver& driver_;
     const double after_;
     int found_ = 0;

@@ -8,8 +8,8 @@
 #include <filesystem>
 
 #include "engine/base/Clock.h"
+#include "engine/base/FileOwner.h"
 #include "engine/base/Log.h"
-#include "engine/base/Owner.h"
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Pictures.h"
 #include "engine/draw/Redraw.h"
@@ -34,40 +34,40 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus\nlea
 namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr const char* kSettingsFile = "settings.json";
-constexpr double kPatience = 0.006;  // seconds that a frame waits for its pictures, twice
-constexpr double kMostFrames = Clock::kTicksPerSecond;
+constexpr double kPictureWaitSeconds = 0.006;  // seconds that a frame waits for its pictures, twice
+constexpr double kMaxFrameRate = Clock::kTicksPerSecond;
 constexpr double kIdle = 1, kEarly = 0.008;  // seconds
-constexpr double kSlept = 10;                // seconds by which the clock has run ahead: the machine was asleep
-constexpr double kFarewell = 1;              // seconds at most that a closed window's last words may take
-constexpr double kLittle = 0.2;              // of the screen
+constexpr double kSuspendSeconds = 10;       // seconds by which the clock has run ahead: the machine was asleep
+constexpr double kShutdownSeconds = 1;       // seconds at most that a closed window's last words may take
+constexpr double kSmallChange = 0.2;         // of the screen
 constexpr const char* kIcon = "kit/app-icon";
 constexpr const char* kLog = "game.log";
-constexpr int kOwnMemory = 1 << 20;     // bytes: what is larger goes back to the system as soon as it is freed
-constexpr int kSpareMemory = 32 << 20;  // so much of the small may stay
+constexpr int kMmapThreshold = 1 << 20;   // bytes: what is larger goes back to the system as soon as it is freed
+constexpr int kTrimThreshold = 32 << 20;  // so much of the small may stay
 constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
 constexpr int kTitleBar = 40, kEdges = 10;
-constexpr Size kUsualScreen{1920, 1080};  // on a larger one, the window is larger
-constexpr Size kMostPainted{1920, 1200};  // pixels, without a graphics card: processors are slow
-constexpr double kSettled = 0.25;         // seconds after the window's last change of size
+constexpr Size kUsualScreen{1920, 1080};       // on a larger one, the window is larger
+constexpr Size kMaxSoftwareSize{1920, 1200};   // pixels, without a graphics card: processors are slow
+constexpr double kResizeSettleSeconds = 0.25;  // seconds after the window's last change of size
 
 Engine* current = nullptr;
 
 // The game hands over what it has not told yet.
-void sayLastWords() {
+void shutDownGame() {
     if (!Loop::closing()) Loop::close();
-    Http::finish(kFarewell);
+    Http::shutDown(kShutdownSeconds);
 }
 
 // Who logs out of the desktop takes the display away, in the middle of a frame. Its library would end the program as if
 // that were done; but whatever is torn down now may ask the display once more.
-void onLostDisplay() {
+void installDisplayLossHandler() {
     using Handler = int (*)(void*);
     using SetHandler = Handler (*)(Handler);
     void* library = SDL_LoadObject("libX11.so.6");
     auto set = library ? reinterpret_cast<SetHandler>(SDL_LoadFunction(library, "XSetIOErrorHandler")) : nullptr;
     if (!set) return;
     set([](void*) -> int {
-        if (current) sayLastWords();
+        if (current) shutDownGame();
         std::_Exit(1);
     });
 }
@@ -76,12 +76,12 @@ void onLostDisplay() {
 std::string userFolder() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
     if (data && !*data) ::unsetenv("XDG_DATA_HOME"), data = nullptr;  // empty means unset
-    if (::geteuid() == 0 && (data || home)) Owner::makeFolder(data ? data : std::string(home) + "/.local/share");
-    char* made = SDL_GetPrefPath("", Owner::kFolder);
+    if (::geteuid() == 0 && (data || home)) FileOwner::makeFolder(data ? data : std::string(home) + "/.local/share");
+    char* made = SDL_GetPrefPath("", FileOwner::kDataFolder);
     if (!made) return {};
     const std::string folder = made;
     SDL_free(made);
-    Owner::takeFromFolder(folder.substr(0, folder.size() - 1));
+    FileOwner::inheritFromFolder(folder.substr(0, folder.size() - 1));
     return folder;
 }
 
@@ -92,7 +92,7 @@ Region wholeFrame() {
 }
 
 // From shares of the window, y down.
-Vec2 onStage(double shareX, double shareY) {
+Vec2 stagePoint(double shareX, double shareY) {
     return {shareX * Stage::size().width, (1 - shareY) * Stage::size().height};
 }
 
@@ -120,15 +120,15 @@ SDL_Rect placeOf(const EngineOptions& options) {
         return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), options.width, options.height};
     // The window's frame takes some, too, and the place is its corner's. Where nothing else is on the screen, there may be
     // no frame, and a size that was asked for is kept.
-    if (options.grows || !SDL_RectEquals(&room, &screen)) room.w -= kEdges, room.h -= kTitleBar;
+    if (options.scaleWithScreen || !SDL_RectEquals(&room, &screen)) room.w -= kEdges, room.h -= kTitleBar;
     auto fits = [&](double width, double height) { return std::min(room.w / width, room.h / height); };
-    double scale = options.grows ? std::max(1.0, fits(kUsualScreen.width, kUsualScreen.height)) : 1;
+    double scale = options.scaleWithScreen ? std::max(1.0, fits(kUsualScreen.width, kUsualScreen.height)) : 1;
     scale = std::min(scale, fits(options.width, options.height));
     const int width = int(options.width * scale), height = int(options.height * scale);
     return {room.x + (room.w - width) / 2, room.y + (room.h - height) / 2, width, height};
 }
 
-bool cardIsPlayed() {
+bool isSoftwareOpenGl() {
     using GetString = const unsigned char* (*)(unsigned);
     constexpr unsigned kRendererName = 0x1F01;
     auto get = SDL_GL_GetCurrentContext() ? reinterpret_cast<GetString>(SDL_GL_GetProcAddress("glGetString")) : nullptr;
@@ -168,34 +168,34 @@ struct Engine::Body {
     SDL_Window* window = nullptr;
     SDL_Renderer* renderer = nullptr;
     SDL_Texture* screenCopy = nullptr;  // how a painted frame gets into a window
-    bool painted = true;                // in memory, not by a graphics card
+    bool softwareRendering = true;      // in memory, not by a graphics card
     Canvas canvas;
     Pixels screen;
-    Region stale{{1, 1}};  // what has changed since it was last shown
+    Region changedParts{{1, 1}};  // what has changed since it was last shown
     uint64_t lastShown = 0, lastTouched = 0;
-    double shownRate = kMostFrames;  // how often the display shows something new, a second
-    std::string ownFolder;           // of this run alone
+    double refreshRate = kMaxFrameRate;  // how often the display shows something new, a second
+    std::string temporaryFolder;         // of this run alone
     std::vector<SDL_FingerID> fingers;
     bool quitting = false;
     int status = 0;
     uint64_t lastFrame = 0;
-    double lastTurn = 0;   // by the clock
-    uint64_t resized = 0;  // when the window was; 0: it is drawn for its size
+    double lastWallTime = 0;  // by the clock
+    uint64_t resizedAt = 0;   // when the window was; 0: it is drawn for its size
     Pace pace;
     std::optional<SDL_Point> corner;  // where the window stood before it filled the screen
 
     Body() = default;
     ~Body();
     void openWindow(const EngineOptions& options);
-    void fit();
-    void settle();
-    bool fillsScreen() const;
+    void fitToWindow();
+    void applyResize();
+    bool isFullScreen() const;
     void toggleFullScreen();
     void handle(const SDL_Event& event, Engine& engine);
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
     int fingerNumber(SDL_FingerID id, bool gone);
-    void record(bool complete);
-    bool due(uint64_t now);
+    void recordFrame(bool complete);
+    bool isFrameDue(uint64_t now);
     void drawAnew();
     void paint(const Region& parts);
     void show();
@@ -205,12 +205,12 @@ struct Engine::Body {
 
 Engine::Body::~Body() {
     if (renderer) {
-        Texture::forget(renderer);
+        Texture::dropCopies(renderer);
         SDL_DestroyRenderer(renderer);
     }
     if (window) SDL_DestroyWindow(window);
     if (video) SDL_QuitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS);
-    if (!ownFolder.empty()) Files::removeFolder(ownFolder);
+    if (!temporaryFolder.empty()) Files::removeFolder(temporaryFolder);
 }
 
 void Engine::Body::openWindow(const EngineOptions& options) {
@@ -227,7 +227,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     // Without a display the library may still open a window that nobody sees.
     std::string driver = SDL_GetCurrentVideoDriver();
     if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) throw NoDisplay("no display");
-    if (driver == "x11") onLostDisplay();
+    if (driver == "x11") installDisplayLossHandler();
     // A painted window needs no graphics card, but Wayland's can't be painted in any other way.
     if (driver != "wayland") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     const SDL_Rect place = placeOf(options);
@@ -238,7 +238,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
     // Without a graphics card a driver may play one, with all processors busy. Painting what has
     // changed is much cheaper.
-    if (renderer && cardIsPlayed()) {
+    if (renderer && isSoftwareOpenGl()) {
         SDL_DestroyRenderer(renderer);
         renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
     }
@@ -247,36 +247,37 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_GetRendererInfo(renderer, &info);
     SDL_DisplayMode mode;
     if (SDL_GetWindowDisplayMode(window, &mode) == 0 && mode.refresh_rate > 0)
-        shownRate = std::min(kMostFrames, double(mode.refresh_rate));
-    painted = info.flags & SDL_RENDERER_SOFTWARE;
+        refreshRate = std::min(kMaxFrameRate, double(mode.refresh_rate));
+    softwareRendering = info.flags & SDL_RENDERER_SOFTWARE;
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
     Stage::setFrame(width, height);
-    fit();
+    fitToWindow();
     SDL_SetWindowMinimumSize(window, kLeastWidth, kLeastHeight);
 }
 
 // What is on show keeps its shape, in as many pixels as the window has for it. SDL counts in them, too.
-void Engine::Body::fit() {
+void Engine::Body::fitToWindow() {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
-    if (painted) width = std::min(width, int(kMostPainted.width)), height = std::min(height, int(kMostPainted.height));
+    if (softwareRendering)
+        width = std::min(width, int(kMaxSoftwareSize.width)), height = std::min(height, int(kMaxSoftwareSize.height));
     const double before = Stage::pixelsPerPoint();
-    Stage::fit(width, height);
+    Stage::resizeFrame(width, height);
     SDL_RenderSetLogicalSize(renderer, int(Stage::frame().width), int(Stage::frame().height));
     if (screenCopy) SDL_DestroyTexture(std::exchange(screenCopy, nullptr));
-    stale = wholeFrame();
+    changedParts = wholeFrame();
     if (Stage::pixelsPerPoint() != before) Pictures::redraw();
-    Keyboard::follow();
+    Keyboard::windowChanged();
 }
 
 // While somebody pulls at the window, what there is is enlarged.
-void Engine::Body::settle() {
-    const double since = double(SDL_GetPerformanceCounter() - resized) / double(SDL_GetPerformanceFrequency());
-    if (!resized || since < kSettled) return;
-    resized = 0;
-    fit();
-    if (!corner || fillsScreen()) return;
+void Engine::Body::applyResize() {
+    const double since = double(SDL_GetPerformanceCounter() - resizedAt) / double(SDL_GetPerformanceFrequency());
+    if (!resizedAt || since < kResizeSettleSeconds) return;
+    resizedAt = 0;
+    fitToWindow();
+    if (!corner || isFullScreen()) return;
     int top = 0;
     SDL_GetWindowPosition(window, nullptr, &top);
     if (top > corner->y) SDL_SetWindowPosition(window, corner->x, corner->y);
@@ -284,7 +285,7 @@ void Engine::Body::settle() {
 }
 
 // Also when the desktop's own key did it, or undid it, of which SDL's flags may tell nothing.
-bool Engine::Body::fillsScreen() const {
+bool Engine::Body::isFullScreen() const {
     SDL_Rect screen{}, now{};
     SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen);
     SDL_GetWindowPosition(window, &now.x, &now.y);
@@ -296,20 +297,20 @@ bool Engine::Body::fillsScreen() const {
 // time. Once that has settled, it is put back.
 void Engine::Body::toggleFullScreen() {
     const uint32_t flags = SDL_GetWindowFlags(window);
-    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !fillsScreen())
+    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !isFullScreen())
         corner.emplace(), SDL_GetWindowPosition(window, &corner->x, &corner->y);
     SDL_SetWindowFullscreen(window, flags & SDL_WINDOW_FULLSCREEN ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
-    resized = SDL_GetPerformanceCounter();
+    resizedAt = SDL_GetPerformanceCounter();
 }
 
 // A window goes on while pictures are still being drawn, and shows each as soon as it is whole; a headless run gives
 // the same frames every time.
-void Engine::Body::record(bool complete) {
+void Engine::Body::recordFrame(bool complete) {
     // Letters are first asked for while drawing, so once more then.
-    for (int turn = 0; turn == 0 || (Atlas::waiting() && (complete || turn == 1)); ++turn) {
-        if (complete) Atlas::finish();
-        else Atlas::finish(kPatience);
-        Pictures::renew();
+    for (int turn = 0; turn == 0 || (Atlas::hasPending() && (complete || turn == 1)); ++turn) {
+        if (complete) Atlas::waitUntilDrawn();
+        else Atlas::waitUntilDrawn(kPictureWaitSeconds);
+        Pictures::applyRedrawn();
         Stage::draw(canvas);
     }
 }
@@ -323,11 +324,11 @@ void Engine::Body::paint(const Region& parts) {
 
 // A frame is shown when something has changed, as often as the display can, and half as often while nobody plays and
 // little moves.
-bool Engine::Body::due(uint64_t now) {
-    canvas.addChanges(stale);
-    if (stale.empty()) return false;
+bool Engine::Body::isFrameDue(uint64_t now) {
+    canvas.addChanges(changedParts);
+    if (changedParts.empty()) return false;
     auto since = [&](uint64_t then) { return double(now - then) / double(SDL_GetPerformanceFrequency()); };
-    double pause = (stale.share() < kLittle && since(lastTouched) > kIdle ? 2 : 1) / shownRate;
+    double pause = (changedParts.coverage() < kSmallChange && since(lastTouched) > kIdle ? 2 : 1) / refreshRate;
     if (since(lastShown) < pause - kEarly) return false;
     lastShown = now;
     return true;
@@ -336,36 +337,36 @@ bool Engine::Body::due(uint64_t now) {
 void Engine::Body::show() {
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
     SDL_RenderClear(renderer);
-    if (!painted) {
+    if (!softwareRendering) {
         if (canvas.present(renderer)) {
             present();
-            stale.clear();
+            changedParts.clear();
         } else {
-            painted = true;  // from the next frame on
-            resized = SDL_GetPerformanceCounter();
-            stale.addAll();
+            softwareRendering = true;  // from the next frame on
+            resizedAt = SDL_GetPerformanceCounter();
+            changedParts.addAll();
         }
         return;
     }
-    paint(stale);
+    paint(changedParts);
     if (!screenCopy) {  // in the window's own format: what SDL has to convert is enlarged ten times more slowly
         screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGB888, SDL_TEXTUREACCESS_STREAMING, screen.width,
                                        screen.height);
         SDL_SetTextureBlendMode(screenCopy, SDL_BLENDMODE_NONE);
     }
-    for (const Rect& part : stale.parts()) {
+    for (const Rect& part : changedParts.parts()) {
         const SDL_Rect area{int(part.x), int(part.y), int(part.width), int(part.height)};
         SDL_UpdateTexture(screenCopy, &area, screen.row(area.y) + area.x, screen.width * 4);
     }
     SDL_RenderCopy(renderer, screenCopy, nullptr, nullptr);
     present();
-    stale.clear();
+    changedParts.clear();
 }
 
 void Engine::Body::present() {
     const uint64_t began = SDL_GetPerformanceCounter();
     SDL_RenderPresent(renderer);
-    pace.shown(double(SDL_GetPerformanceCounter() - began) / double(SDL_GetPerformanceFrequency()) / kTick);
+    pace.frameShown(double(SDL_GetPerformanceCounter() - began) / double(SDL_GetPerformanceFrequency()) / kTick);
 }
 
 // Drawn once more, beside the window: there, what has been shown is lost, and in the scale of whatever size it has now.
@@ -387,13 +388,13 @@ bool Engine::Body::readBack(Pixels& to) {
 
 // The renderer has lost its pictures.
 void Engine::Body::drawAnew() {
-    stale.addAll();
-    Texture::forget(renderer);
+    changedParts.addAll();
+    Texture::dropCopies(renderer);
 }
 
 void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double shareY) {
     lastTouched = SDL_GetPerformanceCounter();
-    Input::touch(finger, phase, onStage(shareX, shareY));
+    Input::touch(finger, phase, stagePoint(shareX, shareY));
 }
 
 // Fingers are counted from 0, as they come down.
@@ -424,7 +425,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             if (event.button.button == SDL_BUTTON_LEFT) mouse(TouchPhase::ended, event.button.x, event.button.y);
             return;
         case SDL_MOUSEMOTION:
-            Input::hover(onStage((event.motion.x + 0.5) / frame.width, (event.motion.y + 0.5) / frame.height));
+            Input::hover(stagePoint((event.motion.x + 0.5) / frame.width, (event.motion.y + 0.5) / frame.height));
             if (event.motion.state & SDL_BUTTON_LMASK) mouse(TouchPhase::moved, event.motion.x, event.motion.y);
             return;
         case SDL_MOUSEWHEEL: {  // the system has turned it already for who likes it the other way round
@@ -459,29 +460,29 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_TEXTINPUT:
             return Input::text(event.text.text);
         case SDL_TEXTEDITING:
-            return Input::composing(event.edit.text);
+            return Input::setComposition(event.edit.text);
         case SDL_TEXTEDITING_EXT:
-            Input::composing(event.editExt.text);
+            Input::setComposition(event.editExt.text);
             return SDL_free(event.editExt.text);
         case SDL_APP_WILLENTERBACKGROUND:
-            return Loop::toBackground();
+            return Loop::enterBackground();
         case SDL_APP_DIDENTERFOREGROUND:
-            return Loop::toForeground();
+            return Loop::enterForeground();
         case SDL_RENDER_TARGETS_RESET:
         case SDL_RENDER_DEVICE_RESET:
             return drawAnew();
         case SDL_WINDOWEVENT:
             // On a desktop a window that is merely covered plays on: two players may sit side by side.
-            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground(), SDL_EnableScreenSaver();
+            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::enterBackground(), SDL_EnableScreenSaver();
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) {
-                Loop::toForeground();
+                Loop::enterForeground();
                 if (!SDL_GetHintBoolean(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, SDL_FALSE)) SDL_DisableScreenSaver();
             }
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
-                stale.addAll();
+                changedParts.addAll();
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_RESTORED)
-                resized = SDL_GetPerformanceCounter();  // a restored one may still be flying to its place
+                resizedAt = SDL_GetPerformanceCounter();  // a restored one may still be flying to its place
             return;
         default:
             return;
@@ -493,15 +494,15 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     // First the window, so that nothing else is left open when there can be none.
     if (!options_.headless) body_->openWindow(options_);
     else Stage::setFrame(options_.width, options_.height);
-    mallopt(M_MMAP_THRESHOLD, kOwnMemory);  // or pictures that have gone leave holes that nothing fills
-    mallopt(M_TRIM_THRESHOLD, kSpareMemory);
+    mallopt(M_MMAP_THRESHOLD, kMmapThreshold);  // or pictures that have gone leave holes that nothing fills
+    mallopt(M_TRIM_THRESHOLD, kTrimThreshold);
     Log::reset();
     Files::setSearchPaths(options_.searchPaths);
     if (!options_.writablePath.empty()) {
         Files::makeFolder(options_.writablePath);
-    } else if (options_.headless || options_.passing) {
+    } else if (options_.headless || options_.usesTemporaryFolder) {
         std::string folder = (std::filesystem::temp_directory_path() / "snake-XXXXXX").string();
-        if (mkdtemp(folder.data())) options_.writablePath = body_->ownFolder = folder;
+        if (mkdtemp(folder.data())) options_.writablePath = body_->temporaryFolder = folder;
     } else if (const std::string folder = userFolder(); !folder.empty()) {
         options_.writablePath = folder;
         if (!options_.player.empty()) options_.writablePath += "players/" + options_.player;
@@ -511,10 +512,10 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     Log::toFile(Files::writablePath() + kLog);
     Storage::open(Files::writablePath() + kSettingsFile);
     current = this;  // by now nothing can fail any more
-    Atlas::remember(options_.headless);
+    Atlas::setCaching(options_.headless);
     Sound::open(options_.silent || options_.headless);
     if (options_.headless) {
-        Clock::useSteps(options_.startTime);
+        Clock::useTicks(options_.startTime);
     } else {
         Clock::useDevice();
         if (FrameRef icon = Pictures::declared(kIcon) ? Pictures::find(kIcon) : nullptr) {
@@ -525,12 +526,12 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     }
     Random::seed(options_.headless && options_.seed ? options_.seed : SDL_GetPerformanceCounter());
     body_->lastFrame = SDL_GetPerformanceCounter();
-    body_->lastTurn = Clock::now();
+    body_->lastWallTime = Clock::now();
 }
 
 Engine::~Engine() {
     Loop::reset();
-    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
+    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
     Input::reset();
     Http::reset();
     Sound::close();
@@ -544,38 +545,38 @@ Engine::~Engine() {
     current = nullptr;
 }
 
-Engine* Engine::running() { return current; }
+Engine* Engine::instance() { return current; }
 SDL_Renderer* Engine::renderer() const { return body_->renderer; }
 void Engine::quit(int status) { body_->quitting = true, body_->status = status; }
 bool Engine::quitting() const { return body_->quitting; }
 
 int Engine::run() {
-    while (!quitting()) turn();
+    while (!quitting()) runFrame();
     if (body_->window) SDL_HideWindow(body_->window);  // who has closed it need not wait for the rest
-    sayLastWords();
+    shutDownGame();
     return body_->status;
 }
 
-void Engine::turn() {
+void Engine::runFrame() {
     if (options_.headless) return tick();
     // A laptop that is closed tells nobody.
-    const double slept = Clock::now() - std::exchange(body_->lastTurn, Clock::now());
-    if (slept > kSlept) {
+    const double slept = Clock::now() - std::exchange(body_->lastWallTime, Clock::now());
+    if (slept > kSuspendSeconds) {
         body_->drawAnew();  // some graphics cards forget their pictures meanwhile
         if (!Loop::inBackground()) {
-            Loop::toBackground(slept);
-            Loop::toForeground();
+            Loop::enterBackground(slept);
+            Loop::enterForeground();
             body_->lastFrame = SDL_GetPerformanceCounter();  // that time is told, not played
         }
     }
     for (SDL_Event event; SDL_PollEvent(&event);) body_->handle(event, *this);
     constexpr uint32_t kNap = 50;  // milliseconds
-    if (Loop::inBackground() && !Loop::pageOpen()) {
+    if (Loop::inBackground() && !Loop::isPageOpen()) {
         SDL_WaitEventTimeout(nullptr, kNap);
         body_->lastFrame = SDL_GetPerformanceCounter();
         return;
     }
-    body_->settle();
+    body_->applyResize();
     uint64_t now = SDL_GetPerformanceCounter();
     double passed = double(now - body_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
     body_->lastFrame = now;
@@ -583,7 +584,7 @@ void Engine::turn() {
     frame();
     // Until the next tick, whatever the display is said to wait for: so each has a picture of its own.
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());
-    double rest = body_->pace.rest() * kTick - spent;
+    double rest = body_->pace.ticksUntilNext() * kTick - spent;
     if (rest > 0) SDL_Delay(uint32_t(rest * 1000));
 }
 
@@ -593,23 +594,23 @@ void Engine::tick(int count) {
 
 void Engine::frame() {
     const uint64_t now = SDL_GetPerformanceCounter();  // drawing takes longer at one time than at another
-    body_->record(options_.headless);
+    body_->recordFrame(options_.headless);
     if (!body_->renderer) return body_->paint(wholeFrame());
-    if (body_->due(now)) body_->show();
+    if (body_->isFrameDue(now)) body_->show();
 }
 
-FrameRef Engine::photo() {
+FrameRef Engine::captureFrame() {
     if (!body_->renderer) return nullptr;
     Stage::draw(body_->canvas);
     Pixels shown(int(Stage::frame().width), int(Stage::frame().height));
-    if (body_->painted) body_->canvas.paint(shown);
+    if (body_->softwareRendering) body_->canvas.paint(shown);
     else if (!body_->readBack(shown)) return nullptr;
     for (uint32_t& pixel : shown.data) pixel |= 0xFF000000;  // nothing shines through
     return Atlas::put(shown, Stage::size());
 }
 
-bool Engine::shot(const std::string& pngFile) {
-    body_->record(true);
+bool Engine::saveScreenshot(const std::string& pngFile) {
+    body_->recordFrame(true);
     body_->paint(wholeFrame());
     SDL_Surface* surface = surfaceOf(body_->screen, true);
     std::filesystem::path folder = std::filesystem::path(pngFile).parent_path();

@@ -7,19 +7,19 @@
 
 class Pace {
 public:
-    static constexpr int kMost = 4;           // in one frame
-    static constexpr int kMostWaiting = 120;  // ... where it waits for the display
+    static constexpr int kMaxTicks = 4;            // in one frame
+    static constexpr int kMaxTicksWhenSlow = 120;  // ... where it waits for the display
 
     int due(double ticksPassed) {
         owed_ += ticksPassed;
         if (owed_ < kEarly) return 0;
         int due = std::max(1, int(owed_ + kEarly));
         owed_ -= due;
-        return std::min(due, slow_ > 1 ? kMostWaiting : kMost);
+        return std::min(due, slow_ > 1 ? kMaxTicksWhenSlow : kMaxTicks);
     }
     // The display took so many ticks for a picture. Some desktops take one a second from a covered window.
-    void shown(double ticks) { slow_ = ticks > kMost ? slow_ + 1 : 0; }
-    double rest() const { return 1 - owed_; }  // in ticks, from the last call of `due` until the next one is
+    void frameShown(double ticks) { slow_ = ticks > kMaxTicks ? slow_ + 1 : 0; }
+    double ticksUntilNext() const { return 1 - owed_; }  // in ticks, from the last call of `due` until the next one is
 
 private:
     static constexpr double kEarly = 0.1;  // a tick may run ahead of its time by the rest of it

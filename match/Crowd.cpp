@@ -2,7 +2,7 @@
 
 namespace arena {
 namespace {
-constexpr double kAwayAtFirst = 800;  // from the player
+constexpr double kFirstSpawnDistance = 800;  // from the player
 constexpr double kHuntersSight = 640;
 constexpr double kShortest = 60, kLongestAtFirst = 500;  // of new snakes
 constexpr double kRival = 1.2;                           // the longest new one, against the player
@@ -15,25 +15,26 @@ Crowd::Crowd(CrowdRules rules, World& world, std::vector<int> players, uint64_t 
       world_(world),
       players_(std::move(players)),
       chance_(seed),
-      nextHunts_(players_.size(), int64_t(rules_.calm * kTicksPerSecond)) {
+      nextHunts_(players_.size(), int64_t(rules_.firstHuntSeconds * kTicksPerSecond)) {
     chance_.shuffle(rules_.names);
-    if (!rules_.room.empty()) rules_.snakes = int(rules_.room.size());
+    if (!rules_.roomPlayers.empty()) rules_.snakes = int(rules_.roomPlayers.size());
     for (int i = 0; i < rules_.snakes; ++i) {
         const double length = kShortest + (rules_.longest - kShortest) * power(chance_.unit(), kMostlyShort);
-        const Vec2 head = world_.freeSpot(onlyPlayer(), kAwayAtFirst);
+        const Vec2 head = world_.freeSpot(onlyPlayerHead(), kFirstSpawnDistance);
         const Temper temper = newTemper();
-        join(temper, rules_.room.empty() ? length : kRoomLength, head, chance_.between(-kPi, kPi));
+        addSnake(temper, rules_.roomPlayers.empty() ? length : kRoomLength, head, chance_.between(-kPi, kPi));
     }
 }
 
-Snake& Crowd::join(Temper temper, double length, Vec2 head, double heading) {
-    const CrowdRules::Face face = members_.size() < rules_.room.size() ? rules_.room[members_.size()] : newFace();
+Snake& Crowd::addSnake(Temper temper, double length, Vec2 head, double heading) {
+    const CrowdRules::Identity face =
+        members_.size() < rules_.roomPlayers.size() ? rules_.roomPlayers[members_.size()] : newIdentity();
     Snake& snake = world_.add(face.name, face.skin);
     snake.team = face.team;
     snake.length = length;
     snake.bonus.growth = rules_.growth;
     world_.place(snake, head, heading);
-    members_.push_back({snake.id, Mind(temper, chance_.next())});
+    members_.push_back({snake.id, SnakeAi(temper, chance_.next())});
     return snake;
 }
 
@@ -42,8 +43,8 @@ Temper Crowd::newTemper() {
     return dice < rules_.timid ? Temper::timid : dice < rules_.timid + rules_.greedy ? Temper::greedy : Temper::hunter;
 }
 
-CrowdRules::Face Crowd::newFace() {
-    CrowdRules::Face face;
+CrowdRules::Identity Crowd::newIdentity() {
+    CrowdRules::Identity face;
     if (!rules_.names.empty()) face.name = rules_.names[nextName_++ % rules_.names.size()];
     if (!rules_.skins.empty()) face.skin = rules_.skins[size_t(chance_.below(int(rules_.skins.size())))];
     return face;
@@ -52,34 +53,34 @@ CrowdRules::Face Crowd::newFace() {
 void Crowd::tick() {
     for (Member& member : members_) {
         Snake& snake = world_.snakes()[size_t(member.snake)];
-        if (snake.alive) member.mind.steer(world_, snake);
-        else if (++member.goneTicks > rules_.goneTicks) comeBack(member);
+        if (snake.alive) member.ai.steer(world_, snake);
+        else if (++member.deadTicks > rules_.respawnTicks) respawn(member);
     }
     for (size_t i = 0; i < players_.size(); ++i) {
         if (world_.ticks() >= nextHunts_[i]) sendHunter(players_[i], nextHunts_[i]);
     }
 }
 
-std::optional<Vec2> Crowd::onlyPlayer() const {
+std::optional<Vec2> Crowd::onlyPlayerHead() const {
     return players_.size() == 1 ? std::optional(world_.snakes()[size_t(players_.front())].head) : std::nullopt;
 }
 
 // As somebody else, seldom longer than the player: the match stays interesting, and the field free. In a room: as
 // before, with what a revival leaves.
-void Crowd::comeBack(Member& member) {
+void Crowd::respawn(Member& member) {
     Snake& snake = world_.snakes()[size_t(member.snake)];
-    if (rules_.room.empty()) {
-        const CrowdRules::Face face = newFace();
+    if (rules_.roomPlayers.empty()) {
+        const CrowdRules::Identity face = newIdentity();
         snake.name = face.name;
         snake.skin = face.skin;
         snake.kills = 0;
         snake.length = newLength();
     } else {
-        snake.length = std::max(kRoomLength, snake.length * rules_.kept);
+        snake.length = std::max(kRoomLength, snake.length * rules_.keptShare);
     }
-    world_.place(snake, world_.freeSpot(onlyPlayer(), rules_.away), chance_.between(-kPi, kPi));
+    world_.place(snake, world_.freeSpot(onlyPlayerHead(), rules_.spawnDistance), chance_.between(-kPi, kPi));
     const Temper temper = newTemper();
-    member = {snake.id, Mind(temper, chance_.next())};
+    member = {snake.id, SnakeAi(temper, chance_.next())};
 }
 
 double Crowd::newLength() {
@@ -96,31 +97,31 @@ void Crowd::sendHunter(int prey, int64_t& next) {
     double least = kHuntersSight;
     for (Member& member : members_) {
         const Snake& snake = world_.snakes()[size_t(member.snake)];
-        if (!snake.alive || member.mind.temper() != Temper::hunter || snake.mateOf(player)) continue;
-        if (member.mind.prey() == prey) return;
+        if (!snake.alive || member.ai.temper() != Temper::hunter || snake.isTeammateOf(player)) continue;
+        if (member.ai.prey() == prey) return;
         const double away = (snake.head - player.head).length();
         if (away < least) least = away, nearest = &member;
     }
     if (!player.alive || player.safeTicks > 0 || !nearest) return;
     const double seconds = chance_.between(4, 8);
-    nearest->mind.hunt(prey, seconds);
+    nearest->ai.hunt(prey, seconds);
     next += int64_t((seconds + chance_.between(4, 11)) * kTicksPerSecond);
 }
 
 void Crowd::hunt(int hunter, int prey, double seconds) {
     for (Member& member : members_) {
-        if (member.snake == hunter) member.mind.hunt(prey, seconds);
+        if (member.snake == hunter) member.ai.hunt(prey, seconds);
     }
 }
 
-void Crowd::circle(int snake) {
+void Crowd::startCircle(int snake) {
     for (Member& member : members_) {
-        if (member.snake == snake) member.mind.circle(world_.snakes()[size_t(snake)], chance_.happens(0.5));
+        if (member.snake == snake) member.ai.startCircle(world_.snakes()[size_t(snake)], chance_.happens(0.5));
     }
 }
 
-bool Crowd::hunts(int snake, int prey) const {
+bool Crowd::isHunting(int snake, int prey) const {
     return std::any_of(members_.begin(), members_.end(),
-                       [&](const Member& m) { return m.snake == snake && m.mind.prey() == prey; });
+                       [&](const Member& m) { return m.snake == snake && m.ai.prey() == prey; });
 }
 }  // namespace arena

@@ -9,9 +9,9 @@
 namespace arena {
 namespace {
 constexpr double kUsualTurning = 9000;  // the game's number for it
-constexpr double kPercent = 100, kWhole = 10000;
-constexpr double kRespectAtFirst = 1.2, kRespectLater = 0.4,
-                 kRespectFades = 0.005;  // seconds before the head; a second
+constexpr double kPercent = 100, kPerTenThousand = 10000;
+constexpr double kFirstKeepClear = 1.2, kLeastKeepClear = 0.4,
+                 kKeepClearLoss = 0.005;  // seconds before the head; a second
 constexpr double kUnbreakableSeconds = 15, kFirstHelmetSeconds = 40, kLongestSafe = 10;
 
 // What skins, their sets and the family add, as the game's texts number it. Gold and survival points count in what the
@@ -46,7 +46,7 @@ void addBonus(Player& player, const Json& rows) {
                 player.bonus.absorb += value / kPercent;
                 break;
             case addsSpeed:
-                player.bonus.speed += value;
+                player.bonus.speedPercent += value;
                 break;
             case addsLength:
                 player.length += value;
@@ -62,7 +62,7 @@ void addAttributes(Player& player, const Json& rows) {
     constexpr double kMillis = 1000, kMostLength = 500, kMostSaved = 0.8;
     Bonus& bonus = player.bonus;
     for (const Json& row : rows) {
-        const double value = std::max(0.0, row["val"].number()), share = std::min(1.0, value / kWhole);
+        const double value = std::max(0.0, row["val"].number()), share = std::min(1.0, value / kPerTenThousand);
         switch (row["id"].integer()) {
             case addsFirstLength:
                 player.length += std::min(value, kMostLength);
@@ -74,19 +74,19 @@ void addAttributes(Player& player, const Json& rows) {
                 bonus.absorb += share;
                 break;
             case savesBoost:
-                bonus.thrift = std::min(kMostSaved, bonus.thrift + share);
+                bonus.boostSaving = std::min(kMostSaved, bonus.boostSaving + share);
                 break;
             case addsReachPercent:
                 bonus.reach += value;
                 break;
             case addsSafeTime:
-                player.safe = std::min(kLongestSafe, player.safe + value / kMillis);
+                player.extraSafeSeconds = std::min(kLongestSafe, player.extraSafeSeconds + value / kMillis);
                 break;
             case addsRevivalShare:
-                player.afterRevival += share;
+                player.revivalGrowth += share;
                 break;
             case addsShieldTime:
-                bonus.shield = std::min(kLongestSafe, bonus.shield + value / kMillis);
+                bonus.shieldSeconds = std::min(kLongestSafe, bonus.shieldSeconds + value / kMillis);
                 break;
             default:
                 break;
@@ -107,17 +107,17 @@ Player::Player(const Json& start)
     addAttributes(*this, start["gameSkinAdd"]);
 }
 
-Field::Field(const Mode& mode, const Json& start, const Cast& cast, std::vector<Player> players, uint64_t seed)
-    : mode_(mode), start_(start), chance_(seed), players_(std::move(players)) {
+Field::Field(const Mode& mode, const Json& start, const Roster& cast, std::vector<Player> players, uint64_t seed)
+    : mode_(mode), startParams_(start), chance_(seed), players_(std::move(players)) {
     const bool newPlayer = mode.id == endless && start["newPlayer"].flag();
     const double turning = start["wjSpecial_turnspeed"].number(start["turnspeed"].number(kUsualTurning));
     world_ =
         std::make_unique<World>(WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1,
-                                           mode.food, mode.absorbed, mode.remains},
+                                           mode.foodFactor, mode.absorbed, mode.droppedShare},
                                 chance_.next());
     if (!newPlayer) challenge_ = Challenge::of(*this, chance_.next());
-    for (Player& player : players_) enter(player, newPlayer);
-    enterOthers(cast, newPlayer || (mode.id == devour && start["needGuide"].flag()));
+    for (Player& player : players_) addPlayer(player, newPlayer);
+    addComputerSnakes(cast, newPlayer || (mode.id == devour && start["needGuide"].flag()));
     if (challenge_) challenge_->begin();
 }
 
@@ -131,39 +131,39 @@ std::unique_ptr<Field> Field::ofRoom(const Mode& mode, const Json& battle, const
                 player.name = seat["nickname"].text(), player.skin = int(seat["skinId"].integer(1));
         }
     }
-    return std::make_unique<Field>(mode, Json::object(), Cast{{}, {}, battle}, std::move(players), seed);
+    return std::make_unique<Field>(mode, Json::object(), Roster{{}, {}, battle}, std::move(players), seed);
 }
 
-void Field::enter(Player& player, bool inTheMiddle) {
+void Field::addPlayer(Player& player, bool inTheMiddle) {
     Snake& snake = world_->add(player.name, player.skin);
     player.snake = snake.id;
     snake.length = player.length;
     snake.bonus = player.bonus;
     snake.armour = player.armour;
-    appear(snake, inTheMiddle ? std::optional(Vec2{}) : std::nullopt);
-    snake.safeTicks =
-        std::max(snake.safeTicks, int(player.notDead * kTicksPerSecond)) + int(player.safe * kTicksPerSecond);
+    spawn(snake, inTheMiddle ? std::optional(Vec2{}) : std::nullopt);
+    snake.safeTicks = std::max(snake.safeTicks, int(player.notDead * kTicksPerSecond)) +
+                      int(player.extraSafeSeconds * kTicksPerSecond);
 }
 
-void Field::enterOthers(const Cast& cast, bool few) {
+void Field::addComputerSnakes(const Roster& cast, bool few) {
     CrowdRules rules{.snakes = mode_.snakes, .skins = cast.skins, .names = cast.names};
-    rules.goneTicks = int(mode_.gone * kTicksPerSecond);
-    rules.away = mode_.away;
-    rules.kept = mode_.kept;
+    rules.respawnTicks = int(mode_.respawnSeconds * kTicksPerSecond);
+    rules.spawnDistance = mode_.spawnDistance;
+    rules.keptShare = mode_.keptShare;
     rules.longest = mode_.longest;
     rules.timid = mode_.timid;
     rules.greedy = mode_.greedy;
     addTempers(rules);
     // A share: the less somebody has reached so far, the shorter are the others. Who is new gets among the first five.
-    const double beginner = std::clamp(start_["beginner"].number(), 0.0, 1.0);
+    const double beginner = std::clamp(startParams_["beginner"].number(), 0.0, 1.0);
     rules.longest += beginner * (kBeginnersLongest - rules.longest);
     rules.growth += beginner * kBeginnersGrowth;
     // In survival, most food is what others leave, and shorter ones leave less.
     if (mode_.id == survival) snakeOf(players_.front()).bonus.growth -= beginner * kBeginnersGrowth;
-    if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.calm = 1e9;
+    if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.firstHuntSeconds = 1e9;
     if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);  // nobody else looks like the player
-    if (mode_.contest) seat(rules, cast.room);
-    rules.greedy *= 1 - climbed();  // the rest hunts
+    if (mode_.isRoomMode) seatPlayers(rules, cast.roomPlayers);
+    rules.greedy *= 1 - rankDifficulty();  // the rest hunts
     std::vector<int> own;
     for (const Player& player : players_) own.push_back(player.snake);
     crowd_ = std::make_unique<Crowd>(std::move(rules), *world_, std::move(own), chance_.next());
@@ -172,7 +172,7 @@ void Field::enterOthers(const Cast& cast, bool few) {
 // Who is how dangerous, where the game says so: "1,30;2,70" are 30 % timid and 70 % greedy ones; 3 hunts.
 void Field::addTempers(CrowdRules& crowd) const {
     std::array<double, 4> shares{};
-    std::istringstream rows(start_["levelConfig"].text());
+    std::istringstream rows(startParams_["levelConfig"].text());
     for (std::string row; std::getline(rows, row, ';');) {
         int temper = 0;
         double percent = 0;
@@ -183,7 +183,7 @@ void Field::addTempers(CrowdRules& crowd) const {
 }
 
 // Who plays in a room. The server has named them; where nobody has, computer players take the seats.
-void Field::seat(CrowdRules& crowd, const Json& room) {
+void Field::seatPlayers(CrowdRules& crowd, const Json& room) {
     for (const Player& player : players_) snakeOf(player).team = mode_.teams > 0 ? 1 : 0;
     std::vector<Json> others;
     for (const Json& one : room) {
@@ -201,7 +201,7 @@ void Field::seat(CrowdRules& crowd, const Json& room) {
     chance_.shuffle(crowd.names);
     const int first = int(players_.size());
     for (int i = 0; i < crowd.snakes; ++i) {
-        CrowdRules::Face face;
+        CrowdRules::Identity face;
         if (!others.empty()) {
             face = {others[size_t(i)]["nickname"].text(), int(others[size_t(i)]["skinId"].integer(1)),
                     int(others[size_t(i)]["teamId"].integer())};
@@ -212,12 +212,12 @@ void Field::seat(CrowdRules& crowd, const Json& room) {
             face.team = 1 + (i + 1) * mode_.teams / (crowd.snakes + 1);
         }
         if (mode_.teams == 0) face.team = 0;
-        crowd.room.push_back(std::move(face));
+        crowd.roomPlayers.push_back(std::move(face));
     }
 }
 
 // By the mean of those who play. The computer's snakes have tiers, too, which don't count.
-double Field::climbed() const {
+double Field::rankDifficulty() const {
     if (mode_.teams == 0) return 0;
     double tiers = 0;
     for (const Player& player : players_)
@@ -235,19 +235,19 @@ void Field::obey(const Order& order) {
     Snake& snake = snakeOf(player);
     switch (order.kind) {
         case Order::steer:
-            if (order.value >= 0) snake.wanted = wrapped(order.value * (2 * kPi / Order::kTurn));
+            if (order.value >= 0) snake.targetHeading = wrapped(order.value * (2 * kPi / Order::kStepsPerTurn));
             snake.wantsBoost = order.boost;
             break;
         case Order::revive:
-            if (!snake.alive) comeBack(player, double(order.value) / Order::kWhole);
+            if (!snake.alive) revive(player, double(order.value) / Order::kWholeLength);
             break;
-        case Order::comes:
-            player.mind.reset();
+        case Order::steerByPlayer:
+            player.autopilot.reset();
             break;
-        case Order::goes:
-            leadItself(player, Temper::timid);
+        case Order::steerByComputer:
+            steerByComputer(player, Temper::timid);
             break;
-        case Order::falls:
+        case Order::die:
             snake.armour = 0;
             if (snake.alive) world_->kill(snake);
             break;
@@ -258,8 +258,8 @@ void Field::think(bool timeCounts) {
     news.clear();
     playedTicks += timeCounts;
     for (Player& player : players_) {
-        if (!player.mind) ++player.steered;
-        else if (snakeOf(player).alive) player.mind->steer(*world_, snakeOf(player));
+        if (!player.autopilot) ++player.steeredTicks;
+        else if (snakeOf(player).alive) player.autopilot->steer(*world_, snakeOf(player));
     }
     crowd_->tick();
 }
@@ -267,23 +267,23 @@ void Field::think(bool timeCounts) {
 void Field::move() {
     world_->tick();
     if (challenge_) challenge_->tick();
-    for (Player& player : players_) ease(player);
+    for (Player& player : players_) updateProtection(player);
     if (!challenge_) return;
     for (const Death& death : world_->deaths) {
-        if (death.killer == players_.front().snake) challenge_->killed(death);
+        if (death.killer == players_.front().snake) challenge_->onPlayerKill(death);
     }
 }
 
 // Who has just begun is spared a little: every crash at first, then one more, and others that come too near.
-void Field::ease(Player& player) {
+void Field::updateProtection(Player& player) {
     Snake& snake = snakeOf(player);
-    snake.respect = std::max(kRespectLater, kRespectAtFirst - played() * kRespectFades);
+    snake.keepClearSeconds = std::max(kLeastKeepClear, kFirstKeepClear - playedSeconds() * kKeepClearLoss);
     if (std::ranges::count(world_->spared, player.snake) > 0) {
-        player.firstHelmet = played() < kUnbreakableSeconds;
-        if (player.firstHelmet) ++snake.armour;
+        player.hasFirstHelmet = playedSeconds() < kUnbreakableSeconds;
+        if (player.hasFirstHelmet) ++snake.armour;
     }
-    if (!player.firstHelmet || played() < kFirstHelmetSeconds) return;
-    player.firstHelmet = false;
+    if (!player.hasFirstHelmet || playedSeconds() < kFirstHelmetSeconds) return;
+    player.hasFirstHelmet = false;
     snake.armour = std::max(0, snake.armour - 1);
 }
 
@@ -300,21 +300,21 @@ uint32_t Field::hash() const {
     return uint32_t(all);
 }
 
-void Field::leadItself(Player& player, Temper temper) { player.mind.emplace(temper, chance_.next()); }
+void Field::steerByComputer(Player& player, Temper temper) { player.autopilot.emplace(temper, chance_.next()); }
 
-void Field::comeBack(Player& player, double kept) {
+void Field::revive(Player& player, double kept) {
     Snake& snake = snakeOf(player);
-    snake.length = std::max(kFirstLength, snake.length * kept) * (1 + player.afterRevival);
-    snake.safeTicks = int((kSafeAfterRevival + snake.bonus.shield) * kTicksPerSecond);
+    snake.length = std::max(kFirstLength, snake.length * kept) * (1 + player.revivalGrowth);
+    snake.safeTicks = int((kSafeAfterRevival + snake.bonus.shieldSeconds) * kTicksPerSecond);
     snake.armour = std::max(snake.armour, 1);  // who has paid for another life is not dead again at once
-    appear(snake);
-    if (challenge_) challenge_->back();
+    spawn(snake);
+    if (challenge_) challenge_->onPlayerRevived();
 }
 
 // Off into the field, never towards the border.
-void Field::appear(Snake& snake, std::optional<Vec2> middle) {
-    const auto spot = challenge_ ? challenge_->spot() : std::nullopt;
-    if (!middle && spot) return world_->place(snake, spot->at, spot->heading, spot->room);
+void Field::spawn(Snake& snake, std::optional<Vec2> middle) {
+    const auto spot = challenge_ ? challenge_->playerSpawn() : std::nullopt;
+    if (!middle && spot) return world_->place(snake, spot->at, spot->heading, spot->clearance);
     const Vec2 at = middle.value_or(world_->freeSpot());
     world_->place(snake, at, headingOf(-at));
 }

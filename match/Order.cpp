@@ -3,7 +3,7 @@
 #include <cstdio>
 
 namespace arena {
-std::string Order::row(int64_t tick, int early) const {
+std::string Order::toRow(int64_t tick, int early) const {
     char text[64];
     std::snprintf(text, sizeof text, "[%lld,%d,%d,%d,%d,%d]", static_cast<long long>(tick), player, kind, value, boost,
                   early);

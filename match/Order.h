@@ -11,12 +11,12 @@ struct Order {
     enum Kind : uint8_t {
         steer,
         revive,
-        comes,  // the player's own hand steers from now on
-        goes,   // nobody's does: the snake steers itself
-        falls,  // on a play script's word
+        steerByPlayer,    // the player's own hand steers from now on
+        steerByComputer,  // nobody's does: the snake steers itself
+        die,              // on a play script's word
     };
-    static constexpr int kTurn = 1024, kStraightOn = -1;  // a heading is so many steps of a turn
-    static constexpr int kWhole = 1000;                   // a revival keeps so many thousandths of the length
+    static constexpr int kStepsPerTurn = 1024, kStraightOn = -1;  // a heading is so many steps of a turn
+    static constexpr int kWholeLength = 1000;                     // a revival keeps so many thousandths of the length
 
     Kind kind;
     uint8_t player;  // the place among the players
@@ -25,8 +25,8 @@ struct Order {
 
     bool operator==(const Order&) const = default;
 
-    // A row of the match's messages; `early`: by how many ticks it came too soon.
-    std::string row(int64_t tick, int early) const;
+    // A row of the match's messages; `ticksEarly`: by how many ticks it came too soon.
+    std::string toRow(int64_t tick, int early) const;
     static Order read(const Json& row);
 };
 }  // namespace arena

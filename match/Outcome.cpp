@@ -12,8 +12,8 @@ constexpr std::pair<int, int> kStarsByPlace[] = {{1, 4}, {3, 3}, {10, 2}, {20, 1
 constexpr int kStarForFirst = 1, kDressForStar = 10, kMostDressStars = 2;
 }  // namespace
 
-int Field::target() const {
-    const int target = int(start_["winTarget"].integer());
+int Field::killsToWin() const {
+    const int target = int(startParams_["winTarget"].integer());
     return target > 0 ? target : kDefaultTarget;
 }
 
@@ -21,8 +21,8 @@ double Field::scoreOf(const Snake& snake) const {
     switch (mode_.score) {
         case Score::kills:
             return snake.kills;
-        case Score::share:
-            return challenge_ ? challenge_->share(snake) : 0;
+        case Score::percent:
+            return challenge_ ? challenge_->percentOf(snake) : 0;
         case Score::weight:
             return std::floor(snake.length * snake.length * snake.length / kGrams);
         default:
@@ -32,11 +32,12 @@ double Field::scoreOf(const Snake& snake) const {
 
 std::vector<const Snake*> Field::ranking(const World& shown) const {
     auto counts = [&](const Snake& snake) {
-        return snake.alive || mode_.contest || std::ranges::count(players_, snake.id, &Player::snake) > 0;
+        return snake.alive || mode_.isRoomMode || std::ranges::count(players_, snake.id, &Player::snake) > 0;
     };
     std::vector<const Snake*> all;
     for (const Snake& snake : shown.snakes()) {
-        if (snake.id != kNobody && counts(snake) && (!challenge_ || challenge_->plays(snake))) all.push_back(&snake);
+        if (snake.id != kNobody && counts(snake) && (!challenge_ || challenge_->isCompetitor(snake)))
+            all.push_back(&snake);
     }
     std::stable_sort(all.begin(), all.end(), [&](const Snake* a, const Snake* b) {
         const double scoreA = scoreOf(*a), scoreB = scoreOf(*b);
@@ -65,7 +66,7 @@ const Json& Field::seatOf(int snake) const {
 Field::Stars Field::starsOf(const Snake& snake, int place) const {
     const int64_t dressLevel = seatOf(snake.id)["dressLv"].integer();
     Stars stars{.dress = std::clamp(int(dressLevel) / kDressForStar, 0, kMostDressStars),
-                .first = place == 1 ? kStarForFirst : 0};
+                .mvp = place == 1 ? kStarForFirst : 0};
     for (const auto& [upTo, more] : kStarsByPlace) {
         if (place > upTo) continue;
         stars.place = more;
@@ -74,16 +75,16 @@ Field::Stars Field::starsOf(const Snake& snake, int place) const {
     return stars;
 }
 
-int Field::keptBy(const Json& shares, const Snake& snake, bool free) const {
+int Field::keptPerMille(const Json& shares, const Snake& snake, bool free) const {
     constexpr double kPerMille = 10, kFree = 5000, kPaid = 9000;  // the table has hundredths of a percent
-    if (mode_.id != devour) return Order::kWhole;
+    if (mode_.id != devour) return Order::kWholeLength;
     double kept = free ? kFree : kPaid;
     const double weight = scoreOf(snake);
     for (const Json& row : shares) {
         if (weight < row["qualityFloor"].number() || weight > row["qualityUpper"].number()) continue;
         kept = row[free ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept);
     }
-    return int(std::floor(Order::kWhole * power(kept / kPerMille / Order::kWhole, 1.0 / 3) + 0.5));
+    return int(std::floor(Order::kWholeLength * power(kept / kPerMille / Order::kWholeLength, 1.0 / 3) + 0.5));
 }
 
 // The longest of the player's team, and of the others.
@@ -99,7 +100,7 @@ Json Field::bestOfSides(const Snake& player) const {
     return best;
 }
 
-Json Field::log(const Player& player, const char* status) const {
+Json Field::logRecord(const Player& player, const char* status) const {
     const Snake& snake = snakeOf(player);
     const auto all = ranking();
     const int rank = int(std::ranges::find(all, &snake) - all.begin()) + 1;
@@ -117,6 +118,6 @@ Json Field::log(const Player& player, const char* status) const {
             {"weight", mode_.id == devour ? scoreOf(snake) : 0},
             {"titles", challenge_ ? Json(challenge_->titles(snake)) : Json::list()},
             {"rank", rank},
-            {"gameTime", int64_t(played())}};
+            {"gameTime", int64_t(playedSeconds())}};
 }
 }  // namespace arena

@@ -9,48 +9,50 @@ constexpr double kInnerTurns = 0.9, kWallStep = 12;
 constexpr double kMouth = 0.06;  // turns before the outer end, where the player begins
 constexpr double kRoom = 60;     // from the middle to where the player's head may lie
 constexpr double kNearly = 99;   // percent, until the heart is touched
-constexpr int kMoments[] = {25, 50, 75, 90};
+constexpr int kMilestones[] = {25, 50, 75, 90};
 }  // namespace
 
 Pipe::Pipe(Field& field, uint64_t seed) : Challenge(field, seed) {
-    const double outer = field.mode().radius / Winding::kTurn * kTurnAround;
-    winding = Winding{outer - kMouth * kTurnAround, kInnerTurns * kTurnAround, outer - kMouth * kTurnAround};
+    const double outer = field.mode().radius / Spiral::kTurnSpacing * kTurnAround;
+    spiral = Spiral{outer - kMouth * kTurnAround, kInnerTurns * kTurnAround, outer - kMouth * kTurnAround};
     std::vector<Vec2> wall;
-    for (double angle = winding->inner; angle < outer; angle += kWallStep / Winding::wall(angle).length())
-        wall.push_back(Winding::wall(angle));
-    field.world().build(wall);
+    for (double angle = spiral->inner; angle < outer; angle += kWallStep / Spiral::wallAt(angle).length())
+        wall.push_back(Spiral::wallAt(angle));
+    field.world().buildWall(wall);
 }
 
 // Between the walls of two turns there is one angle for each direction.
 double Pipe::angleOf(Vec2 at) const {
     const double turns = headingOf(at) / kTurnAround;
-    return (turns + std::max(1.0, std::ceil(at.length() / Winding::kTurn - turns))) * kTurnAround;
+    return (turns + std::max(1.0, std::ceil(at.length() / Spiral::kTurnSpacing - turns))) * kTurnAround;
 }
 
 void Pipe::tick() {
     if (!player().alive) return;
-    winding->reached = std::max(winding->door(), std::min(winding->reached, angleOf(player().head)));
-    touched_ |= player().head.length() < Winding::kHeart;
-    const int now = int(share(player()));
-    for (const int moment : kMoments) {
-        if (told_ < moment && now >= moment) say(texts::kCame + std::to_string(told_ = moment) + "%");
+    spiral->reachedAngle = std::max(spiral->doorAngle(), std::min(spiral->reachedAngle, angleOf(player().head)));
+    heartTouched_ |= player().head.length() < Spiral::kHeartRadius;
+    const int now = int(percentOf(player()));
+    for (const int moment : kMilestones) {
+        if (announcedPercent_ < moment && now >= moment)
+            say(texts::kAdvancedTo + std::to_string(announcedPercent_ = moment) + "%");
     }
 }
 
 // Of the ground between the mouth and the heart's door.
-double Pipe::share(const Snake& snake) const {
+double Pipe::percentOf(const Snake& snake) const {
     if (snake.id != player().id) return 0;
-    if (touched_) return 100;
+    if (heartTouched_) return 100;
     auto inside = [](double angle) {
-        const double away = Winding::middle(angle).length();
+        const double away = Spiral::pathAt(angle).length();
         return away * away;
     };
-    const double mouth = inside(winding->outer);
-    return std::floor(std::min(kNearly, 100 * (mouth - inside(winding->reached)) / (mouth - inside(winding->door()))));
+    const double mouth = inside(spiral->outer);
+    return std::floor(
+        std::min(kNearly, 100 * (mouth - inside(spiral->reachedAngle)) / (mouth - inside(spiral->doorAngle()))));
 }
 
 // Where the player has come to, heading in.
-std::optional<Challenge::Spot> Pipe::spot() const {
-    return Spot{Winding::middle(winding->reached), winding->reached - kPi / 2, kRoom};
+std::optional<Challenge::SpawnPoint> Pipe::playerSpawn() const {
+    return SpawnPoint{Spiral::pathAt(spiral->reachedAngle), spiral->reachedAngle - kPi / 2, kRoom};
 }
 }  // namespace arena

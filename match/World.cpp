@@ -20,11 +20,11 @@ constexpr double kGentleTouch = 0.15;                  // for the player's head:
 
 constexpr double kFoodLow = 1, kFoodHigh = 3;
 constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
-constexpr int kLooks = 8;
-constexpr int kBurstTicks = 14;   // remains fly apart before they can be eaten
-constexpr int kDrawnTicks = 16;   // at most, until food is in the mouth
-constexpr double kDrawnIn = 0.2;  // of the rest of the way, each tick
-constexpr int kGarland = 7;       // pieces that lie in a row
+constexpr int kFoodVariants = 8;
+constexpr int kBurstTicks = 14;       // remains fly apart before they can be eaten
+constexpr int kMaxFlyingTicks = 16;   // at most, until food is in the mouth
+constexpr double kFlightShare = 0.2;  // of the rest of the way, each tick
+constexpr int kGarland = 7;           // pieces that lie in a row
 constexpr double kGarlandGap = 34;
 
 constexpr double kTightestCoil = 1.3, kCoilGap = 2.15;  // a new snake lies coiled up; in radii
@@ -33,7 +33,7 @@ constexpr int kSafeAtStart = 2 * kTicksPerSecond, kSafeWhenSpared = 3 * kTicksPe
 
 constexpr double kWallLength = 175;  // of the snake that is the wall: so it is 18 points thick
 
-double touchOf(const Snake& snake) { return snake.radius() * (snake.respect > 0 ? kGentleTouch : kHeadTouch); }
+double touchOf(const Snake& snake) { return snake.radius() * (snake.keepClearSeconds > 0 ? kGentleTouch : kHeadTouch); }
 bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless || snake.furyTicks > 0; }
 }  // namespace
 
@@ -43,7 +43,7 @@ double Snake::turnSpeed() const { return 5.4 * power(17 / radius(), 0.7); }
 bool Snake::canBoost() const { return length > kLeastForBoost; }
 double Snake::reach() const { return (radius() * 1.7 + 34) * (1 + bonus.reach / 100); }
 
-Vec2 Snake::along(double distance) const {
+Vec2 Snake::bodyPoint(double distance) const {
     if (trail_.empty()) return head;
     const double first = (head - trail_.front()).length();
     if (distance < first) return head + (trail_.front() - head) * (distance / first);
@@ -54,8 +54,12 @@ Vec2 Snake::along(double distance) const {
 }
 
 World::World(const WorldRules& rules, uint64_t seed)
-    : rules_(rules), radius_(rules.radius), chance_(seed), parts_(rules.radius, kCell), lying_(rules.radius, kCell) {
-    while (hungry()) growFood();
+    : rules_(rules),
+      radius_(rules.radius),
+      chance_(seed),
+      bodyGrid_(rules.radius, kCell),
+      foodGrid_(rules.radius, kCell) {
+    while (lacksFood()) growFood();
     for (Food& food : food_) food.born = -kTicksPerSecond;  // it has been there for a while
 }
 
@@ -71,7 +75,7 @@ void World::tick() {
         if (snake.alive) eat(snake);
     }
     swallow();
-    land();
+    landStrikes();
     for (Snake& snake : snakes_) {
         if (snake.alive) collide(snake);
     }
@@ -87,16 +91,16 @@ void World::tick() {
         if (snake.armour > 0) {
             --snake.armour;
             spared.push_back(id);
-            snake.safeTicks = kSafeWhenSpared + int(snake.bonus.shield * kTicksPerSecond);
+            snake.safeTicks = kSafeWhenSpared + int(snake.bonus.shieldSeconds * kTicksPerSecond);
             continue;
         }
         die({id, killer, snake.head, snake.length, 0});
     }
-    if (hole.radius > 0 && ticks_ % kTicksPerSecond == 0) sink();
-    if (hungry()) growFood();
+    if (hole.radius > 0 && ticks_ % kTicksPerSecond == 0) removeFoodInHole();
+    if (lacksFood()) growFood();
 }
 
-void World::glide() {
+void World::tickWithoutDeaths() {
     ++ticks_;
     for (Snake& snake : snakes_) {
         if (snake.alive) move(snake);
@@ -108,8 +112,8 @@ void World::glide() {
 }
 
 void World::setFood(double share, double worth) {
-    rules_.food = share;
-    worth_ = worth;
+    rules_.foodFactor = share;
+    foodWorth_ = worth;
 }
 
 // --- What falls from the sky
@@ -122,29 +126,29 @@ void World::clearStrikes(Vec2 around, double distance) {
     std::erase_if(strikes_, [&](const Strike& strike) { return (strike.at - around).length() < distance; });
 }
 
-void World::land() {
+void World::landStrikes() {
     landed.clear();
     std::erase_if(strikes_, [&](const Strike& strike) {
-        if (strike.lands > ticks_) return false;
+        if (strike.landingTick > ticks_) return false;
         landed.push_back(strike);
         return true;
     });
     for (const Strike& strike : landed) {
         for (Snake& snake : snakes_) {
-            if (snake.alive && !cannotDie(snake) && snake.id != strike.by &&
+            if (snake.alive && !cannotDie(snake) && snake.id != strike.owner &&
                 (snake.head - strike.at).length() < strike.radius)
-                kill(snake, strike.by);
+                kill(snake, strike.owner);
         }
     }
 }
 
-void World::build(const std::vector<Vec2>& wall) {
+void World::buildWall(const std::vector<Vec2>& wall) {
     Snake& all = add("", 1);
     all.length = kWallLength;
-    wall_ = all.id;
+    wallSnake_ = all.id;
     for (const Vec2 at : wall) {
         all.trail_.push_back(at);
-        parts_.add(at, {at, all.id});
+        bodyGrid_.add(at, {at, all.id});
     }
 }
 
@@ -171,7 +175,7 @@ void World::place(Snake& snake, Vec2 middle, double heading, double room) {
     };
     snake.alive = true;
     snake.head = middle + towards(heading - side * kPi / 2) * std::min(room, winding(parts));
-    snake.heading = snake.wanted = heading;
+    snake.heading = snake.targetHeading = heading;
     snake.speed = kSpeed;
     snake.boosting = snake.wantsBoost = false;
     snake.safeTicks = std::max(snake.safeTicks, kSafeAtStart);
@@ -181,7 +185,7 @@ void World::place(Snake& snake, Vec2 middle, double heading, double room) {
         back -= side * kStep / winding(left);
         at += towards(back) * kStep;
         snake.trail_.push_back(at);
-        parts_.add(at, {at, snake.id});
+        bodyGrid_.add(at, {at, snake.id});
     }
 }
 
@@ -190,17 +194,17 @@ void World::move(Snake& snake) {
     if (snake.furyTicks > 0) --snake.furyTicks;
     if (snake.safeTicks > 1 || (snake.safeTicks == 1 && !hitBy(snake, kRoomWhenSolid))) --snake.safeTicks;
     const double turn = snake.turnSpeed() * rules_.turning * kTick;
-    snake.heading = wrapped(snake.heading + std::clamp(wrapped(snake.wanted - snake.heading), -turn, turn));
+    snake.heading = wrapped(snake.heading + std::clamp(wrapped(snake.targetHeading - snake.heading), -turn, turn));
 
     snake.boosting = snake.wantsBoost && snake.canBoost();
-    const double speed = kSpeed * (1 + snake.bonus.speed / 100) * (snake.boosting ? kBoost : 1);
+    const double speed = kSpeed * (1 + snake.bonus.speedPercent / 100) * (snake.boosting ? kBoost : 1);
     snake.speed += (speed - snake.speed) * kHaste;
     if (snake.boosting) {
-        const double cost = (kBoostCost + snake.length * kBoostShare) * (1 - snake.bonus.thrift) * kTick;
+        const double cost = (kBoostCost + snake.length * kBoostShare) * (1 - snake.bonus.boostSaving) * kTick;
         snake.length -= cost;
-        if (++snake.fullTicks_ == kCrumbTicks) {
-            snake.fullTicks_ = 0;
-            const Vec2 end = snake.along(snake.bodyLength());
+        if (++snake.crumbTicks_ == kCrumbTicks) {
+            snake.crumbTicks_ = 0;
+            const Vec2 end = snake.bodyPoint(snake.bodyLength());
             addFood(end, end, cost * kCrumbTicks * kCrumbValue, false);
         }
     }
@@ -212,42 +216,43 @@ void World::move(Snake& snake) {
     const double most = radius_ - snake.radius(), out = snake.head.length();
     if (cannotDie(snake)) {  // it slides along the border, and along a wall
         if (out > most) snake.head = snake.head * (most / out);
-        if (wall_ != kNobody) keepOffWall(snake);
+        if (wallSnake_ != kNobody) keepOffWall(snake);
     }
-    follow(snake);
+    updateTrail(snake);
 }
 
 // Just as far as one that can die may come. All that is near tells which way the wall runs, so the head slides evenly.
 void World::keepOffWall(Snake& snake) const {
-    const double own = touchOf(snake), least = own + snakes_[size_t(wall_)].radius() * kBodyTouch, near = 3 * least;
+    const double own = touchOf(snake), least = own + snakes_[size_t(wallSnake_)].radius() * kBodyTouch,
+                 near = 3 * least;
     const Vec2 brow = snake.head + towards(snake.heading) * own;
     Vec2 away;
     double nearest = least;
     bodiesNear(brow, near, [&](const Part& part) {
         const Vec2 way = brow - part.at;
         const double distance = way.length();
-        if (part.snake != wall_ || distance >= near) return;
+        if (part.snake != wallSnake_ || distance >= near) return;
         away += way * (near - distance);
         nearest = std::min(nearest, distance);
     });
     if (nearest < least && away != Vec2{}) snake.head += away * ((least - nearest) / away.length());
 }
 
-void World::follow(Snake& snake) {
+void World::updateTrail(Snake& snake) {
     std::deque<Vec2>& trail = snake.trail_;
     for (Vec2 way = snake.head - trail.front(); way.length() >= kStep; way = snake.head - trail.front()) {
         const Vec2 next = trail.front() + way * (kStep / way.length());
         trail.push_front(next);
-        parts_.add(next, {next, snake.id});
+        bodyGrid_.add(next, {next, snake.id});
     }
     for (const size_t points = size_t(snake.bodyLength() / kStep) + 1; trail.size() > points;) {
-        parts_.remove(trail.back(), {trail.back(), snake.id});
+        bodyGrid_.remove(trail.back(), {trail.back(), snake.id});
         trail.pop_back();
     }
 }
 
 void World::dropTrail(Snake& snake) {
-    for (const Vec2 at : snake.trail_) parts_.remove(at, {at, snake.id});
+    for (const Vec2 at : snake.trail_) bodyGrid_.remove(at, {at, snake.id});
     snake.trail_.clear();
 }
 
@@ -257,10 +262,10 @@ void World::collide(Snake& snake) {
     if (cannotDie(snake)) return;
     if (snake.head.length() > radius_ - snake.radius() * kHeadTouch) return kill(snake);
     if (snake.head.length() < hole.radius) {
-        hole.ate = ticks_;
+        hole.lastMealTick = ticks_;
         return kill(snake);
     }
-    if (const auto other = hitBy(snake)) kill(snake, *other == wall_ ? kNobody : *other);
+    if (const auto other = hitBy(snake)) kill(snake, *other == wallSnake_ ? kNobody : *other);
 }
 
 std::optional<int> World::hitBy(const Snake& snake, double room) const {
@@ -271,8 +276,8 @@ std::optional<int> World::hitBy(const Snake& snake, double room) const {
     double nearest = kThickest + room;
     bodiesNear(brow, nearest, [&](const Part& part) {
         const Snake& other = snakes_[size_t(part.snake)];
-        if (&other == &snake || other.safeTicks > 0 || snake.mateOf(other)) return;
-        if (room > 0 && part.snake == wall_) return;  // nobody lies in it
+        if (&other == &snake || other.safeTicks > 0 || snake.isTeammateOf(other)) return;
+        if (room > 0 && part.snake == wallSnake_) return;  // nobody lies in it
         const double away = (part.at - brow).length();
         if (away >= nearest || away >= own + other.radius() * kBodyTouch) return;
         nearest = away;
@@ -290,7 +295,7 @@ void World::die(const Death& death) {
         deaths.back().absorbed = death.length * (rules_.absorbed + killer.bonus.absorb);
         killer.length += deaths.back().absorbed;
     }
-    scatter(snake);
+    scatterFood(snake);
     dropTrail(snake);
     snake.alive = false;
 }
@@ -318,14 +323,14 @@ Food& World::addFood(Vec2 at, Vec2 from, double value, bool rich) {
     int index = int(food_.size());
     if (freeFood_.empty()) food_.emplace_back();
     else index = freeFood_.back(), freeFood_.pop_back();
-    food_[size_t(index)] = {at, from, value, chance_.below(kLooks), rich, 0, ticks_, kNobody, 0};
-    lying_.add(at, index);
-    ++lyingCount_;
+    food_[size_t(index)] = {at, from, value, chance_.below(kFoodVariants), rich, 0, ticks_, kNobody, 0};
+    foodGrid_.add(at, index);
+    ++groundFoodCount_;
     return food_[size_t(index)];
 }
 
 // There is less food than should lie about.
-bool World::hungry() const { return lyingCount_ < rules_.food * kFoodDensity * radius_ * radius_; }
+bool World::lacksFood() const { return groundFoodCount_ < rules_.foodFactor * kFoodDensity * radius_ * radius_; }
 
 // Single pieces, and rows that are a pleasure to follow.
 void World::growFood() {
@@ -333,81 +338,82 @@ void World::growFood() {
     Vec2 at = way * (std::sqrt(chance_.unit()) * radius_ * 0.97);
     double heading = chance_.between(-kPi, kPi);
     const double bend = chance_.between(-0.3, 0.3);
-    double value = chance_.between(kFoodLow, kFoodHigh) * worth_;
-    const int look = chance_.below(kLooks);
-    if (hole.radius > 0 && chance_.happens(hole.fed)) {
+    double value = chance_.between(kFoodLow, kFoodHigh) * foodWorth_;
+    const int look = chance_.below(kFoodVariants);
+    if (hole.radius > 0 && chance_.happens(hole.foodShare)) {
         at = towards(headingOf(at)) * (hole.radius + hole.reach * chance_.unit());
         value *= 2;
     }
     for (int left = chance_.happens(0.12) ? kGarland : 1;
          left > 0 && at.length() < radius_ * 0.97 && at.length() >= hole.radius; --left) {
-        addFood(at, at, value, false).look = look;
+        addFood(at, at, value, false).variant = look;
         heading += bend;
         at += towards(heading) * kGarlandGap;
     }
 }
 
 // What the hole has reached is gone.
-void World::sink() {
+void World::removeFoodInHole() {
     std::vector<int> gone;
-    lying_.near({}, hole.radius, [&](int index) {
+    foodGrid_.near({}, hole.radius, [&](int index) {
         if (food_[size_t(index)].at.length() < hole.radius) gone.push_back(index);
     });
     for (const int index : gone) {
         Food& food = food_[size_t(index)];
-        lying_.remove(food.at, index);
-        --lyingCount_;
+        foodGrid_.remove(food.at, index);
+        --groundFoodCount_;
         food.value = 0;
         freeFood_.push_back(index);
     }
 }
 
 // The body becomes a rope of sweets.
-void World::scatter(const Snake& snake) {
+void World::scatterFood(const Snake& snake) {
     const double radius = snake.radius(), body = snake.bodyLength();
     const int pieces = std::clamp(int(body / (radius * 1.2)), 6, 60);
     for (int i = 0; i < pieces; ++i) {
-        const Vec2 from = snake.along(body * (i + 0.5) / pieces);
+        const Vec2 from = snake.bodyPoint(body * (i + 0.5) / pieces);
         const Vec2 way = towards(chance_.between(-kPi, kPi));
         Vec2 at = from + way * (radius * chance_.between(0, 0.6));
         if (at.length() > radius_ * 0.98) at = at * (radius_ * 0.98 / at.length());
-        Food& sweet = addFood(at, from, snake.length * rules_.remains / pieces, true);
+        Food& sweet = addFood(at, from, snake.length * rules_.droppedShare / pieces, true);
         sweet.skin = snake.skin;
-        sweet.look = i;
+        sweet.variant = i;
     }
 }
 
 void World::eat(Snake& snake) {
     const double reach = snake.reach();
     std::vector<int> found;
-    lying_.near(snake.head, reach, [&](int index) {
+    foodGrid_.near(snake.head, reach, [&](int index) {
         const Food& food = food_[size_t(index)];
-        if ((food.at - snake.head).length() > reach || (food.rich && ticks_ - food.born < kBurstTicks)) return;
+        if ((food.at - snake.head).length() > reach || (food.fromDeadSnake && ticks_ - food.born < kBurstTicks)) return;
         found.push_back(index);
     });
     for (const int index : found) {
         Food& food = food_[size_t(index)];
-        lying_.remove(food.at, index);
-        --lyingCount_;
+        foodGrid_.remove(food.at, index);
+        --groundFoodCount_;
         food.eater = snake.id;
-        flying_.push_back(index);
+        flyingFood_.push_back(index);
     }
 }
 
 // What has been drawn in flies into the mouth.
 void World::swallow() {
-    std::erase_if(flying_, [&](int index) {
+    std::erase_if(flyingFood_, [&](int index) {
         Food& food = food_[size_t(index)];
         Snake& eater = snakes_[size_t(food.eater)];
         if (!eater.alive) {
             food.eater = kNobody;
-            food.drawnTicks = 0;
-            lying_.add(food.at, index);
-            ++lyingCount_;
+            food.flyingTicks = 0;
+            foodGrid_.add(food.at, index);
+            ++groundFoodCount_;
             return true;
         }
-        food.at += (eater.head - food.at) * kDrawnIn;
-        if (++food.drawnTicks < kDrawnTicks && (eater.head - food.at).length() > eater.radius() * 0.6) return false;
+        food.at += (eater.head - food.at) * kFlightShare;
+        if (++food.flyingTicks < kMaxFlyingTicks && (eater.head - food.at).length() > eater.radius() * 0.6)
+            return false;
         eater.length += food.value * (1 + eater.bonus.growth);
         bites.push_back({eater.id, food});
         food.value = 0;

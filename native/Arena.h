@@ -20,7 +20,9 @@ public:
 class Arena {
 public:
     virtual ~Arena() = default;
-    virtual bool command(int id, const std::string& text) = 0;     // false: not one of its own
-    virtual void roomMade(const std::string&) {}                   // the server has named the players of the next match
-    virtual bool heard(int, const std::string&) { return false; }  // from the match's server; true: for nobody else
+    virtual bool command(int id, const std::string& text) = 0;  // false: not one of its own
+    virtual void onRoomCreated(const std::string&) {}           // the server has named the players of the next match
+    virtual bool handleMessage(int, const std::string&) {
+        return false;
+    }  // from the match's server; true: for nobody else
 };

@@ -6,58 +6,60 @@
 #include "engine/sound/Sound.h"
 #include "engine/text/RichText.h"
 #include "native/FileLog.h"
-#include "native/Line.h"
+#include "native/JsonRepair.h"
 #include "native/Packs.h"
-#include "native/ReplyText.h"
+#include "native/ServerConnection.h"
 #include "native/TextFilter.h"
 
 using namespace NativeCommand;
 
 namespace {
 constexpr int kNetResponse = 6;  // the key under which messages reach the game
-NativeLayer* used = nullptr;
+NativeLayer* activeLayer = nullptr;
 
 // Message numbers keep out of these ranges.
 bool isCommand(int id) { return (id > 12000 && id < 16000) || (id > 20000 && id < 20100); }
 
-constexpr int kOfTheMatch[] = {leaveFight,
-                               enterFight,
-                               guideNextStep,
-                               syncFrameIndex,
-                               fuhuoFailed,
-                               reConnectGame,
-                               DbpRankFinish,
-                               startLupingCallback,
-                               updateEndlessFuhuoAdd,
-                               surviveAdTime,
-                               updateEndlessFuhuoTime,
-                               HeartAverage,
-                               voiceEventToNative,
-                               voiceVadNotify};
+constexpr int kMatchCommands[] = {leaveFight,
+                                  enterFight,
+                                  guideNextStep,
+                                  syncFrameIndex,
+                                  fuhuoFailed,
+                                  reConnectGame,
+                                  DbpRankFinish,
+                                  startLupingCallback,
+                                  updateEndlessFuhuoAdd,
+                                  surviveAdTime,
+                                  updateEndlessFuhuoTime,
+                                  HeartAverage,
+                                  voiceEventToNative,
+                                  voiceVadNotify};
 
-void connect(Line& line, const Json& place) { line.connect(place["ip"].text(), int(place["port"].integer())); }
+void connect(ServerConnection& line, const Json& place) {
+    line.connect(place["ip"].text(), int(place["port"].integer()));
+}
 }  // namespace
 
-NativeLayer& native() { return *used; }
-void useNative(NativeLayer* layer) { used = layer; }
+NativeLayer& native() { return *activeLayer; }
+void useNative(NativeLayer* layer) { activeLayer = layer; }
 
 struct DesktopNative::Body : std::enable_shared_from_this<Body> {
     // A server connection and the first of its four numbers: connect, disconnect, check, lost.
     struct Server {
         const char* name;
-        int connect;
-        Line line;
+        int firstCommand;
+        ServerConnection connection;
     };
 
     explicit Body(const WireMaker& wires)
-        : servers{{{"game", connectSocket, listeningLine(wires, connectSocket)},
-                   {"chat", connectChatSocket, listeningLine(wires, connectChatSocket)},
-                   {"fight", connectFightSocket, listeningLine(wires, connectFightSocket)}}} {
+        : servers{{{"game", connectSocket, makeConnection(wires, connectSocket)},
+                   {"chat", connectChatSocket, makeConnection(wires, connectChatSocket)},
+                   {"fight", connectFightSocket, makeConnection(wires, connectFightSocket)}}} {
         for (Server& server : servers) {
-            commands[server.connect] = [&server](const std::string& place) {
-                connect(server.line, Json::parse(place));
+            commands[server.firstCommand] = [&server](const std::string& place) {
+                connect(server.connection, Json::parse(place));
             };
-            commands[server.connect + 1] = [&server](const std::string&) { server.line.disconnect(); };
+            commands[server.firstCommand + 1] = [&server](const std::string&) { server.connection.disconnect(); };
         }
         commands[playAudio] = [](const std::string& file) { Sound::playEffect(file); };
         commands[playMusic] = [](const std::string& file) { Sound::playMusic(file); };
@@ -65,63 +67,65 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
         commands[setEffect] = [](const std::string& on) { Sound::setEffectsOn(on == "1"); };
         commands[setVibrator] = [this](const std::string& on) { vibration = on == "1"; };
         commands[richtextClickHref] = [](const std::string& on) { RichText::setLinksActive(on == "1"); };
-        commands[recordLogPath] = [this](const std::string& settings) { log.setUp(Json::parse(settings)); };
-        commands[recordLog] = [this](const std::string& text) { log.add(text); };
+        commands[recordLogPath] = [this](const std::string& settings) { fileLog.setUp(Json::parse(settings)); };
+        commands[recordLog] = [this](const std::string& text) { fileLog.add(text); };
         commands[downloadFile] = [this](const std::string& order) { downloadPack(Json::parse(order)); };
-        for (const int id : kOfTheMatch) {
+        for (const int id : kMatchCommands) {
             commands[id] = [this, id](const std::string& text) {
                 if (arena) arena->command(id, text);
             };
         }
     }
 
-    Line listeningLine(const WireMaker& wires, int connect) {
-        return Line(wires,
-                    {.changed = [this, connect](bool connected) { event(connected ? connect : connect + 3, ""); },
-                     .received = [this](int id, auto kind, const std::string& body) { message(id, kind, body); }});
+    ServerConnection makeConnection(const WireMaker& wires, int connect) {
+        return ServerConnection(
+            wires,
+            {.changed = [this, connect](bool connected) { forwardEvent(connected ? connect : connect + 3, ""); },
+             .received = [this](int id, auto kind, const std::string& body) { forwardMessage(id, kind, body); }});
     }
 
     // Runs one of the game's callbacks, if it has it. The game may bind new ones in the middle.
     template <class Callback, class... Args>
-    void tell(Callback NativeCallbacks::*which, const Args&... args) {
+    void callGame(Callback NativeCallbacks::*which, const Args&... args) {
         const auto game = callbacks;
         if ((*game).*which) guarded("native notice", [&] { ((*game).*which)(args...); });
     }
 
-    void event(int key, const std::string& value) {
-        tell(key == downloadFileInfo ? &NativeCallbacks::onNativePack : &NativeCallbacks::onNativeEvent, key, value);
+    void forwardEvent(int key, const std::string& value) {
+        callGame(key == downloadFileInfo ? &NativeCallbacks::onNativePack : &NativeCallbacks::onNativeEvent, key,
+                 value);
     }
 
-    void message(int id, Messages::Body kind, const std::string& body) {
-        if (arena && id == Messages::CreateRoom && kind == Messages::Body::json) arena->roomMade(body);
-        if (arena && Messages::onFight(id) && arena->heard(id, body)) return;
-        if (kind == Messages::Body::protocolBuffer) tell(&NativeCallbacks::onNativeNetBuffer, id, body);
-        else tell(&NativeCallbacks::onNativeNet, kNetResponse, id, body);
+    void forwardMessage(int id, Messages::BodyKind kind, const std::string& body) {
+        if (arena && id == Messages::CreateRoom && kind == Messages::BodyKind::json) arena->onRoomCreated(body);
+        if (arena && Messages::isFight(id) && arena->handleMessage(id, body)) return;
+        if (kind == Messages::BodyKind::protocolBuffer) callGame(&NativeCallbacks::onNativeNetBuffer, id, body);
+        else callGame(&NativeCallbacks::onNativeNet, kNetResponse, id, body);
     }
 
     Server& serverOf(int message) {
-        return servers[Messages::onChat(message) ? 1 : Messages::onFight(message) ? 2 : 0];
+        return servers[Messages::isChat(message) ? 1 : Messages::isFight(message) ? 2 : 0];
     }
 
     void downloadPack(const Json& order) {
         Packs::download(order, [look = weak_from_this()](const Json& notice) {
-            if (const auto body = look.lock()) body->event(downloadFileInfo, notice.dump());
+            if (const auto body = look.lock()) body->forwardEvent(downloadFileInfo, notice.dump());
         });
     }
 
-    Json filter(const std::string& request) {
-        if (!words) words = TextFilter::fromTable();
+    Json filterText(const std::string& request) {
+        if (!textFilter) textFilter = TextFilter::fromTable();
         const Json json = Json::parse(request);
-        return words->filtered(json.isObject() ? json["str"].text() : request);
+        return textFilter->filtered(json.isObject() ? json["str"].text() : request);
     }
 
     std::array<Server, 3> servers;
     std::unordered_map<int, std::function<void(const std::string&)>> commands;
     std::shared_ptr<const NativeCallbacks> callbacks = std::make_shared<NativeCallbacks>();
     Arena* arena = nullptr;
-    FileLog log;
-    std::optional<TextFilter> words;  // since the first text
-    bool vibration = true;            // until the player switches it off
+    FileLog fileLog;
+    std::optional<TextFilter> textFilter;  // since the first text
+    bool vibration = true;                 // until the player switches it off
 };
 
 DesktopNative::DesktopNative(WireMaker wires) : body_(std::make_shared<Body>(wires)) {}
@@ -133,7 +137,7 @@ void DesktopNative::bind(NativeCallbacks callbacks) {
 
 Json DesktopNative::call(int id, const std::string& text) {
     for (Body::Server& server : body_->servers) {
-        if (id == server.connect + 2) return server.line.connected();
+        if (id == server.firstCommand + 2) return server.connection.connected();
     }
     Body::Server& server = body_->serverOf(id);
     if (observer) {
@@ -142,8 +146,8 @@ Json DesktopNative::call(int id, const std::string& text) {
         if (!text.empty()) line += " " + Log::masked(text);
         observer(line);
     }
-    if (!isCommand(id)) return server.line.send(id, text);
-    if (id == stringFilter) return body_->filter(text);
+    if (!isCommand(id)) return server.connection.send(id, text);
+    if (id == stringFilter) return body_->filterText(text);
     const auto command = body_->commands.find(id);
     if (command == body_->commands.end()) {
         Log::warnOnce("native " + std::to_string(id), "unknown native command " + std::to_string(id));
@@ -153,13 +157,13 @@ Json DesktopNative::call(int id, const std::string& text) {
     return true;
 }
 
-std::string DesktopNative::reSaveJsonData(const std::string& reply) { return mendedReply(reply); }
+std::string DesktopNative::reSaveJsonData(const std::string& reply) { return repairedJson(reply); }
 // How far it is, is told like the download before it.
 bool DesktopNative::unzip(const std::string& zip, const std::string& folder) {
     return Packs::unzip(zip, folder, [look = std::weak_ptr(body_)](double share) {
         Loop::post([look, share] {
             const Json notice{{"status", Packs::running}, {"percent", int(share * 100)}};
-            if (const auto body = look.lock()) body->event(downloadFileInfo, notice.dump());
+            if (const auto body = look.lock()) body->forwardEvent(downloadFileInfo, notice.dump());
         });
     });
 }
@@ -168,7 +172,7 @@ std::string DesktopNative::getTime() { return logTime(); }
 void DesktopNative::notify(int key, std::string value, std::function<bool()> wanted) {
     Loop::post([look = std::weak_ptr(body_), key, value = std::move(value), wanted = std::move(wanted)] {
         const auto body = look.lock();
-        if (body && (!wanted || wanted())) body->event(key, value);
+        if (body && (!wanted || wanted())) body->forwardEvent(key, value);
     });
 }
 
@@ -187,7 +191,7 @@ std::string DesktopNative::askText(int key, const std::string& value) {
 }
 
 void DesktopNative::send(int messageId, const std::string& body) {
-    body_->serverOf(messageId).line.send(messageId, body);
+    body_->serverOf(messageId).connection.send(messageId, body);
 }
 bool DesktopNative::vibrationOn() const { return body_->vibration; }
 void DesktopNative::useArena(Arena* arena) { body_->arena = arena; }

@@ -54,11 +54,11 @@ enum : int {
 };
 // clang-format on
 
-constexpr bool onChat(int id) { return id >= LoginInChat && id <= ChatHeartbeat; }
-constexpr bool onFight(int id) {
+constexpr bool isChat(int id) { return id >= LoginInChat && id <= ChatHeartbeat; }
+constexpr bool isFight(int id) {
     return id == HeartBeat2 || id == GetDataInfo || (id >= CrossLogin && id <= MatchSteer);
 }
 
 // Kinds of frame bodies (see Wire.h).
-enum class Body : unsigned char { json = 0, protocolBuffer = 1 };
+enum class BodyKind : unsigned char { json = 0, protocolBuffer = 1 };
 }  // namespace Messages

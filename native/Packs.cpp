@@ -11,7 +11,7 @@
 
 namespace {
 constexpr int64_t kLargestPack = int64_t(1) << 30;
-constexpr uint64_t kLargestWhole = 256 << 20;  // unpacked
+constexpr uint64_t kMaxUnpackedBytes = 256 << 20;  // unpacked
 
 std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path().string(); }
 
@@ -31,12 +31,12 @@ public:
         return name ? name : "";
     }
 
-    bool harmless(int64_t entry) const {
+    bool isSafe(int64_t entry) const {
         zip_uint8_t system = 0;
         zip_uint32_t attributes = 0;
         zip_file_get_external_attributes(zip_, zip_uint64_t(entry), 0, &system, &attributes);
         const mode_t mode = system == ZIP_OPSYS_UNIX ? mode_t(attributes >> 16) & S_IFMT : 0;
-        return Files::safeRelative(name(entry)) && (mode == 0 || mode == S_IFREG || mode == S_IFDIR);
+        return Files::isSafeRelative(name(entry)) && (mode == 0 || mode == S_IFREG || mode == S_IFDIR);
     }
 
     uint64_t size(int64_t entry) const {
@@ -88,13 +88,13 @@ bool unzip(const std::string& zip, const std::string& folder, const std::functio
     const Archive archive(zip);
     uint64_t whole = 0, written = 0;
     for (int64_t i = 0; i < archive.count(); ++i) {
-        if (!archive.harmless(i)) {
+        if (!archive.isSafe(i)) {
             Log::warn(zip + " is not unpacked: it holds the unsafe name \"" + archive.name(i) + "\"");
             return false;
         }
-        whole += std::min(archive.size(i), kLargestWhole + 1);
-        if (whole <= kLargestWhole) continue;
-        Log::warn(zip + " is not unpacked: it would fill more than " + std::to_string(kLargestWhole >> 20) + " MB");
+        whole += std::min(archive.size(i), kMaxUnpackedBytes + 1);
+        if (whole <= kMaxUnpackedBytes) continue;
+        Log::warn(zip + " is not unpacked: it would fill more than " + std::to_string(kMaxUnpackedBytes >> 20) + " MB");
         return false;
     }
     for (int64_t i = 0; i < archive.count(); ++i) {

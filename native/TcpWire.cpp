@@ -14,7 +14,7 @@ constexpr int kSilentMs =
     15000;  // sent and not acknowledged for so long: the line is dead, although nobody has closed it
 
 // The main loop's end of a wire. Once it is closed, reports that are still on their way are dropped.
-struct Ear {
+struct EventSink {
     WireEvents events;
     bool closed = false;
 };
@@ -22,15 +22,16 @@ struct Ear {
 // The network thread's end.
 class Socket : public std::enable_shared_from_this<Socket> {
 public:
-    Socket(asio::io_context& network, std::shared_ptr<Ear> ear)
-        : socket_(network), names_(network), ear_(std::move(ear)) {}
+    Socket(asio::io_context& network, std::shared_ptr<EventSink> ear)
+        : socket_(network), resolver_(network), sink_(std::move(ear)) {}
 
     void connect(const std::string& host, int port) {
-        names_.async_resolve(host, std::to_string(port), [self = shared_from_this()](auto failed, const auto& places) {
-            if (failed) return self->lose();
-            asio::async_connect(self->socket_, places,
-                                [self](auto failed, const auto&) { failed ? self->lose() : self->begin(); });
-        });
+        resolver_.async_resolve(
+            host, std::to_string(port), [self = shared_from_this()](auto failed, const auto& places) {
+                if (failed) return self->lose();
+                asio::async_connect(self->socket_, places,
+                                    [self](auto failed, const auto&) { failed ? self->lose() : self->begin(); });
+            });
     }
 
     void send(std::string bytes) {
@@ -40,13 +41,13 @@ public:
 
     void close() {
         asio::error_code ignored;
-        names_.cancel();
+        resolver_.cancel();
         socket_.close(ignored);
     }
 
 private:
     void report(std::function<void(WireEvents&)> what) {
-        Loop::post([ear = ear_, what = std::move(what)] {
+        Loop::post([ear = sink_, what = std::move(what)] {
             if (!ear->closed) what(ear->events);
         });
     }
@@ -88,8 +89,8 @@ private:
     }
 
     tcp::socket socket_;
-    tcp::resolver names_;
-    std::shared_ptr<Ear> ear_;
+    tcp::resolver resolver_;
+    std::shared_ptr<EventSink> sink_;
     std::array<char, kReadAtOnce> incoming_;
     std::deque<std::string> outgoing_;  // the first one is being written
     bool connected_ = false, lost_ = false;
@@ -97,7 +98,7 @@ private:
 
 struct Network {
     asio::io_context context;
-    asio::executor_work_guard<asio::io_context::executor_type> open{context.get_executor()};
+    asio::executor_work_guard<asio::io_context::executor_type> workGuard{context.get_executor()};
     std::thread thread{[this] { context.run(); }};
 
     ~Network() {
@@ -110,12 +111,12 @@ class TcpWire : public Wire {
 public:
     TcpWire(std::shared_ptr<Network> network, const std::string& host, int port, WireEvents events)
         : network_(std::move(network)),
-          ear_(std::make_shared<Ear>(Ear{std::move(events)})),
-          socket_(std::make_shared<Socket>(network_->context, ear_)) {
+          sink_(std::make_shared<EventSink>(EventSink{std::move(events)})),
+          socket_(std::make_shared<Socket>(network_->context, sink_)) {
         onNetwork([host, port](Socket& socket) { socket.connect(host, port); });
     }
     ~TcpWire() override {
-        ear_->closed = true;
+        sink_->closed = true;
         onNetwork([](Socket& socket) { socket.close(); });
     }
     void send(std::string bytes) override {
@@ -129,7 +130,7 @@ private:
     }
 
     std::shared_ptr<Network> network_;
-    std::shared_ptr<Ear> ear_;
+    std::shared_ptr<EventSink> sink_;
     std::shared_ptr<Socket> socket_;  // released before the network that it lives in
 };
 }  // namespace

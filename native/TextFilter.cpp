@@ -19,7 +19,7 @@ bool letter(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); }
 bool startsCharacter(char c) { return (uint8_t(c) & 0xC0) != 0x80; }
 
 // "ass" is none in "class": Latin words count only as a whole.
-bool standsAlone(std::string_view text, size_t begin, size_t end) {
+bool isWholeWord(std::string_view text, size_t begin, size_t end) {
     const bool joinedBefore = begin > 0 && letter(text[begin]) && letter(text[begin - 1]);
     const bool joinedAfter = end < text.size() && letter(text[end - 1]) && letter(text[end]);
     return !joinedBefore && !joinedAfter;
@@ -51,7 +51,7 @@ std::string TextFilter::filtered(std::string_view text) const {
         size_t end = at;
         if (alike != words_.end()) {
             for (const std::string& word : alike->second) {
-                if (lower.compare(at, word.size(), word) != 0 || !standsAlone(lower, at, at + word.size())) continue;
+                if (lower.compare(at, word.size(), word) != 0 || !isWholeWord(lower, at, at + word.size())) continue;
                 end = at + word.size();
                 break;
             }

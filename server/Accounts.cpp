@@ -12,7 +12,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "engine/base/Owner.h"
+#include "engine/base/FileOwner.h"
 #include "server/Residents.h"
 
 namespace {
@@ -25,11 +25,11 @@ constexpr const char* kShared = "";      // no player is called so
 
 constinit const Json kNothing;
 
-bool sound(const Store::Name& name, const Json& record) {
+bool isValidRecord(const Store::Name& name, const Json& record) {
     return name.first == kShared ? record.exists() : record.isObject();
 }
 
-std::vector<void (*)(Json&)>& bringOvers() {
+std::vector<void (*)(Json&)>& migrations() {
     static std::vector<void (*)(Json&)> all;
     return all;
 }
@@ -50,7 +50,7 @@ void removeWithLog(const std::string& file) {
 }
 
 // A new file is closed by now, and what it had no room for is still in its log.
-void requireWhole(const std::string& made) {
+void requireNoLog(const std::string& made) {
     if (std::filesystem::exists(made + "-wal")) throw std::runtime_error(made + " cannot be written");
 }
 
@@ -64,7 +64,7 @@ bool writeAll(int file, std::string_view bytes) {
 }
 }  // namespace
 
-KeptBefore::KeptBefore(void (*bringOver)(Json& record)) { bringOvers().push_back(bringOver); }
+Migration::Migration(void (*bringOver)(Json& record)) { migrations().push_back(bringOver); }
 
 std::string sha256(std::string_view text) {
     static const std::unique_ptr<EVP_MD, decltype(&EVP_MD_free)> kind{EVP_MD_fetch(nullptr, "SHA256", nullptr),
@@ -81,12 +81,12 @@ std::string sha256(std::string_view text) {
     return hex;
 }
 
-bool writeWhole(const std::string& file, std::string_view bytes) {
-    Owner::makeFolder(std::filesystem::path(file).parent_path().string());
+bool writeFileAtomically(const std::string& file, std::string_view bytes) {
+    FileOwner::makeFolder(std::filesystem::path(file).parent_path().string());
     std::string aside = file + ".new";
     int out = ::open(aside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     if (out < 0) return false;
-    Owner::takeFromFolder(aside);
+    FileOwner::inheritFromFolder(aside);
     bool good = writeAll(out, bytes) && ::fsync(out) == 0;
     good = ::close(out) == 0 && good;
     if (good && ::rename(aside.c_str(), file.c_str()) == 0) return true;
@@ -94,7 +94,7 @@ bool writeWhole(const std::string& file, std::string_view bytes) {
     return false;
 }
 
-bool readWhole(const std::string& file, std::string& bytes) {
+bool readFile(const std::string& file, std::string& bytes) {
     std::ifstream in(file, std::ios::binary);
     if (!in || !std::filesystem::is_regular_file(file)) return false;
     bytes.assign(std::istreambuf_iterator<char>(in), {});
@@ -106,27 +106,27 @@ Accounts::~Accounts() {
 }
 
 void Accounts::lock() {
-    Owner::makeFolder(std::filesystem::path(file_).parent_path().string());
+    FileOwner::makeFolder(std::filesystem::path(file_).parent_path().string());
     const std::string lock = file_ + ".lock";
     const auto open = [&lock] { return ::open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); };
     lock_ = open();
     if (lock_ < 0 && errno == EACCES && ::unlink(lock.c_str()) == 0) lock_ = open();  // it was another's, and is empty
-    if (lock_ >= 0) Owner::takeFromFolder(lock);
+    if (lock_ >= 0) FileOwner::inheritFromFolder(lock);
     if (lock_ >= 0 && ::flock(lock_, LOCK_EX | LOCK_NB) != 0)
         throw AccountsInUse(file_ + " is in use by another server");
 }
 
 void Accounts::load() {
     if (file_.empty()) return;
-    for (const char* part : {"", "-wal", "-shm", ".journal"}) Owner::requireAccess(file_ + part);
+    for (const char* part : {"", "-wal", "-shm", ".journal"}) FileOwner::requireAccess(file_ + part);
     lock();
-    if (std::filesystem::exists(file_) && !Store::is(file_) && !neverUsed(file_)) takeOver();
+    if (std::filesystem::exists(file_) && !Store::isStore(file_) && !neverUsed(file_)) migrateOldFile();
     try {
         store_ = std::make_unique<Store>(file_);
         read();
     } catch (const Store::Damage& damage) {
-        ways_.log(damage.what());
-        if (store_) store_->leaveLog();
+        options_.log(damage.what());
+        if (store_) store_->skipCheckpointOnClose();
         store_.reset();
         players_.clear(), shared_.clear(), lists_.clear();
         rescue();
@@ -137,8 +137,8 @@ void Accounts::load() {
 
 // By `made`; by nothing when it is "". The file itself stays for somebody who can read more of it, also when there is one from
 // before.
-void Accounts::replace(const std::string& made) {
-    if (made.empty() && !ways_.beginsAnew)
+void Accounts::replaceDamagedFile(const std::string& made) {
+    if (made.empty() && !options_.resetIfUnreadable)
         throw std::runtime_error("nothing of " + file_ +
                                  " can be read as accounts. Take its -wal away, and then put a copy of before in its "
                                  "place, or take it away, too, to begin anew");
@@ -150,7 +150,7 @@ void Accounts::replace(const std::string& made) {
     std::filesystem::rename(file_ + "-wal", aside + "-wal", failed);
     if (made.empty()) std::filesystem::remove(file_);
     else std::filesystem::rename(made, file_);
-    ways_.log("the damaged " + file_ + " is kept as " + aside);
+    options_.log("the damaged " + file_ + " is kept as " + aside);
 }
 
 // Takes over each record that can still be read. The log may be a later file's, beside which a copy of before was put back:
@@ -169,7 +169,7 @@ void Accounts::rescue() {
         };
         const auto readAll = [&](const std::string& file) {
             const Store::Lost missing = Store::rescue(file, [&](const Store::Name& name, std::string text) {
-                if (!sound(name, Json::parse(text))) return false;
+                if (!isValidRecord(name, Json::parse(text))) return false;
                 taken.insert(name);
                 some.push_back({name, std::move(text)});
                 if (some.size() == kWrittenAtOnce) write();
@@ -184,7 +184,7 @@ void Accounts::rescue() {
                 std::filesystem::resize_file(both, 0);
                 std::filesystem::resize_file(both, std::filesystem::file_size(file_));
             }
-            Store::moveLog(both);
+            Store::checkpointFile(both);
             const Store::Lost missing = readAll(both);
             removeWithLog(both);
             return missing;
@@ -199,16 +199,16 @@ void Accounts::rescue() {
     }
     std::erase_if(lost.names, [&](const Store::Name& name) { return taken.contains(name); });
     if (taken.empty()) removeWithLog(made);
-    else requireWhole(made);
-    replace(taken.empty() ? "" : made);
+    else requireNoLog(made);
+    replaceDamagedFile(taken.empty() ? "" : made);
     std::string told =
         std::to_string(taken.size()) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
     for (const auto& [accid, name] : lost.names) told += (&accid == &lost.names[0].first ? ": " : ", ") + accid + name;
-    ways_.log(told + (lost.others ? "; perhaps others, too, whose names cannot be read either" : ""));
+    options_.log(told + (lost.hasUnnamed ? "; perhaps others, too, whose names cannot be read either" : ""));
 }
 
 // Earlier servers wrote one text of all records, and beside it a journal with a line for each change.
-void Accounts::takeOver() {
+void Accounts::migrateOldFile() {
     std::map<Store::Name, std::string> all;
     const auto take = [&all](const Json& saved) {
         for (const auto& [accid, record] : saved.members()) {
@@ -219,7 +219,7 @@ void Accounts::takeOver() {
         }
     };
     std::string text;
-    readWhole(file_, text);
+    readFile(file_, text);
     const Json saved = Json::parse(text);
     if (!saved.isObject()) return rescue();
     take(saved);
@@ -231,7 +231,7 @@ void Accounts::takeOver() {
     for (auto& [name, record] : all) entries.push_back({name, std::move(record)});
     removeWithLog(made);
     if (!Store(made).write(entries)) throw std::runtime_error(made + " cannot be written");
-    requireWhole(made);
+    requireNoLog(made);
     std::error_code ignored;
     std::filesystem::create_hard_link(file_, file_ + ".before", ignored);
     std::filesystem::rename(made, file_);
@@ -242,50 +242,50 @@ void Accounts::read() {
     store_->each([this](const Store::Name& place, const std::string& text) {
         const auto& [accid, name] = place;
         Json record = Json::parse(text);
-        if (!sound(place, record)) throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
+        if (!isValidRecord(place, record)) throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
         const size_t written = std::hash<std::string>()(text);
         if (accid == kShared) {
             shared_[name] = {std::move(record), written};
         } else {
             Player& player = players_[accid];
-            player.kept = true;
-            player.written = written;
-            enlist(accid, record.set("accid", accid));  // what has changed of a resident lacks it
+            player.permanent = true;
+            player.savedDigest = written;
+            updateLists(accid, record.set("accid", accid));  // what has changed of a resident lacks it
         }
     });
 }
 
-Json Accounts::fresh(const std::string& accid) const {
+Json Accounts::newAccount(const std::string& accid) const {
     Json record = Json::object();
     record.set("accid", accid);
-    ways_.fill(record);
+    options_.fill(record);
     return record;
 }
 
 Json& Accounts::get(const std::string& accid) {
     touch(accid);
-    return held(accid);
+    return getWithoutTouch(accid);
 }
 
-const Json& Accounts::look(const std::string& accid) {
+const Json& Accounts::readAccount(const std::string& accid) {
     const auto found = players_.find(accid);
     if (found != players_.end() && found->second.record.exists()) return found->second.record;
-    return found != players_.end() || Resident::byId(accid) ? held(accid) : kNothing;
+    return found != players_.end() || Resident::byId(accid) ? getWithoutTouch(accid) : kNothing;
 }
 
 // What a saved record lacks of a fresh one is filled in, so that it can play what was built since.
-Json& Accounts::held(const std::string& accid) {
+Json& Accounts::getWithoutTouch(const std::string& accid) {
     Player& player = players_[accid];
     if (player.record.exists()) return player.record;
-    Json made = fresh(accid);
-    Json record = player.written ? Json::parse(store_->read({accid, ""})) : made;
+    Json made = newAccount(accid);
+    Json record = player.savedDigest ? Json::parse(store_->read({accid, ""})) : made;
     if (!record.isObject()) throw std::runtime_error("the record of " + accid + " cannot be read");
     player.record = std::move(record);
     for (const auto& [part, value] : made.members())
         if (!player.record.has(part)) player.record.set(part, value);
-    if (Resident::byId(accid)) player.made = std::move(made);
-    if (player.written) {
-        for (auto bringOver : bringOvers()) bringOver(player.record);
+    if (Resident::byId(accid)) player.original = std::move(made);
+    if (player.savedDigest) {
+        for (auto bringOver : migrations()) bringOver(player.record);
         loaded_.push_back(accid);
     }
     return player.record;
@@ -296,7 +296,7 @@ Json& Accounts::shared(const std::string& name) {
     return shared_[name].record;
 }
 
-const Json& Accounts::lookShared(const std::string& name) const {
+const Json& Accounts::sharedRecord(const std::string& name) const {
     const auto found = shared_.find(name);
     return found == shared_.end() ? kNothing : found->second.record;
 }
@@ -308,10 +308,10 @@ std::vector<std::string> Accounts::sharedNames(const std::string& start) const {
     return names;
 }
 
-void Accounts::forget(const std::string& accid) {
+void Accounts::deleteAccount(const std::string& accid) {
     const auto found = players_.find(accid);
     if (found == players_.end()) return;
-    enlist(accid, Json());
+    updateLists(accid, Json());
     touched_.insert({accid, ""});
     players_.erase(found);
 }
@@ -319,24 +319,24 @@ void Accounts::forget(const std::string& accid) {
 // --- Lists
 
 // Each list once: two days that a wrong clock has made one have both put the player there.
-Accounts::Places Accounts::once(Places all) {
+Accounts::ListEntries Accounts::withoutDuplicates(ListEntries all) {
     std::ranges::sort(all, std::greater());
     const auto same = [](const auto& one, const auto& next) { return one.first == next.first; };
     all.erase(std::unique(all.begin(), all.end(), same), all.end());
     return all;
 }
 
-void Accounts::enlist(const std::string& accid, const Json& record) {
-    Places& kept = players_.at(accid).lists;
-    Places made;
+void Accounts::updateLists(const std::string& accid, const Json& record) {
+    ListEntries& kept = players_.at(accid).lists;
+    ListEntries made;
     const auto enter = [&](const std::string& list, int64_t value) {
         made.emplace_back(&*lists_.try_emplace(list).first, value);
     };
     if (record.has(kOwner)) enter(kOwner + (" " + record[kOwner].text()), 0);
-    if (record.exists()) ways_.lists(record, enter);
+    if (record.exists()) options_.enterLists(record, enter);
     if (made == kept) return;
-    const Places before = once(std::exchange(kept, made)), now = once(std::move(made));
-    Places come, gone;
+    const ListEntries before = withoutDuplicates(std::exchange(kept, made)), now = withoutDuplicates(std::move(made));
+    ListEntries come, gone;
     std::ranges::set_difference(now, before, std::back_inserter(come), std::greater());
     std::ranges::set_difference(before, now, std::back_inserter(gone), std::greater());
     for (const auto& [entry, value] : come) entry->second.enter({accid, value});
@@ -346,16 +346,16 @@ void Accounts::enlist(const std::string& accid, const Json& record) {
     }
 }
 
-const Ranking& Accounts::list(const std::string& name) {
+const Ranking& Accounts::rankedList(const std::string& name) {
     static const Ranking kNobody;
     for (const auto& [accid, shared] : touched_)  // what is under way counts already
-        if (const auto found = players_.find(accid); found != players_.end()) enlist(accid, found->second.record);
+        if (const auto found = players_.find(accid); found != players_.end()) updateLists(accid, found->second.record);
     const auto found = lists_.find(name);
     return found == lists_.end() ? kNobody : found->second;
 }
 
-int64_t Accounts::listed(const std::string& name, const std::string& accid) {
-    const Ranking& all = list(name);
+int64_t Accounts::valueOnList(const std::string& name, const std::string& accid) {
+    const Ranking& all = rankedList(name);
     const auto found = players_.find(accid);
     int64_t most = 0;
     if (found == players_.end()) return most;
@@ -366,68 +366,68 @@ int64_t Accounts::listed(const std::string& name, const std::string& accid) {
 
 // --- Who is who
 
-bool Accounts::keeps(const std::string& accid) const {
+bool Accounts::isPermanent(const std::string& accid) const {
     const auto found = players_.find(accid);
-    return found != players_.end() && found->second.kept;
+    return found != players_.end() && found->second.permanent;
 }
 
-void Accounts::keep(const std::string& accid) {
+void Accounts::makePermanent(const std::string& accid) {
     Player& player = players_.at(accid);
-    if (!std::exchange(player.kept, true)) loaded_.push_back(accid);
+    if (!std::exchange(player.permanent, true)) loaded_.push_back(accid);
 }
 
-bool Accounts::owns(const std::string& accid, const std::string& token) {
+bool Accounts::authenticate(const std::string& accid, const std::string& token) {
     if (accid.empty() || accid.size() > kLongestId || token.empty() || Resident::byId(accid)) return false;
     if (!has(accid)) {
         guests_.push_back(accid);
         if (guests_.size() > kMostGuests) {
             const std::string first = guests_.front();
             guests_.pop_front();
-            if (ways_.online(first)) guests_.push_back(first);
-            else if (!keeps(first)) forget(first);
+            if (options_.isOnline(first)) guests_.push_back(first);
+            else if (!isPermanent(first)) deleteAccount(first);
         }
     }
     const std::string digest = sha256(token);
-    if (const Json& owner = held(accid)[kOwner]; owner.exists()) return owner == digest;
+    if (const Json& owner = getWithoutTouch(accid)[kOwner]; owner.exists()) return owner == digest;
     get(accid).set(kOwner, digest);
     return true;
 }
 
-std::string Accounts::ownerOf(const std::string& token) {
-    const Ranking& owners = list(kOwner + (" " + sha256(token)));
+std::string Accounts::accidOfToken(const std::string& token) {
+    const Ranking& owners = rankedList(kOwner + (" " + sha256(token)));
     return token.empty() || owners.size() == 0 ? "" : owners[0].accid;
 }
 
 // --- The file
 
 // Returns the text to store: a player's whole record, or what has changed of a resident's. Empty if nothing is to be kept.
-std::string Accounts::toKeep(const Store::Name& place) const {
+std::string Accounts::recordToSave(const Store::Name& place) const {
     const auto textOf = [](const Json& record) { return record.exists() ? record.dump() : ""; };
     const auto& [accid, name] = place;
-    if (accid == kShared) return textOf(lookShared(name));
+    if (accid == kShared) return textOf(sharedRecord(name));
     const auto found = players_.find(accid);
     if (found == players_.end()) return "";
     const Player& player = found->second;
-    if (!player.made.exists()) return player.kept ? textOf(player.record) : "";
+    if (!player.original.exists()) return player.permanent ? textOf(player.record) : "";
     Json changed;
     for (const auto& [part, value] : player.record.members())
-        if (!(value == player.made[part])) changed.set(part, value);
+        if (!(value == player.original[part])) changed.set(part, value);
     return textOf(changed);
 }
 
-bool Accounts::book() {
-    if (spoiled_) return takeBack(), false;
+bool Accounts::commit() {
+    if (rollBackPending_) return rollBack(), false;
     std::vector<Store::Entry> changed;
     std::vector<std::pair<size_t*, size_t>> digests;
     for (const Store::Name& place : touched_) {
         const auto& [accid, name] = place;
         const auto player = players_.find(accid);
-        if (player != players_.end()) enlist(accid, player->second.record);
+        if (player != players_.end()) updateLists(accid, player->second.record);
         if (!store_) continue;
-        std::string text = toKeep(place);
+        std::string text = recordToSave(place);
         const size_t digest = text.empty() ? 0 : std::hash<std::string>()(text);
         if (accid == kShared || player != players_.end()) {
-            size_t& written = accid == kShared ? shared_[name].written : player->second.written;
+            size_t& written = accid == kShared ? shared_[name].savedDigest : player->second.savedDigest;
             if (written == digest) continue;
             digests.emplace_back(&written, digest);
         }
@@ -435,8 +435,8 @@ bool Accounts::book() {
     }
     if (!changed.empty()) {
         const bool good = store_->write(changed);
-        if (!good && writes_) ways_.log(file_ + " cannot be written; what would change it is refused");
-        writes_ = good;
+        if (!good && lastCommitOk_) options_.log(file_ + " cannot be written; what would change it is refused");
+        lastCommitOk_ = good;
         if (!good) return false;
     }
     for (const auto& [written, digest] : digests) *written = digest;
@@ -446,7 +446,7 @@ bool Accounts::book() {
     return true;
 }
 
-void Accounts::takeBack() {
+void Accounts::rollBack() {
     if (!store_) return;
     try {
         for (; !touched_.empty(); touched_.erase(touched_.begin())) {
@@ -455,42 +455,43 @@ void Accounts::takeBack() {
             if (accid == kShared) {
                 shared_[name].record = Json::parse(text);
             } else if (Player& player = players_[accid]; text.empty() && !Resident::byId(accid)) {
-                player.kept = false;
+                player.permanent = false;
             } else {
-                player.kept = true;
-                player.written = text.empty() ? 0 : std::hash<std::string>()(text);
+                player.permanent = true;
+                player.savedDigest = text.empty() ? 0 : std::hash<std::string>()(text);
                 player.record = {};
-                enlist(accid, held(accid));
+                updateLists(accid, getWithoutTouch(accid));
             }
         }
-        spoiled_ = false;
+        rollBackPending_ = false;
     } catch (const std::exception& e) {
-        if (!std::exchange(spoiled_, true)) ways_.log(std::string(e.what()) + "; until it can, nothing is answered");
+        if (!std::exchange(rollBackPending_, true))
+            options_.log(std::string(e.what()) + "; until it can, nothing is answered");
     }
 }
 
-bool Accounts::whole() {
-    if (spoiled_) takeBack();
-    return !spoiled_;
+bool Accounts::ensureConsistent() {
+    if (rollBackPending_) rollBack();
+    return !rollBackPending_;
 }
 
-bool Accounts::settle() {
+bool Accounts::checkpoint() {
     if (!store_) return true;
     for (size_t left = loaded_.size(); left > 0 && loaded_.size() > kMostLoaded; --left) {
         const std::string accid = std::move(loaded_.front());
         loaded_.pop_front();
         const auto found = players_.find(accid);
         if (found == players_.end()) continue;
-        if (ways_.online(accid) || touched_.contains({accid, ""})) loaded_.push_back(accid);
+        if (options_.isOnline(accid) || touched_.contains({accid, ""})) loaded_.push_back(accid);
         else found->second.record = {};
     }
     try {
-        const bool done = store_->settle();
-        moves_ = moves_ || done;
+        const bool done = store_->checkpoint();
+        lastCheckpointOk_ = lastCheckpointOk_ || done;
         return done;
     } catch (const std::exception& e) {
-        if (std::exchange(moves_, false))
-            ways_.log("what is written cannot be moved into " + file_ + " and piles up beside it: " + e.what());
+        if (std::exchange(lastCheckpointOk_, false))
+            options_.log("what is written cannot be moved into " + file_ + " and piles up beside it: " + e.what());
         return false;
     }
 }
@@ -499,5 +500,5 @@ bool Accounts::saveAll() {
     for (const auto& [accid, player] : players_)
         if (player.record.exists()) touched_.insert({accid, ""});
     for (const auto& [name, common] : shared_) touched_.insert({kShared, name});
-    return book();
+    return commit();
 }

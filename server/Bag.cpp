@@ -25,14 +25,14 @@ std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const Json& account) {
 int64_t propCount(const Json& account, int id) { return account["bag"][std::to_string(id)].integer(); }
 
 bool useTimed(Json& account, int64_t now, int id) {
-    Json& timed = account.put("timedItems");
+    Json& timed = account.ensure("timedItems");
     Json* first = nullptr;
     for (int i = 0; i < int(timed.size()); ++i) {
         const int64_t limit = timed[i]["limit"].integer();
         if (timed[i]["id"].integer() != id || timed[i]["num"].integer() <= 0 || limit * 1000 <= now) continue;
         if (!first || limit < (*first)["limit"].integer()) first = &timed.item(i);
     }
-    if (first) first->add("num", -1);
+    if (first) first->addTo("num", -1);
     return first;
 }
 

@@ -4,8 +4,8 @@
 #include <ctime>
 
 namespace {
-constexpr int64_t kDay = 24 * 3600'000, kChina = 8 * 3600'000;  // milliseconds; the time zone
-constexpr int kThursday = 3;                                    // day 0 was one
+constexpr int64_t kDayMillis = 24 * 3600'000, kChinaOffsetMillis = 8 * 3600'000;  // milliseconds; the time zone
+constexpr int kThursday = 3;                                                      // day 0 was one
 
 struct Span {
     int64_t number, first, days;  // `first`: the day it begins with
@@ -23,8 +23,8 @@ Span spanOf(Period period, int64_t now) {
             sys_days{(month + months{1}) / 1}.time_since_epoch().count() - first};
 }
 
-std::string written(int64_t day, const char* format) {
-    const time_t seconds = time_t(day * kDay / 1000);
+std::string formatDay(int64_t day, const char* format) {
+    const time_t seconds = time_t(day * kDayMillis / 1000);
     tm date{};
     gmtime_r(&seconds, &date);
     char text[64];
@@ -32,9 +32,9 @@ std::string written(int64_t day, const char* format) {
 }
 }  // namespace
 
-int64_t gameDay(int64_t now) { return (now + kChina) / kDay; }
-int64_t dayStart(int64_t day) { return day * kDay - kChina; }
-int64_t pauseEnd(int64_t until, int64_t now, int64_t longest) { return until - now > longest ? 0 : until; }
+int64_t gameDay(int64_t now) { return (now + kChinaOffsetMillis) / kDayMillis; }
+int64_t dayStart(int64_t day) { return day * kDayMillis - kChinaOffsetMillis; }
+int64_t cooldownEnd(int64_t until, int64_t now, int64_t longest) { return until - now > longest ? 0 : until; }
 
 int64_t periodAt(Period period, int64_t now) { return spanOf(period, now).number; }
 int64_t periodStart(Period period, int64_t now) { return dayStart(spanOf(period, now).first); }
@@ -52,9 +52,9 @@ int64_t lastMomentOf(Period period, int64_t number) {
 }
 
 std::string firstDayOf(Period period, int64_t now, const char* format) {
-    return written(spanOf(period, now).first, format);
+    return formatDay(spanOf(period, now).first, format);
 }
 std::string lastDayOf(Period period, int64_t now, const char* format) {
     const Span span = spanOf(period, now);
-    return written(span.first + span.days - 1, format);
+    return formatDay(span.first + span.days - 1, format);
 }

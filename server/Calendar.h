@@ -7,7 +7,7 @@
 int64_t gameDay(int64_t now);   // counts the days
 int64_t dayStart(int64_t day);  // its first moment
 // The end of a pause. 0 for one that would last longer than it may: it began while the clock was ahead.
-int64_t pauseEnd(int64_t until, int64_t now, int64_t longest);
+int64_t cooldownEnd(int64_t until, int64_t now, int64_t longest);
 
 enum class Period { day, week, month, all };
 int64_t periodAt(Period period, int64_t now);     // its number; weeks begin on Mondays

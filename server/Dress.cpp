@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "server/World.h"
+#include "server/Players.h"
 
 namespace {
 constexpr int64_t kPerLevel = 100;
@@ -10,21 +10,21 @@ constexpr size_t kNear = 4;  // players that are shown behind the caller
 
 int64_t levelOf(int64_t value) { return std::clamp<int64_t>(value / kPerLevel, 1, kTopDressLevel); }
 
-Feature dress("dress", [](Replies& on) { on.newAccount([](Json& account) { account.set("dressUntold", 0); }); });
+Feature dress("dress", [](Handlers& on) { on.newAccount([](Json& account) { account.set("dressUntold", 0); }); });
 }  // namespace
 
-void raiseDress(Json& account, int64_t by) {
-    Json& user = account.put("user");
+void addDressValue(Json& account, int64_t by) {
+    Json& user = account.ensure("user");
     const int64_t value = user["dress_val"].integer() + by;
     user.set("dress_val", value);
     user.set("dress_lv", levelOf(value));
-    account.add("dressUntold", by);
+    account.addTo("dressUntold", by);
 }
 
 Json dressInfo(Call& call, int64_t gained) {
     const int64_t value = call.account["user"]["dress_val"].integer(), before = value - gained;
     const Standings all = standings(call.server, "dress");
-    auto ahead = [&](int64_t of) { return all.withMore(of) - (value > of); };  // of the others
+    auto ahead = [&](int64_t of) { return all.countAbove(of) - (value > of); };  // of the others
 
     const int64_t rank = ahead(value) + 1;
     Json near = Json::list({cardOf(call.server, call.accid)});
@@ -42,7 +42,7 @@ Json dressInfo(Call& call, int64_t gained) {
             {"near_rank", near}};
 }
 
-Json dressGain(Call& call) {
+Json takeDressGain(Call& call) {
     const int64_t gained = call.account["dressUntold"].integer();
     call.account.set("dressUntold", 0);
     return gained > 0 ? dressInfo(call, gained) : Json();

@@ -7,8 +7,8 @@
 
 inline constexpr int64_t kTopDressLevel = 300;
 
-void raiseDress(Json& account, int64_t by);
+void addDressValue(Json& account, int64_t by);
 // What a reply tells of the last `gained` points, as its `dressInfo`.
 Json dressInfo(Call& call, int64_t gained);
 // The same for all that has not been told yet; empty when there is nothing. `reward` adds it by itself.
-Json dressGain(Call& call);
+Json takeDressGain(Call& call);

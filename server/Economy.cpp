@@ -46,7 +46,7 @@ double worthOf(int item) {
         return worthOf(made) / double(Economy::ofQuality("price.pieces", qualityOf(made)));
     if (kind == skin || kind == themedSkin) return double(Economy::ofQuality("price.skin", qualityOf(item)));
     if (kind == killEffect || kind == pendant) return double(Economy::ofQuality("price.effect", qualityOf(item)));
-    if (kind == frame || kind == avatar) return double(dressOf(item));
+    if (kind == frame || kind == avatar) return double(dressValueOf(item));
     if (kind != chest && kind != gift)
         throw std::out_of_range("the economy knows no worth of item " + std::to_string(item));
     double sum = 0;
@@ -102,7 +102,7 @@ Goods goodsIn(std::string_view text) {
 
 int qualityOf(int item) { return std::max(1, int(itemRow(item)["quality"].integer())); }
 
-int64_t dressOf(int item) {
+int64_t dressValueOf(int item) {
     const char* list = dressList(itemRow(item)["itemTpye"].integer());
     return list ? Economy::ofQuality(list, qualityOf(item)) : 0;
 }

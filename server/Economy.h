@@ -28,6 +28,6 @@ std::vector<int64_t> numbersIn(std::string_view text);  // whatever stands betwe
 Goods goodsIn(std::string_view text);                   // "6,700;4,2"
 
 // --- Items, as the game's own table has them
-int qualityOf(int item);        // 1 when it is unknown
-int64_t worthOf(const Goods&);  // in diamonds: what a shop asks for it, in whatever it takes
-int64_t dressOf(int item);      // what wearing or owning it adds to the dress value; 0 for what is not worn
+int qualityOf(int item);         // 1 when it is unknown
+int64_t worthOf(const Goods&);   // in diamonds: what a shop asks for it, in whatever it takes
+int64_t dressValueOf(int item);  // what wearing or owning it adds to the dress value; 0 for what is not worn

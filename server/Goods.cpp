@@ -5,15 +5,15 @@
 #include "engine/base/Whole.h"
 
 Goods& Goods::operator+=(const Goods& more) {
-    gold = Whole::sum(gold, more.gold);
-    diamonds = Whole::sum(diamonds, more.diamonds);
-    coin = Whole::sum(coin, more.coin);
+    gold = Whole::clampedSum(gold, more.gold);
+    diamonds = Whole::clampedSum(diamonds, more.diamonds);
+    coin = Whole::clampedSum(coin, more.coin);
     for (const Prop& prop : more.props) {
         const auto same = std::ranges::find(props, prop.id, &Prop::id);
-        if (prop.id == ItemId::gold) gold = Whole::sum(gold, prop.num);
-        else if (prop.id == ItemId::diamonds) diamonds = Whole::sum(diamonds, prop.num);
+        if (prop.id == ItemId::gold) gold = Whole::clampedSum(gold, prop.num);
+        else if (prop.id == ItemId::diamonds) diamonds = Whole::clampedSum(diamonds, prop.num);
         else if (same == props.end()) props.push_back(prop);
-        else same->num = Whole::sum(same->num, prop.num);
+        else same->num = Whole::clampedSum(same->num, prop.num);
     }
     return *this;
 }

@@ -1,7 +1,7 @@
 #pragma once
 // The game's servers, small enough to live inside the program: gateway, links, three sockets, resource packs. One
 // account record a player, saved to one file. Runs in process (headless, in game time) or on ports of its own
-// (Network.h); the same code answers.
+// (NetworkServer.h); the same code answers.
 //
 // Each feature registers its replies in one file under server/features/:
 //
@@ -36,7 +36,7 @@
 
 #include "engine/io/Json.h"
 #include "server/Ranking.h"
-#include "server/WebAnswer.h"
+#include "server/WebReply.h"
 
 enum class Channel : int { game, chat, fight };
 
@@ -46,7 +46,7 @@ struct Resident;
 struct Call {
     LocalServer& server;
     std::string link;  // or "" for a socket message
-    int message = 0;
+    int messageId = 0;
     int connection = 0;  // 0 for a link
     std::string accid;
     Json& account;              // the caller's record; saved after the call, and as before it when the call throws
@@ -54,8 +54,8 @@ struct Call {
     std::string nickname = {};  // that the caller's phone knows the player by; of a link only
     // What the player had on the screen, and the game sent along, is still so. True where it names nothing, as older games
     // do. Else answer `outOfDate()`: the game then asks afresh.
-    bool stillSo(const char* shown, const Json& now) const {
-        return !params[shown].given() || params[shown].text() == now.text();
+    bool isUpToDate(const char* shown, const Json& now) const {
+        return !params[shown].isSet() || params[shown].text() == now.text();
     }
     // One of the request's numbers, in a range that leaves room to reckon with it.
     int number(const char* name, int otherwise = 0) const {
@@ -70,25 +70,25 @@ Json ok(Json data = Json::object());
 Json refused(int code, const std::string& message);
 Json outOfDate();
 
-struct Replies {
+struct Handlers {
     std::function<void(const std::string& link, std::function<Json(Call&)>)> link;
     std::function<void(int messageId, std::function<void(Call&)>)> message;
     std::function<void(std::function<void(Json& account)>)>
         newAccount;  // fills in this feature's part of a fresh record
     // ... and of a resident's, after that. It must not depend on the time.
-    std::function<void(std::function<void(Json& account, const Resident& who)>)> resident;
+    std::function<void(std::function<void(Json& account, const Resident& who)>)> newResident;
     // ... and what follows from the rest of the record, once all features have told theirs.
-    std::function<void(std::function<void(Json& account, const Resident& who)>)> residentAfter;
-    std::function<void(int messageId, std::function<void(Call&)>)> hears;
-    std::function<void(double seconds, std::function<void(Call&)>)> habit;  // only while a player is there
-    std::function<void(std::function<void(Call&)>)> gone;  // a player's connection to the game server is lost
+    std::function<void(std::function<void(Json& account, const Resident& who)>)> finishResident;
+    std::function<void(int messageId, std::function<void(Call&)>)> residentMessage;
+    std::function<void(double seconds, std::function<void(Call&)>)> residentHabit;  // only while a player is there
+    std::function<void(std::function<void(Call&)>)> disconnect;  // a player's connection to the game server is lost
     // The lists that somebody with this record is on, and with how much: asked for by their names (LocalServer::list).
-    std::function<void(std::function<void(const Json& account, const EnterList& enter)>)> lists;
+    std::function<void(std::function<void(const Json& account, const EnterList& enter)>)> enterLists;
 };
 
 class Feature {
 public:
-    Feature(const char* name, std::function<void(Replies&)> fill);
+    Feature(const char* name, std::function<void(Handlers&)> fill);
 };
 
 // What a test or a play script does to one answer.
@@ -97,22 +97,22 @@ public:
 //   fail   a broken answer, the feature is not asked
 //   lose   the feature does what it is asked, and its answer gets lost (links alone)
 //   drop   the request is lost on its way, and no answer ever comes
-struct Script {
-    enum class What { reply, delay, fail, lose, drop } what = What::reply;
+struct ServerScript {
+    enum class Action { reply, delay, fail, lose, drop } action = Action::reply;
     Json body;
     double seconds = 0;
     int times = -1;  // how often; -1: until cleared
 };
 
 // So begins a line of the log that only repeats what a player's game has already told in its own.
-inline constexpr std::string_view kFromGame = "the game of ";
+inline constexpr std::string_view kGameLogPrefix = "the game of ";
 
 struct ServerOptions {
     std::string accountFile;             // "": in memory only
-    bool beginsAnew = true;              // when nothing of that file can be read; else there is no server
+    bool resetIfUnreadable = true;       // when nothing of that file can be read; else there is no server
     std::string packFolder;              // the resource packs that it offers
     bool veterans = false;               // new accounts have played for a while (Veterans.h)
-    bool forFriends = false;             // who play together: nobody has to open the modes in which they meet
+    bool unlockSharedModes = false;      // who play together: nobody has to open the modes in which they meet
     std::function<int64_t()> nowMillis;  // the game's clock, when it lives in process
     std::function<void(double seconds, std::function<void()>)>
         later;  // runs something after some time, on the server's thread
@@ -128,62 +128,64 @@ public:
     ServerOptions& options();
 
     // `done` may come inside the call, later, or (a dropped request) never.
-    void web(const std::string& method, const std::string& target, const std::string& body,
-             std::function<void(WebAnswer)> done);
+    void handleHttp(const std::string& method, const std::string& target, const std::string& body,
+                    std::function<void(WebReply)> done);
 
     using Bytes = std::shared_ptr<const std::string>;  // many may get the same
     using Send = std::function<void(const Bytes&)>;
-    int open(Channel channel, Send send, std::function<void()> close);  // a client has connected; its number
-    void receive(int connection, std::string_view bytes);               // a stream: frames may come in pieces
-    bool receiveOne(int connection, std::string_view bytes);  // no more than a frame. True: call again, with nothing
-    void closed(int connection);
+    int handleConnect(Channel channel, Send send, std::function<void()> close);  // a client has connected; its number
+    void receive(int connection, std::string_view bytes);                        // a stream: frames may come in pieces
+    bool receiveFrame(int connection, std::string_view bytes);  // no more than a frame. True: call again, with nothing
+    void handleDisconnect(int connection);
 
     // A player's record, to be written: made when missing, and saved after the call. Who only reads asks for `record`, which
     // costs nothing; what is read stays good while the call lasts.
     Json& account(const std::string& accid);
-    const Json& record(const std::string& accid) const;                    // absent when there is nobody
-    bool knows(const std::string& accid) const;                            // a player who has been here, or a resident
-    void forget(const std::string& accid);                                 // the next who comes begins anew
-    std::vector<std::string> here(Channel channel = Channel::game) const;  // the ids of the players who are connected
-    const Ranking& list(const std::string& name) const;                    // of all who have ever been here
-    int64_t listed(const std::string& name, const std::string& accid) const;  // with how much; 0: not there
+    const Json& readAccount(const std::string& accid) const;  // absent when there is nobody
+    bool knows(const std::string& accid) const;               // a player who has been here, or a resident
+    void deleteAccount(const std::string& accid);             // the next who comes begins anew
+    std::vector<std::string> connectedPlayers(
+        Channel channel = Channel::game) const;                // the ids of the players who are connected
+    const Ranking& rankedList(const std::string& name) const;  // of all who have ever been here
+    int64_t valueOnList(const std::string& name, const std::string& accid) const;  // with how much; 0: not there
     Json& shared(const std::string& name);  // a record that belongs to nobody: all families, a channel's talk
     const Json& sharedRecord(const std::string& name) const;  // the same, only to be read
     bool save();                                              // false: the old file is still there
     int64_t now() const;                                      // milliseconds; may be set back
-    int64_t steady() const;  // milliseconds that only go on, for as long as the server runs
+    int64_t steadyNow() const;  // milliseconds that only go on, for as long as the server runs
 
     // To the connections of one player; false when there is none.
-    bool tell(Channel channel, const std::string& accid, int messageId, const Json& body);
-    void tell(Channel channel, const std::vector<std::string>& accids, int messageId, const Json& body);
-    void tellAll(Channel channel, int messageId, const Json& body);
-    bool online(const std::string& accid) const;
+    bool sendMessage(Channel channel, const std::string& accid, int messageId, const Json& body);
+    void sendMessage(Channel channel, const std::vector<std::string>& accids, int messageId, const Json& body);
+    void broadcast(Channel channel, int messageId, const Json& body);
+    bool isOnline(const std::string& accid) const;
     // A resident does this some time from now: a link, or a message by "#id". It stays planned over a restart.
-    void act(const std::string& resident, double seconds, const std::string& linkOrMessage,
-             Json params = Json::object());
+    void scheduleResident(const std::string& resident, double seconds, const std::string& linkOrMessage,
+                          Json params = Json::object());
     // The server itself settles something for a player, once, so long from now, and over a restart, too. Its name has a
     // point in it: no client can ask for such a link.
-    void settle(const std::string& accid, const std::string& link, Json params, double seconds = 0);
-    bool send(int connection, int messageId, const std::string& body);  // false: it has gone
+    void schedule(const std::string& accid, const std::string& link, Json params, double seconds = 0);
+    bool sendToConnection(int connection, int messageId, const std::string& body);  // false: it has gone
 
     // What a feature keeps only as long as the server runs; made when it is first asked for.
     template <class T>
-    T& running() {
-        std::shared_ptr<void>& kept = keptOf(typeid(T));
+    T& runtimeState() {
+        std::shared_ptr<void>& kept = runtimeStateOf(typeid(T));
         if (!kept) kept = std::make_shared<T>(*this);
         return *static_cast<T*>(kept.get());
     }
 
     // For tests and play scripts. A link by name, a message by "#id", anything else on the web by its path.
-    void script(const std::string& linkOrMessage, Script script);
+    void script(const std::string& linkOrMessage, ServerScript script);
     void clearScripts();
-    void push(int messageId, const Json& body);  // to every game connection
+    void pushToAll(int messageId, const Json& body);  // to every game connection
     void pushBytes(Channel channel, int messageId, int kind, const std::string& body);
-    void drop(Channel channel);                   // cuts every connection of the kind
-    std::vector<std::string> unanswered() const;  // links and "#id" messages that nobody registered, as asked for
+    void disconnectAll(Channel channel);  // cuts every connection of the kind
+    std::vector<std::string> unhandledRequests()
+        const;  // links and "#id" messages that nobody registered, as asked for
 
 private:
-    std::shared_ptr<void>& keptOf(std::type_index type);
+    std::shared_ptr<void>& runtimeStateOf(std::type_index type);
 
     struct Body;
     std::unique_ptr<Body> body_;

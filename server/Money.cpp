@@ -10,8 +10,8 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int64_t kDay = 24 * 3600;  // seconds
-constexpr int kFirstFrame = 40000;   // what is worn and has a smaller number stands among the skins
+constexpr int64_t kDaySeconds = 24 * 3600;  // seconds
+constexpr int kFirstFrame = 40000;          // what is worn and has a smaller number stands among the skins
 
 Goods summed(const Goods& goods) { return Goods{} += goods; }
 
@@ -24,11 +24,11 @@ bool anyNegative(const Goods& goods) {
 int64_t vipTime(int item) {
     switch (item) {
         case ItemId::vipDay:
-            return kDay;
+            return kDaySeconds;
         case ItemId::vipWeek:
-            return 7 * kDay;
+            return 7 * kDaySeconds;
         case ItemId::vipMonth:
-            return 31 * kDay;
+            return 31 * kDaySeconds;
         case ItemId::vipForever:
             return -1;
         default:
@@ -37,29 +37,29 @@ int64_t vipTime(int item) {
 }
 
 // What is worn is owned from now on; an item such as "skin 10 for a day" lends it ("10|1,1440": in minutes).
-void own(Json& account, int64_t now, int item) {
-    if (!isWorn(item)) return;
-    if (item >= kFirstFrame) return raiseDress(account, dressOf(item));
+void addWearable(Json& account, int64_t now, int item) {
+    if (!isWearable(item)) return;
+    if (item >= kFirstFrame) return addDressValue(account, dressValueOf(item));
     const std::string lent = table("items")[std::to_string(item)]["pram"].text();
     if (lent.empty()) return giveSkin(account, item);
     const int skin = std::atoi(lent.c_str());
     if (hasAlready(account, skin)) return;
     const int64_t minutes = std::atoll(lent.c_str() + lent.rfind(',') + 1);
-    Json& skins = account.put("skins");
-    if (!skins["owned"].holds(skin)) skins.put("owned").push(skin);
+    Json& skins = account.ensure("skins");
+    if (!skins["owned"].contains(skin)) skins.ensure("owned").push(skin);
     const std::string key = std::to_string(skin);
-    skins.put("until").set(key, std::max(skins["until"][key].integer(), now) + minutes * 60'000);
+    skins.ensure("until").set(key, std::max(skins["until"][key].integer(), now) + minutes * 60'000);
 }
 
 // As the reward's record tells it. The game credits it by that record (`credit` in src/features/rewards/Award.cpp): an item of
 // a new kind needs its line in both.
-Json book(Json& account, int64_t now, const Prop& won) {
-    const Prop got = insteadOf(account, won);
+Json grantItem(Json& account, int64_t now, const Prop& won) {
+    const Prop got = replacementFor(account, won);
     const int64_t vip = vipTime(got.id);
-    if (got.id == ItemId::gold) account.put("wallet").add("gold", got.num);
+    if (got.id == ItemId::gold) account.ensure("wallet").addTo("gold", got.num);
     else if (vip) addVip(account, now, vip < 0 ? -1 : vip * got.num);
-    else account.put("bag").add(std::to_string(got.id), got.num);
-    own(account, now, got.id);
+    else account.ensure("bag").addTo(std::to_string(got.id), got.num);
+    addWearable(account, now, got.id);
     Json row{{"id", won.id}, {"num", won.num}};
     return got.id == won.id ? row : row.set("changeId", got.id).set("changeNum", got.num);
 }
@@ -68,46 +68,46 @@ Json book(Json& account, int64_t now, const Prop& won) {
 
 void giveSkin(Json& account, int id) {
     if (hasAlready(account, id)) return;
-    Json& skins = account.put("skins");
-    if (!skins["owned"].holds(id)) skins.put("owned").push(id);
-    skins.put("until").set(std::to_string(id), 0);  // it may have been lent
-    raiseDress(account, dressOf(id));
+    Json& skins = account.ensure("skins");
+    if (!skins["owned"].contains(id)) skins.ensure("owned").push(id);
+    skins.ensure("until").set(std::to_string(id), 0);  // it may have been lent
+    addDressValue(account, dressValueOf(id));
 }
 
 std::string charge(Json& account, const Goods& price) {
     if (anyNegative(price)) return "数量不正确";
     Goods due = summed(price);
-    Json& wallet = account.put("wallet");
+    Json& wallet = account.ensure("wallet");
     if (wallet["gold"].integer() < due.gold) return "金币不足";
     if (wallet["diamonds"].integer() < due.diamonds) return "钻石不足";
     if (wallet["coin"].integer() < due.coin) return "活动币不足";
     for (const Prop& prop : due.props)
         if (propCount(account, prop.id) < prop.num) return "道具不足";
-    account.put("wallet").add("gold", -due.gold);
-    account.put("wallet").add("diamonds", -due.diamonds);
-    if (due.diamonds) account.add("spentDiamonds", due.diamonds);
-    account.put("wallet").add("coin", -due.coin);
-    for (const Prop& prop : due.props) account.put("bag").add(std::to_string(prop.id), -prop.num);
+    account.ensure("wallet").addTo("gold", -due.gold);
+    account.ensure("wallet").addTo("diamonds", -due.diamonds);
+    if (due.diamonds) account.addTo("spentDiamonds", due.diamonds);
+    account.ensure("wallet").addTo("coin", -due.coin);
+    for (const Prop& prop : due.props) account.ensure("bag").addTo(std::to_string(prop.id), -prop.num);
     return {};
 }
 
 Json reward(Json& account, int64_t now, const Goods& goods) {
     Goods won = anyNegative(goods) ? Goods{} : summed(goods);
-    account.put("wallet").add("gold", won.gold);
-    account.put("wallet").add("diamonds", won.diamonds);
-    account.put("wallet").add("coin", won.coin);
+    account.ensure("wallet").addTo("gold", won.gold);
+    account.ensure("wallet").addTo("diamonds", won.diamonds);
+    account.ensure("wallet").addTo("coin", won.coin);
     Json record{{"gold", won.gold}, {"diamonds", won.diamonds}, {"coin", won.coin}, {"prop", Json::list()}};
     for (const Prop& prop : won.props) {  // what is worn comes one by one: the second of a kind is something else
-        const int64_t each = isWorn(prop.id) ? 1 : prop.num;
+        const int64_t each = isWearable(prop.id) ? 1 : prop.num;
         for (int64_t left = prop.num; left > 0; left -= each)
-            record.put("prop").push(book(account, now, {prop.id, each}));
+            record.ensure("prop").push(grantItem(account, now, {prop.id, each}));
     }
     return record;
 }
 
 Json reward(Call& call, const Goods& goods) {
     Json record = reward(call.account, call.server.now(), goods);
-    if (Json risen = dressGain(call); !risen.empty()) record.set("dressInfo", std::move(risen));
+    if (Json risen = takeDressGain(call); !risen.empty()) record.set("dressInfo", std::move(risen));
     return record;
 }
 
@@ -118,5 +118,5 @@ int64_t vipSeconds(const Json& account, int64_t now) {
 
 void addVip(Json& account, int64_t now, int64_t seconds) {
     int64_t left = vipSeconds(account, now);
-    account.put("vip").set("until", seconds < 0 || left < 0 ? -1 : now + (left + seconds) * 1000);
+    account.ensure("vip").set("until", seconds < 0 || left < 0 ? -1 : now + (left + seconds) * 1000);
 }

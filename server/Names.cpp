@@ -28,7 +28,7 @@ bool isSpace(char32_t code) {
 }
 }  // namespace
 
-std::string nameIn(std::string_view text, int widest) {
+std::string sanitizeName(std::string_view text, int widest) {
     std::string name, spaces;
     int width = 0;
     for (std::string_view bytes; !text.empty();) {

@@ -8,4 +8,4 @@ inline constexpr int kWidestName = 12;  // a Chinese character counts 2
 
 // What of a text is a name: no spaces around it, nothing that can't be seen or would be read as markup, and no more than
 // this width. "": it is none.
-std::string nameIn(std::string_view text, int widest = kWidestName);
+std::string sanitizeName(std::string_view text, int widest = kWidestName);

@@ -5,14 +5,15 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kSkinPieces = 1000, kOtherPieces = 500;  // pieces of skin 3 are item 1003, those of effect 2003 item 2503
-constexpr int kBoughtQuality = 3;                      // rarer effects and pendants are made of pieces
+constexpr int kSkinPieceOffset = 1000,
+              kOtherPieceOffset = 500;  // pieces of skin 3 are item 1003, those of effect 2003 item 2503
+constexpr int kBoughtQuality = 3;       // rarer effects and pendants are made of pieces
 
 const Json& row(int item) { return table("items")[std::to_string(item)]; }
 
 // How many pieces of a thing are of use, all told: they make it, and then evolve a skin to the top.
 int64_t piecesOfUse(const Json& account, int item) {
-    int64_t count = Skins::madeOfPieces(item) && !hasAlready(account, item) ? Skins::piecesFor(item) : 0;
+    int64_t count = Skins::isMadeOfPieces(item) && !hasAlready(account, item) ? Skins::piecesNeeded(item) : 0;
     if (Skins::kindOf(item) != Skins::snake && Skins::kindOf(item) != Skins::themed) return count;
     for (int64_t level = Skins::levelOf(account, item); level < Economy::amount("evolve.levels"); ++level)
         count += Economy::amount("evolve.pieces") * level;
@@ -22,38 +23,38 @@ int64_t piecesOfUse(const Json& account, int item) {
 
 namespace Skins {
 int kindOf(int item) { return int(row(item)["itemTpye"].integer()); }
-int piecesOf(int item) { return item + (item < kSkinPieces ? kSkinPieces : kOtherPieces); }
-bool madeOfPieces(int item) {
+int pieceItemOf(int item) { return item + (item < kSkinPieceOffset ? kSkinPieceOffset : kOtherPieceOffset); }
+bool isMadeOfPieces(int item) {
     const int kind = kindOf(item);
     return (kind != killEffect && kind != pendant) || qualityOf(item) > kBoughtQuality;
 }
-int64_t piecesFor(int item) { return Economy::ofQuality("price.pieces", qualityOf(item)); }
+int64_t piecesNeeded(int item) { return Economy::ofQuality("price.pieces", qualityOf(item)); }
 int levelOf(const Json& account, int skin) {
     return int(std::max<int64_t>(1, account["skins"]["levels"][std::to_string(skin)].integer()));
 }
 }  // namespace Skins
 
-bool isWorn(int item) { return dressOf(item) > 0; }
+bool isWearable(int item) { return dressValueOf(item) > 0; }
 
 bool hasAlready(const Json& account, int item) {
     if (item == Skins::kBase || item == Skins::kBaseEffect) return true;
     const int kind = Skins::kindOf(item);
     if (kind == Skins::frame || kind == Skins::avatar) return propCount(account, item) > 0;
     const Json& skins = account["skins"];
-    return skins["owned"].holds(item) && skins["until"][std::to_string(item)].integer() == 0;
+    return skins["owned"].contains(item) && skins["until"][std::to_string(item)].integer() == 0;
 }
 
 bool isOfUse(const Json& account, int item) {
-    if (isWorn(item)) return !hasAlready(account, item);
+    if (isWearable(item)) return !hasAlready(account, item);
     const int whole = int(row(item)["skin"].integer());
     return !whole || propCount(account, item) < piecesOfUse(account, whole);
 }
 
-Prop insteadOf(const Json& account, Prop won) {
+Prop replacementFor(const Json& account, Prop won) {
     if (isOfUse(account, won.id)) return won;
     const int kind = Skins::kindOf(won.id);
-    if (isWorn(won.id) && kind != Skins::frame && kind != Skins::avatar)
-        return insteadOf(account,
-                         Prop{Skins::piecesOf(won.id), won.num * Economy::ofQuality("draw.pieces", qualityOf(won.id))});
+    if (isWearable(won.id) && kind != Skins::frame && kind != Skins::avatar)
+        return replacementFor(
+            account, Prop{Skins::pieceItemOf(won.id), won.num * Economy::ofQuality("draw.pieces", qualityOf(won.id))});
     return {ItemId::gold, worthOf({.props = {won}}) * Economy::amount("goldForUseless")};
 }

@@ -23,14 +23,15 @@ Json contentOf(const Goods& goods) {
 }
 
 Prop skinOrPieces(const Json& account, int skin) {
-    return hasAlready(account, skin) ? insteadOf(account, Prop{Skins::piecesOf(skin), kSkinPieces}) : Prop{skin, 1};
+    return hasAlready(account, skin) ? replacementFor(account, Prop{Skins::pieceItemOf(skin), kSkinPieces})
+                                     : Prop{skin, 1};
 }
 
-Json handOver(Call& call, Goods goods, int skin) {
+Json grantPurchase(Call& call, Goods goods, int skin) {
     if (!skin) return reward(call.account, call.server.now(), goods);
     const Prop won = skinOrPieces(call.account, skin);
     goods.props.insert(goods.props.begin(), won);
     Json all = reward(call.account, call.server.now(), goods);
-    if (won.id == skin) all.set("style", kOnStage);
+    if (won.id == skin) all.set("style", kPresentSkinStyle);
     return all;
 }

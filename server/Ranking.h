@@ -22,8 +22,8 @@ public:
         const auto& [less, accid] = *order_.find_by_order(size_t(index));
         return {accid, -less};
     }
-    int64_t ahead(const Standing& of) const { return int64_t(order_.order_of_key({-of.value, of.accid})); }
-    int64_t withMore(int64_t value) const { return ahead({"", value}); }  // nobody is called ""
+    int64_t countAhead(const Standing& of) const { return int64_t(order_.order_of_key({-of.value, of.accid})); }
+    int64_t countAbove(int64_t value) const { return countAhead({"", value}); }  // nobody is called ""
     int64_t sum() const { return int64_t(sum_); }
 
     void enter(const Standing& one) {

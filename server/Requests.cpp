@@ -89,9 +89,9 @@ Caller callerOfLogin(const Json& body) {
     return {firstOf(body, {"accId", "accid"}), callerIn(known).token};
 }
 
-std::vector<std::string> listedIn(const Json& text) {
+std::vector<std::string> splitIds(const Json& text) {
     std::vector<std::string> ids;
     std::istringstream rest(text.text());
-    for (std::string id; ids.size() < kMostListed && std::getline(rest, id, ',');) ids.push_back(id);
+    for (std::string id; ids.size() < kMaxIds && std::getline(rest, id, ',');) ids.push_back(id);
     return ids;
 }

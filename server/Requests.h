@@ -19,5 +19,5 @@ Caller callerOf(const Json& params);
 Caller callerOfLogin(const Json& body);
 
 // The ids between the commas of a text, so many at a time.
-inline constexpr size_t kMostListed = 200;
-std::vector<std::string> listedIn(const Json& text);
+inline constexpr size_t kMaxIds = 200;
+std::vector<std::string> splitIds(const Json& text);

@@ -12,7 +12,7 @@
 
 namespace {
 constexpr int kFirstId = 2'000'000;  // the ids of real players begin with 1, or are names
-constexpr int64_t kMinute = 60'000, kMinutesADay = 24 * 60, kChina = 8 * 60;
+constexpr int64_t kMinuteMillis = 60'000, kMinutesADay = 24 * 60, kChinaOffsetMinutes = 8 * 60;
 
 uint64_t mixed(uint64_t value) {
     value += 0x9E3779B97F4A7C15;
@@ -48,11 +48,11 @@ std::vector<Stay> staysOf(int number, int64_t day) {
     return stays;
 }
 
-int64_t minuteOf(int64_t now) { return now / kMinute + kChina; }
+int64_t minuteOf(int64_t now) { return now / kMinuteMillis + kChinaOffsetMinutes; }
 
 // What residents do follows from the minute alone, and all features ask for it all the time.
 template <class Value, class... Question>
-class Remembered {
+class ResultCache {
 public:
     template <class Work>
     const Value& operator()(const Work& work, const Question&... question) {
@@ -68,7 +68,7 @@ private:
 };
 
 // How much of the day's play is done, match by match.
-double playedToday(int number, int64_t now) {
+double playedFractionToday(int number, int64_t now) {
     constexpr int kMatch = 5;
     const int minute = int(minuteOf(now) % kMinutesADay);
     int done = 0, all = 0;
@@ -88,13 +88,13 @@ std::map<std::string, StarsAfter, std::less<>>& seasonBoards() {
     return all;
 }
 
-struct Board {
+struct ScoreCurve {
     double first = 0, hundredth = 0;
-    bool adds;                        // grows with each day, else the best match counts
+    bool accumulates;                 // grows with each day, else the best match counts
     StarsAfter starsAfter = nullptr;  // null: the board has no seasons
 };
 // A board that gives no periods of its own collects over all time; a period has its part of that.
-Board boardOf(std::string_view name, Period period) {
+ScoreCurve scoreCurveOf(std::string_view name, Period period) {
     constexpr const char* kNames[] = {"day", "week", "month", "all"};
     constexpr double kParts[] = {1. / 60, 7. / 60, 30. / 60, 1};
     const Json& row = table("economy")["boards"][name];
@@ -108,7 +108,7 @@ Board boardOf(std::string_view name, Period period) {
             season == seasonBoards().end() ? nullptr : season->second};
 }
 
-double valueAt(const Board& board, double place) {
+double valueAt(const ScoreCurve& board, double place) {
     if (board.starsAfter) {  // many residents close together at the bottom, few at the top
         const auto drop = [](double from) { return std::log((from + 3) / 4); };
         return std::max(1., board.first - (board.first - board.hundredth) * drop(place) / drop(100));
@@ -147,7 +147,7 @@ std::vector<int> placesIn(std::string_view board, Period period, int64_t which) 
 int64_t starsAtEnd(const Resident& who, const std::string& board, int64_t month) {
     constexpr int kMostLuck = 20;
     const int luck = who.pick(board + " " + std::to_string(month), 2 * kMostLuck + 1) - kMostLuck;
-    return std::max<int64_t>(1, who.standing(board) + luck);
+    return std::max<int64_t>(1, who.allTimeScore(board) + luck);
 }
 
 // Returns the stars that each resident has today, by number. They begin the season with what is left of the last one. Some
@@ -195,13 +195,13 @@ int Resident::pick(std::string_view question, int of) const {
     return int(mixed(hash(question) ^ uint64_t(number)) % uint64_t(std::max(1, of)));
 }
 
-int64_t Resident::standing(std::string_view board) const {
-    const Board figures = boardOf(board, Period::all);
+int64_t Resident::allTimeScore(std::string_view board) const {
+    const ScoreCurve figures = scoreCurveOf(board, Period::all);
     return figures.first > 0 ? std::llround(valueAt(figures, placeOf(number, board))) : 0;
 }
 
 namespace {
-bool staysOn(int number, int64_t now) {
+bool isOnlineAt(int number, int64_t now) {
     const int64_t minute = minuteOf(now) % kMinutesADay;
     // Who came late may stay over midnight.
     for (int64_t back : {0, 1})
@@ -211,7 +211,7 @@ bool staysOn(int number, int64_t now) {
 }
 
 std::vector<int64_t> valuesOn(const std::string& name, Period period, int64_t now) {
-    const Board board = boardOf(name, period);
+    const ScoreCurve board = scoreCurveOf(name, period);
     if (board.first <= 0) return {};
     if (board.starsAfter) return seasonStars(name, board.starsAfter, now);
     const std::vector<int> places = placesIn(name, period, periodAt(period, now));
@@ -220,34 +220,34 @@ std::vector<int64_t> valuesOn(const std::string& name, Period period, int64_t no
     for (int number = 1; number <= kResidents; ++number) {
         double value = valueAt(board, places[size_t(number) - 1]);
         if (period != Period::all) {
-            const double done = double(gameDay(now) - first + playedToday(number, now)) / double(days);
-            value *= board.adds ? done : std::sqrt(done);
+            const double done = double(gameDay(now) - first + playedFractionToday(number, now)) / double(days);
+            value *= board.accumulates ? done : std::sqrt(done);
         }
         values.push_back(std::llround(value));
     }
     // A day's deed counts for its week and month, too, and none is beyond what they ever did.
     if (period == Period::all) return values;
-    const std::vector<int64_t> today = period == Period::day ? values : residentsOn(name, Period::day, now);
+    const std::vector<int64_t> today = period == Period::day ? values : simulatedScores(name, Period::day, now);
     for (int number = 1; number <= kResidents; ++number) {
         int64_t& value = values[size_t(number) - 1];
-        value = std::min(std::max(value, today[size_t(number) - 1]), Resident{number}.standing(name));
+        value = std::min(std::max(value, today[size_t(number) - 1]), Resident{number}.allTimeScore(name));
     }
     return values;
 }
 }  // namespace
 
-bool Resident::online(int64_t now) const {
-    thread_local Remembered<std::bitset<kResidents + 1>, int64_t> there;
+bool Resident::isOnline(int64_t now) const {
+    thread_local ResultCache<std::bitset<kResidents + 1>, int64_t> there;
     const auto all = [now] {
         std::bitset<kResidents + 1> staying;
-        for (int one = 1; one <= kResidents; ++one) staying[size_t(one)] = staysOn(one, now);
+        for (int one = 1; one <= kResidents; ++one) staying[size_t(one)] = isOnlineAt(one, now);
         return staying;
     };
     return there(all, minuteOf(now))[size_t(number)];
 }
 
-std::vector<int64_t> residentsOn(std::string_view name, Period period, int64_t now) {
-    thread_local Remembered<std::vector<int64_t>, std::string, Period, int64_t> boards;
+std::vector<int64_t> simulatedScores(std::string_view name, Period period, int64_t now) {
+    thread_local ResultCache<std::vector<int64_t>, std::string, Period, int64_t> boards;
     const std::string board(name);
     return boards([&] { return valuesOn(board, period, now); }, board, period, minuteOf(now));
 }

@@ -30,13 +30,13 @@ struct Resident {
     // A choice out of `of`, from 0: always the same one for the same question.
     int pick(std::string_view question, int of) const;
     // What they have on a board of all time. On a season board, about what they end each season with.
-    int64_t standing(std::string_view board) const;
-    bool online(int64_t now) const;
+    int64_t allTimeScore(std::string_view board) const;
+    bool isOnline(int64_t now) const;
 };
 
 // What each of them has on a board now, by number, the first at 0. Empty when economy.json has no such board. In the
 // course of a period they play, one more, another less, so that the order is a little different each time.
-std::vector<int64_t> residentsOn(std::string_view board, Period period, int64_t now);
+std::vector<int64_t> simulatedScores(std::string_view board, Period period, int64_t now);
 
 // Registers a board whose stars belong to a season, which lasts a month. `starsAfter` returns the stars that the next season
 // begins with.

@@ -13,28 +13,28 @@
 #include <stdexcept>
 #include <utility>
 
-#include "engine/base/Owner.h"
+#include "engine/base/FileOwner.h"
 
 namespace {
-constexpr int kPatience = 2000, kMoversPatience = 100;  // milliseconds; while the mover waits, nobody can write
-constexpr int kLongestLog = 1000;                       // pages of 4 KB; then it begins anew
-constexpr int kHeldUp = 4 * kLongestLog;                // it could not: a slow disk, or another program that reads
+constexpr int kBusyMillis = 2000, kCheckpointBusyMillis = 100;  // milliseconds; while the mover waits, nobody can write
+constexpr int kLongestLog = 1000;                               // pages of 4 KB; then it begins anew
+constexpr int kMaxBlockedPages = 4 * kLongestLog;  // it could not: a slow disk, or another program that reads
 
-std::unique_ptr<sqlite3, int (*)(sqlite3*)> opened(const std::string& file) {
+std::unique_ptr<sqlite3, int (*)(sqlite3*)> openDatabase(const std::string& file) {
     sqlite3* data = nullptr;
     const int result = sqlite3_open_v2(file.c_str(), &data, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
     std::unique_ptr<sqlite3, int (*)(sqlite3*)> owned(data, sqlite3_close);
     if (result != SQLITE_OK) throw std::runtime_error(file + " cannot be opened: " + sqlite3_errstr(result));
-    sqlite3_busy_timeout(data, kPatience);
+    sqlite3_busy_timeout(data, kBusyMillis);
     return owned;
 }
 
 // For nobody else to read. What is there is not touched. The log beside it always belongs to the same owner.
-const std::string& made(const std::string& file) {
+const std::string& createPrivateFile(const std::string& file) {
     const int own = ::open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (own < 0) return file;
     ::close(own);
-    Owner::takeFromFolder(file);
+    FileOwner::inheritFromFolder(file);
     return file;
 }
 
@@ -47,7 +47,7 @@ std::string textIn(sqlite3_stmt* row, int at) {
 }
 }  // namespace
 
-bool Store::is(const std::string& file) {
+bool Store::isStore(const std::string& file) {
     char head[16] = {};
     std::ifstream(file, std::ios::binary).read(head, sizeof head);
     return std::memcmp(head, "SQLite format 3", sizeof head) == 0;
@@ -64,21 +64,22 @@ public:
     Rescue(const std::string& file, Take take) : in_(file, std::ios::binary), take_(std::move(take)) {}
 
     // A page of records has their names, too; others have all names, to be found by.
-    Store::Lost all() {
+    Store::Lost rescueAll() {
         std::set<Name> names;
         std::string page;
         for (uint32_t number = 2; !(page = pageAt(number)).empty(); ++number) {
             const int kind = int(numberIn(page, 0, 1));
-            if (kind != kRecords && kind != kNames && kind != kNamesAbove) continue;
-            const size_t count = numberIn(page, 3, 2), first = kind == kNamesAbove ? 12 : 8;
+            if (kind != kTableLeaf && kind != kIndexLeaf && kind != kIndexInterior) continue;
+            const size_t count = numberIn(page, 3, 2), first = kind == kIndexInterior ? 12 : 8;
             for (size_t i = 0; i < count && first + 2 * i < page.size(); ++i) {
                 std::string_view cell = page;
-                cell.remove_prefix(std::min(numberIn(page, first + 2 * i, 2) + (kind == kNamesAbove ? 4 : 0), kPage));
+                cell.remove_prefix(
+                    std::min(numberIn(page, first + 2 * i, 2) + (kind == kIndexInterior ? 4 : 0), kPage));
                 int64_t row = 0;
-                std::vector<std::string> texts = textsOf(cell, kind == kRecords ? &row : nullptr);
+                std::vector<std::string> texts = textsOf(cell, kind == kTableLeaf ? &row : nullptr);
                 if (texts.size() != 3) continue;
                 Name name{std::move(texts[0]), std::move(texts[1])};
-                if (kind != kRecords) names.insert(std::move(name));
+                if (kind != kTableLeaf) names.insert(std::move(name));
                 else if (const auto known = taken_.find(name); known != taken_.end() && known->second > row) continue;
                 else if (take_(name, std::move(texts[2]))) taken_[std::move(name)] = row;
             }
@@ -86,12 +87,12 @@ public:
         Store::Lost lost;
         for (const Name& name : names)
             if (!taken_.contains(name)) lost.names.push_back(name);
-        lost.others = names.size() < taken_.size() + lost.names.size();  // some names are lost, too
+        lost.hasUnnamed = names.size() < taken_.size() + lost.names.size();  // some names are lost, too
         return lost;
     }
 
 private:
-    enum { kNamesAbove = 2, kNames = 10, kRecords = 13 };
+    enum { kIndexInterior = 2, kIndexLeaf = 10, kTableLeaf = 13 };
     static constexpr size_t kPage = 4096, kLargest = 1 << 30;
 
     std::string pageAt(uint32_t number) {
@@ -108,7 +109,7 @@ private:
         return number;
     }
     // Seven bits a byte, and a ninth one has eight.
-    static size_t takeNumber(std::string_view& bytes) {
+    static size_t takeVarint(std::string_view& bytes) {
         size_t number = 0;
         for (int i = 1; !bytes.empty(); ++i) {
             const uint8_t byte = uint8_t(bytes.front());
@@ -123,8 +124,8 @@ private:
     // The fields of a record that begins here; "" for what is no text. None: it is damaged.
     std::vector<std::string> textsOf(std::string_view cell, int64_t* row) {
         constexpr size_t kLeast = (kPage - 12) * 32 / 255 - 23, kMostOfNames = (kPage - 12) * 64 / 255 - 23;
-        const size_t size = takeNumber(cell), most = row ? kPage - 35 : kMostOfNames;
-        if (row) *row = int64_t(takeNumber(cell));
+        const size_t size = takeVarint(cell), most = row ? kPage - 35 : kMostOfNames;
+        if (row) *row = int64_t(takeVarint(cell));
         size_t here = size;
         if (size > most)
             here = kLeast + (size - kLeast) % (kPage - 4);  // the rest is on other pages, one after the other
@@ -138,14 +139,14 @@ private:
             next = numberIn(page, 0, 4);
         }
         std::string_view kinds = all;
-        size_t at = takeNumber(kinds);
+        size_t at = takeVarint(kinds);
         const size_t before = all.size() - kinds.size();
         if (at < before || at > all.size()) return {};
         kinds = kinds.substr(0, at - before);
         std::vector<std::string> texts;
         while (!kinds.empty()) {
             constexpr size_t kSizes[] = {0, 1, 2, 3, 4, 6, 8, 8, 0, 0, 0, 0};
-            const size_t kind = takeNumber(kinds), length = kind < 12 ? kSizes[kind] : (kind - 12) / 2;
+            const size_t kind = takeVarint(kinds), length = kind < 12 ? kSizes[kind] : (kind - 12) / 2;
             if (length > all.size() - at) return {};
             texts.push_back(kind > 12 && kind % 2 ? all.substr(at, length) : "");
             at += length;
@@ -160,13 +161,13 @@ private:
 }  // namespace
 
 Store::Lost Store::rescue(const std::string& file, std::function<bool(const Name&, std::string)> take) {
-    return Rescue(file, std::move(take)).all();
+    return Rescue(file, std::move(take)).rescueAll();
 }
 
 Store::Store(std::string file)
     : file_(std::move(file)),
-      data_(opened(made(file_))),
-      mover_(opened(file_)),
+      data_(openDatabase(createPrivateFile(file_))),
+      checkpointer_(openDatabase(file_)),
       read_(nullptr, sqlite3_finalize),
       put_(nullptr, sqlite3_finalize),
       erase_(nullptr, sqlite3_finalize) {
@@ -176,7 +177,7 @@ Store::Store(std::string file)
                           "primary key (accid, name))");
     const std::string why = file_ + " cannot be used: " + sqlite3_errmsg(data_.get());
     if (const int code = sqlite3_errcode(data_.get()); !good && (code == SQLITE_NOTADB || code == SQLITE_CORRUPT)) {
-        leaveLog();
+        skipCheckpointOnClose();
         throw Damage(why);
     }
     if (!good) throw std::runtime_error(why);
@@ -187,20 +188,20 @@ Store::Store(std::string file)
     const auto grown = [](void* log, sqlite3*, const char*, int pages) {
         return *static_cast<int*>(log) = pages, SQLITE_OK;
     };
-    sqlite3_wal_hook(data_.get(), grown, &log_);  // in place of moving all at once, while everybody waits
-    sqlite3_busy_timeout(mover_.get(), kMoversPatience);
+    sqlite3_wal_hook(data_.get(), grown, &logPages_);  // in place of moving all at once, while everybody waits
+    sqlite3_busy_timeout(checkpointer_.get(), kCheckpointBusyMillis);
     // It learns of the log by reading, and moves nothing before.
-    sqlite3_exec(mover_.get(), "select 1 from records limit 1", nullptr, nullptr, nullptr);
+    sqlite3_exec(checkpointer_.get(), "select 1 from records limit 1", nullptr, nullptr, nullptr);
 }
 
 Store::~Store() {
-    if (moving_.valid()) moving_.wait();
+    if (runningCheckpoint_.valid()) runningCheckpoint_.wait();
 }
 
-void Store::leaveLog() { sqlite3_db_config(data_.get(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr); }
+void Store::skipCheckpointOnClose() { sqlite3_db_config(data_.get(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr); }
 
-void Store::moveLog(const std::string& file) {
-    const Connection last = opened(file);  // whose end does it, also when nothing can be read
+void Store::checkpointFile(const std::string& file) {
+    const Connection last = openDatabase(file);  // whose end does it, also when nothing can be read
     sqlite3_exec(last.get(), "select 1 from records limit 1", nullptr, nullptr, nullptr);
 }
 
@@ -239,7 +240,7 @@ std::string Store::read(const Name& name) {
 }
 
 bool Store::write(const std::vector<Entry>& entries) {
-    moved_ = false;
+    checkpointed_ = false;
     bool good = run("begin immediate");
     for (const auto& [name, text] : entries) {
         if (!good) break;
@@ -252,41 +253,46 @@ bool Store::write(const std::vector<Entry>& entries) {
     }
     good = good && run("commit");
     if (!good) run("rollback");
-    if (log_ > last_.heldUp + kLongestLog) {
-        if (log_ > kHeldUp && last_.heldUp == 0 && moving_.valid()) moving_.wait();  // the disk is slower than we are
-        goOn();
+    if (logPages_ > lastCheckpoint_.blockedPages + kLongestLog) {
+        if (logPages_ > kMaxBlockedPages && lastCheckpoint_.blockedPages == 0 && runningCheckpoint_.valid())
+            runningCheckpoint_.wait();  // the disk is slower than we are
+        advanceCheckpoint();
     }
     return good;
 }
 
-bool Store::settle() {
-    goOn();
-    if (!last_.failure.empty()) throw std::runtime_error(std::exchange(last_.failure, ""));
-    return moved_ && !moving_.valid();
+bool Store::checkpoint() {
+    advanceCheckpoint();
+    if (!lastCheckpoint_.failure.empty()) throw std::runtime_error(std::exchange(lastCheckpoint_.failure, ""));
+    return checkpointed_ && !runningCheckpoint_.valid();
 }
 
-void Store::goOn() {
+void Store::advanceCheckpoint() {
     using namespace std::chrono_literals;
-    if (moving_.valid()) {
-        if (moving_.wait_for(0s) != std::future_status::ready) return;
-        last_ = moving_.get();
-        moved_ = moved_ && last_.all;
+    if (runningCheckpoint_.valid()) {
+        if (runningCheckpoint_.wait_for(0s) != std::future_status::ready) return;
+        lastCheckpoint_ = runningCheckpoint_.get();
+        checkpointed_ = checkpointed_ && lastCheckpoint_.complete;
     }
-    if (!std::exchange(moved_, true)) moving_ = std::async(std::launch::async, [this] { return moveIn(); });
+    if (!std::exchange(checkpointed_, true))
+        runningCheckpoint_ = std::async(std::launch::async, [this] { return runCheckpoint(); });
 }
 
 // Under unbroken load something is always written meanwhile, so a log that has become long is ended: writing waits until
 // the little that is left has been moved. That isn't tried again and again while another program reads.
-Store::Moved Store::moveIn() const {
+Store::CheckpointResult Store::runCheckpoint() const {
     int pages = 0, moved = 0;
-    const auto move = [&](int how) { return sqlite3_wal_checkpoint_v2(mover_.get(), nullptr, how, &pages, &moved); };
+    const auto move = [&](int how) {
+        return sqlite3_wal_checkpoint_v2(checkpointer_.get(), nullptr, how, &pages, &moved);
+    };
     int result = move(SQLITE_CHECKPOINT_PASSIVE);
     const int log = pages;
-    const bool all = moved == pages, tooLong = log > last_.heldUp + kLongestLog;
+    const bool all = moved == pages, tooLong = log > lastCheckpoint_.blockedPages + kLongestLog;
     if (result == SQLITE_OK && all && tooLong) result = move(SQLITE_CHECKPOINT_TRUNCATE);
-    if (result != SQLITE_OK && result != SQLITE_BUSY) return {.all = false, .failure = sqlite3_errmsg(mover_.get())};
-    const int heldUp = !tooLong ? std::min(log, last_.heldUp) : all && result == SQLITE_OK ? 0 : log;
-    return {.all = all,
-            .heldUp = heldUp,
-            .failure = heldUp > kHeldUp ? "another program has been reading it for too long" : ""};
+    if (result != SQLITE_OK && result != SQLITE_BUSY)
+        return {.complete = false, .failure = sqlite3_errmsg(checkpointer_.get())};
+    const int heldUp = !tooLong ? std::min(log, lastCheckpoint_.blockedPages) : all && result == SQLITE_OK ? 0 : log;
+    return {.complete = all,
+            .blockedPages = heldUp,
+            .failure = heldUp > kMaxBlockedPages ? "another program has been reading it for too long" : ""};
 }

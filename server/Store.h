@@ -31,12 +31,12 @@ public:
 
     explicit Store(std::string file);  // throws when there can't be one, Damage when it is none
     ~Store();                          // moves the log into the file
-    void leaveLog();                   // ... or not: of a damaged file, it may be another's
-    static void moveLog(const std::string& file);
-    static bool is(const std::string& file);  // one of this kind
+    void skipCheckpointOnClose();      // ... or not: of a damaged file, it may be another's
+    static void checkpointFile(const std::string& file);
+    static bool isStore(const std::string& file);  // one of this kind
     struct Lost {
         std::vector<Name> names = {};
-        bool others = false;  // there may be more, whose names are lost, too
+        bool hasUnnamed = false;  // there may be more, whose names are lost, too
     };
     // Reads what can be read of a damaged file, each record by itself; `take` says whether it is sound.
     static Lost rescue(const std::string& file, std::function<bool(const Name&, std::string text)> take);
@@ -47,26 +47,26 @@ public:
     // Moves what was written into the file itself and waits for the disk, on another thread: only then does it survive a
     // power cut, too. False: not all of it is there yet, ask again in a moment. Throws when it has failed; asking again tries
     // again.
-    bool settle();
+    bool checkpoint();
 
 private:
     using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)>;
     Statement prepare(const char* sql);
     bool run(const char* sql);
-    struct Moved {
-        bool all = true;
-        int heldUp = 0;  // so many pages are in a log that somebody still reads
+    struct CheckpointResult {
+        bool complete = true;
+        int blockedPages = 0;  // so many pages are in a log that somebody still reads
         std::string failure = {};
     };
-    void goOn();
-    Moved moveIn() const;
+    void advanceCheckpoint();
+    CheckpointResult runCheckpoint() const;
 
     using Connection = std::unique_ptr<sqlite3, int (*)(sqlite3*)>;
     std::string file_;
-    Connection data_, mover_;
+    Connection data_, checkpointer_;
     Statement read_, put_, erase_;
-    int log_ = 0;         // pages in it
-    bool moved_ = false;  // all that was written, or it is under way
-    std::future<Moved> moving_;
-    Moved last_;
+    int logPages_ = 0;           // pages in it
+    bool checkpointed_ = false;  // all that was written, or it is under way
+    std::future<CheckpointResult> runningCheckpoint_;
+    CheckpointResult lastCheckpoint_;
 };

@@ -4,8 +4,8 @@
 #include <cctype>
 #include <filesystem>
 
-#include "engine/base/Owner.h"
-#include "engine/io/PictureHead.h"
+#include "engine/base/FileOwner.h"
+#include "engine/io/PictureHeader.h"
 #include "server/Accounts.h"
 #include "server/Requests.h"
 
@@ -20,10 +20,10 @@ const std::map<std::string, std::string_view> kDrawings{
 #include "pictures.inc"
 };
 
-const WebAnswer kMissing{404, "", "text/plain"};
+const WebReply kMissing{404, "", "text/plain"};
 
 // One part of a path: letters, digits and "_-.", and no way out of the folder.
-bool plainName(const std::string& name) {
+bool isAllowedName(const std::string& name) {
     return !name.empty() && name.size() <= kLongestName && name[0] != '.' &&
            std::all_of(name.begin(), name.end(),
                        [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '-' || c == '.'; });
@@ -40,7 +40,7 @@ std::vector<std::string> partsAfter(const std::string& path, const std::string& 
     for (size_t at = start.size(); at <= path.size();) {
         size_t end = std::min(path.find('/', at), path.size());
         parts.push_back(path.substr(at, end - at));
-        if (!plainName(parts.back())) return {};
+        if (!isAllowedName(parts.back())) return {};
         at = end + 1;
     }
     return parts;
@@ -65,7 +65,7 @@ std::string pictureType(const std::string& bytes) {
 // A disk that doesn't tell counts as empty.
 bool hasRoom(const std::string& folder, uintmax_t bytes) {
     std::error_code unknown;
-    Owner::makeFolder(folder);
+    FileOwner::makeFolder(folder);
     return std::filesystem::space(folder, unknown).available >= bytes;
 }
 
@@ -73,58 +73,59 @@ std::string typeOf(const std::string& file) { return endsWith(file, ".png") ? "i
 }  // namespace
 
 WebFiles::WebFiles(std::string packFolder, std::string pictureFolder)
-    : packs_(std::move(packFolder)), pictures_(std::move(pictureFolder)) {}
+    : packFolder_(std::move(packFolder)), pictureFolder_(std::move(pictureFolder)) {}
 
-WebAnswer WebFiles::get(const std::string& path) {
+WebReply WebFiles::get(const std::string& path) {
     if (auto parts = partsAfter(path, "/packs/"); parts.size() == 2) return pack(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/app/resource/"); parts.size() == 2) return map(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
     for (const std::string kind : {"avatar", "portrait", "photo", "sweet", "coin"})
         if (const std::string number = numberIn(path, "/" + kind + "/"); !number.empty())
-            return drawn(kind == "avatar" ? "portrait" : kind, std::stoi(number));
+            return builtInPicture(kind == "avatar" ? "portrait" : kind, std::stoi(number));
     return kMissing;
 }
 
 // The numbers repeat after the last one.
-WebAnswer WebFiles::drawn(const std::string& kind, int number) {
+WebReply WebFiles::builtInPicture(const std::string& kind, int number) {
     int count = 0;
     while (kDrawings.contains(kind + "-" + std::to_string(count))) ++count;
     if (count == 0) return kMissing;
     const std::string name = kind + "-" + std::to_string(number % count);
-    Bytes& picture = drawn_[name];
+    Bytes& picture = builtInPictures_[name];
     if (!picture) picture = std::make_shared<std::string>(kDrawings.at(name));
     return {.type = "image/png", .file = picture};
 }
 
-WebAnswer WebFiles::fromFile(const std::string& file, const std::string& type) {
-    std::erase_if(leaving_, [](const auto& one) { return one.second.expired(); });
-    Bytes bytes = leaving_[file].lock();
+WebReply WebFiles::fromFile(const std::string& file, const std::string& type) {
+    std::erase_if(filesInUse_, [](const auto& one) { return one.second.expired(); });
+    Bytes bytes = filesInUse_[file].lock();
     if (!bytes) {
         std::string read;
-        if (!readWhole(file, read)) return kMissing;
-        leaving_[file] = bytes = std::make_shared<std::string>(std::move(read));
+        if (!readFile(file, read)) return kMissing;
+        filesInUse_[file] = bytes = std::make_shared<std::string>(std::move(read));
     }
     return {.type = type, .file = bytes};
 }
 
 // PACK/GAME_PLATFORM_KIND_N.zip lie in the folder; the newest number is read off them unless an ini file tells it.
-WebAnswer WebFiles::pack(const std::string& pack, const std::string& file) {
-    std::string folder = packs_ + "/" + pack + "/";
-    WebAnswer found = packs_.empty()
-                          ? kMissing
-                          : fromFile(folder + file, endsWith(file, ".html") ? "text/html" : "application/octet-stream");
+WebReply WebFiles::pack(const std::string& pack, const std::string& file) {
+    std::string folder = packFolder_ + "/" + pack + "/";
+    WebReply found = packFolder_.empty()
+                         ? kMissing
+                         : fromFile(folder + file, endsWith(file, ".html") ? "text/html" : "application/octet-stream");
     if (found.status == 200 || !endsWith(file, ".ini")) return found;
     int newest = 0;
     std::string stem = folder + file.substr(0, file.size() - 4) + "_";
-    while (!packs_.empty() && std::filesystem::is_regular_file(stem + std::to_string(newest + 1) + ".zip")) ++newest;
+    while (!packFolder_.empty() && std::filesystem::is_regular_file(stem + std::to_string(newest + 1) + ".zip"))
+        ++newest;
     return {200, Json{{"version", newest}}.dump(), "application/json"};
 }
 
 // A map that lies in the packs' folder, else an open field.
-WebAnswer WebFiles::map(const std::string& version, const std::string& file) {
+WebReply WebFiles::map(const std::string& version, const std::string& file) {
     if (file.compare(0, 3, "map") != 0 || !endsWith(file, ".json")) return kMissing;
-    if (!packs_.empty()) {
-        WebAnswer found = fromFile(packs_ + "/resource/" + version + "/" + file, "application/json");
+    if (!packFolder_.empty()) {
+        WebReply found = fromFile(packFolder_ + "/resource/" + version + "/" + file, "application/json");
         if (found.status == 200) return found;
     }
     std::string id = file.substr(3, file.size() - 8);
@@ -132,16 +133,17 @@ WebAnswer WebFiles::map(const std::string& version, const std::string& file) {
     return {200, field.dump(), "application/json"};
 }
 
-WebAnswer WebFiles::picture(const std::string& file) {
-    if (auto found = kept_.find(file); found != kept_.end()) return {.type = typeOf(file), .file = found->second};
-    return pictures_.empty() ? kMissing : fromFile(pictures_ + "/" + file, typeOf(file));
+WebReply WebFiles::picture(const std::string& file) {
+    if (auto found = storedPictures_.find(file); found != storedPictures_.end())
+        return {.type = typeOf(file), .file = found->second};
+    return pictureFolder_.empty() ? kMissing : fromFile(pictureFolder_ + "/" + file, typeOf(file));
 }
 
-std::string WebFiles::keep(const std::string& picture, uintmax_t room) {
+std::string WebFiles::storePicture(const std::string& picture, uintmax_t room) {
     std::string type = pictureType(picture);
-    if (type.empty() || picture.size() > kLargestPicture || !PictureHead::read(picture).sensible()) return {};
+    if (type.empty() || picture.size() > kLargestPicture || !PictureHeader::read(picture).hasUsableSize()) return {};
     std::string name = sha256(picture).substr(0, 32) + "." + type;
-    if (pictures_.empty()) kept_[name] = std::make_shared<std::string>(picture);
-    else if (!hasRoom(pictures_, room) || !writeWhole(pictures_ + "/" + name, picture)) return {};
+    if (pictureFolder_.empty()) storedPictures_[name] = std::make_shared<std::string>(picture);
+    else if (!hasRoom(pictureFolder_, room) || !writeFileAtomically(pictureFolder_ + "/" + name, picture)) return {};
     return "/picture/" + name;
 }

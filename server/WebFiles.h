@@ -7,7 +7,7 @@
 #include <memory>
 #include <string>
 
-#include "server/WebAnswer.h"
+#include "server/WebReply.h"
 
 class WebFiles {
 public:
@@ -15,23 +15,23 @@ public:
     WebFiles(std::string packFolder, std::string pictureFolder);
 
     // By the path of the address; status 404 for all that it does not know.
-    WebAnswer get(const std::string& path);
+    WebReply get(const std::string& path);
     // The path under which the picture is served from now on; "" when it is none, or too large, packed or unpacked, or when
     // the disk has less than `room` bytes left: they are for the players' records.
-    std::string keep(const std::string& picture, uintmax_t room = 1 << 30);
+    std::string storePicture(const std::string& picture, uintmax_t room = 1 << 30);
 
 private:
     using Bytes = std::shared_ptr<const std::string>;
-    WebAnswer pack(const std::string& pack, const std::string& file);
-    WebAnswer map(const std::string& version, const std::string& file);
-    WebAnswer picture(const std::string& file);
-    WebAnswer fromFile(const std::string& file, const std::string& type);
-    WebAnswer drawn(const std::string& kind, int number);
+    WebReply pack(const std::string& pack, const std::string& file);
+    WebReply map(const std::string& version, const std::string& file);
+    WebReply picture(const std::string& file);
+    WebReply fromFile(const std::string& file, const std::string& type);
+    WebReply builtInPicture(const std::string& kind, int number);
 
-    std::string packs_, pictures_;
-    std::map<std::string, Bytes> kept_;
-    std::map<std::string, std::weak_ptr<const std::string>> leaving_;  // files that somebody is just getting
-    std::map<std::string, Bytes> drawn_;
+    std::string packFolder_, pictureFolder_;
+    std::map<std::string, Bytes> storedPictures_;
+    std::map<std::string, std::weak_ptr<const std::string>> filesInUse_;  // files that somebody is just getting
+    std::map<std::string, Bytes> builtInPictures_;
 };
 
 inline constexpr int kAvatars = 12;  // that players can wear: "/avatar/0.png" and so on

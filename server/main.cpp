@@ -9,8 +9,8 @@
 #include <map>
 #include <string>
 
-#include "engine/base/Owner.h"
-#include "server/Network.h"
+#include "engine/base/FileOwner.h"
+#include "server/NetworkServer.h"
 
 namespace {
 const std::string kPort = std::to_string(kServerPort);
@@ -23,10 +23,10 @@ const std::string kUsage =
     "  --accounts  the file that keeps the players' accounts (server.db in the folder that the game keeps, too)\n"
     "  --packs     a folder with resource packs (res/packs)\n";
 
-std::string ownAccounts() {
+std::string defaultAccountFile() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
     const std::string folder = data && *data ? data : std::string(home ? home : ".") + "/.local/share";
-    return folder + "/" + Owner::kFolder + "/server.db";
+    return folder + "/" + FileOwner::kDataFolder + "/server.db";
 }
 
 int portFrom(const std::string& text) {
@@ -39,7 +39,7 @@ int portFrom(const std::string& text) {
 int main(int count, char** words) {
     std::map<std::string, std::string> given{{"--host", "127.0.0.1"},
                                              {"--port", kPort},
-                                             {"--accounts", ownAccounts()},
+                                             {"--accounts", defaultAccountFile()},
                                              {"--packs", SNAKE_HOME "/res/packs"}};
     for (int i = 1; i < count; i += 2) {
         if (std::string(words[i]) == "--help") {
@@ -57,7 +57,7 @@ int main(int count, char** words) {
         std::cerr << "no port: " << given["--port"] << "\n";
         return 2;
     }
-    if (!playersReach(given["--host"])) {
+    if (!isReachableHost(given["--host"])) {
         std::cerr << "--host: players cannot reach this machine by '" << given["--host"]
                   << "'. `hostname -I` prints its addresses in the network.\n";
         return 2;
@@ -82,8 +82,8 @@ int main(int count, char** words) {
     ServerOptions options;
     options.host = given["--host"];
     options.accountFile = given["--accounts"];
-    options.forFriends = true;
-    options.beginsAnew = false;  // many would lose all, for a file that somebody may still mend
+    options.unlockSharedModes = true;
+    options.resetIfUnreadable = false;  // many would lose all, for a file that somebody may still mend
     options.packFolder = given["--packs"];
     options.log = [](const std::string& line) { std::cerr << line << std::endl; };
     options.httpPort = port;
@@ -91,7 +91,7 @@ int main(int count, char** words) {
     options.chatPort = port + 2;
     options.fightPort = port + 3;
     try {
-        Network network(std::move(options));
+        NetworkServer network(std::move(options));
         std::cout << "players connect to " << hostAndPort(given["--host"], port);
         if (given["--host"].starts_with("127."))
             std::cout << ", only from this machine; for others: --host and an address that `hostname -I` prints";

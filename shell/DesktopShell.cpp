@@ -16,9 +16,9 @@ constexpr const char* kHost = "{host}";
 constexpr const char* kHttp = "nativeRequest_v2";
 constexpr const char* kIdentityCheck = "toIdentification";
 
-PhoneShell* inUse = nullptr;
+PhoneShell* activeShell = nullptr;
 
-Json failed(const std::string& message) { return {{"code", -1}, {"message", message}}; }
+Json errorReply(const std::string& message) { return {{"code", -1}, {"message", message}}; }
 
 bool isWebAddress(const std::string& address) {
     return address.rfind("http://", 0) == 0 || address.rfind("https://", 0) == 0;
@@ -30,92 +30,93 @@ std::string linkOf(const std::string& url) {
 }
 
 std::string playerFor(const PhoneOptions& options) {
-    return options.accid.empty() && !options.pages ? kHeadlessPlayer : options.accid;
+    return options.accid.empty() && !options.showPages ? kHeadlessPlayer : options.accid;
 }
 }  // namespace
 
 PhoneShell& shell() {
-    if (!inUse) throw std::logic_error("no phone shell is in use");
-    return *inUse;
+    if (!activeShell) throw std::logic_error("no phone shell is in use");
+    return *activeShell;
 }
-void useShell(PhoneShell* shell) { inUse = shell; }
+void useShell(PhoneShell* shell) { activeShell = shell; }
 
 DesktopShell::Body::Body(DesktopShell& owner, PhoneOptions given)
     : self(owner),
       options(std::move(given)),
-      accounts(options.pages ? Files::writablePath() + "phone.json" : "", playerFor(options), options.player),
+      accounts(options.showPages ? Files::writablePath() + "phone.json" : "", playerFor(options), options.player),
       links(Files::readJson("tables/links.json")["links"]) {
-    watch = Schedule::every(1, [this](double seconds) { lookAtClock(seconds); });
+    timeoutTimer = Schedule::every(1, [this](double seconds) { checkTimeouts(seconds); });
 }
 
 DesktopShell::Body::~Body() {
-    Schedule::cancel(watch);
-    for (auto& [number, request] : waiting) Http::cancel(request.http);
+    Schedule::cancel(timeoutTimer);
+    for (auto& [number, request] : pendingRequests) Http::cancel(request.http);
 }
 
 // ---- HTTP links
 
-void DesktopShell::Body::request(std::string url, Json params, Reply reply) {
+void DesktopShell::Body::request(std::string url, Json params, TextCallback reply) {
     if (size_t at = url.find(kHost); at != std::string::npos)
         url.replace(at, std::string(kHost).size(), options.server);
-    if (!isWebAddress(url)) return tell(reply, failed("请求地址不正确").dump());
+    if (!isWebAddress(url)) return replyLater(reply, errorReply("请求地址不正确").dump());
     // The check is a play, as the cashier is: what the player has typed stays here.
-    if (options.pages && linkOf(url) == kIdentityCheck) params.set("name", "小蛇").set("IdCard", "11010519491231002X");
+    if (options.showPages && linkOf(url) == kIdentityCheck)
+        params.set("name", "小蛇").set("IdCard", "11010519491231002X");
     params.set("publicParams", publicParams());
     HttpRequest request{.method = "POST", .url = url, .body = params.dump()};
     request.headers = {{"Content-Type", "application/json"}};
-    request.silence = 3600;  // the limit here stands still while the player is away, that one does not
+    request.idleTimeoutSeconds = 3600;  // the limit here stands still while the player is away, that one does not
     int number = ++lastRequest;
-    waiting[number] = {0, kAnswerLimit, std::move(reply), linkOf(url), accounts.current().accid};
+    pendingRequests[number] = {0, kRequestTimeoutSeconds, std::move(reply), linkOf(url), accounts.current().accid};
     int http = Http::send(std::move(request), [this, number](HttpReply answer) {
-        finish(number, answer.ok() ? answer.body : failed("网络异常，请稍后再试").dump());
+        finishRequest(number, answer.ok() ? answer.body : errorReply("网络异常，请稍后再试").dump());
     });
-    waiting[number].http = http;
+    pendingRequests[number].http = http;
 }
 
-void DesktopShell::Body::finish(int number, const std::string& text) {
-    auto entry = waiting.extract(number);
+void DesktopShell::Body::finishRequest(int number, const std::string& text) {
+    auto entry = pendingRequests.extract(number);
     if (entry.empty()) return;
-    const Waiting& asked = entry.mapped();
+    const PendingRequest& asked = entry.mapped();
     if (asked.reply) guarded("reply", [&] { asked.reply(text); });
-    if (asked.link == kIdentityCheck) identified(Json::parse(text));
+    if (asked.link == kIdentityCheck) handleIdentityReply(Json::parse(text));
     if (asked.link == "userInfo" || asked.link == "modifyUserInfo")  // the list of accounts shows it
         accounts.rename(asked.accid, Json::parse(text)["data"]["nickname"].text());
 }
 
-void DesktopShell::Body::lookAtClock(double seconds) {
+void DesktopShell::Body::checkTimeouts(double seconds) {
     std::vector<int> over;
-    for (auto& [number, request] : waiting) {
-        if ((request.left -= seconds) > 0) continue;
+    for (auto& [number, request] : pendingRequests) {
+        if ((request.secondsLeft -= seconds) > 0) continue;
         Http::cancel(request.http);
         over.push_back(number);
     }
-    for (int number : over) finish(number, failed("网络超时，请稍后再试").dump());
-    if ((untilConfirmed -= seconds) <= 0) confirm();
+    for (int number : over) finishRequest(number, errorReply("网络超时，请稍后再试").dump());
+    if ((secondsToConfirm -= seconds) <= 0) confirmOrders();
 }
 
 // What the verification office found; the page that asked waits for this notice alone.
-void DesktopShell::Body::identified(const Json& reply) {
+void DesktopShell::Body::handleIdentityReply(const Json& reply) {
     constexpr int kFailed = 5;
     int64_t status = reply["code"].integer(-1) == 0 ? reply["data"]["status"].integer(kFailed) : kFailed;
     self.push("identificationChange", {{"status", status}});
-    if (status == kFailed && options.pages)
-        pages.choose("实名认证", reply["message"].text("没有通过，请稍后再试"), {"知道了"}, [](int) {});
+    if (status == kFailed && options.showPages)
+        pages.showChoices("实名认证", reply["message"].text("没有通过，请稍后再试"), {"知道了"}, [](int) {});
 }
 
 // ---- What all calls share
 
 void DesktopShell::Body::later(std::function<void()> fn) {
-    Loop::postAfter(0, [fn = std::move(fn), here = std::weak_ptr<int>(life)] {
+    Loop::postAfter(0, [fn = std::move(fn), here = std::weak_ptr<int>(lifetimeToken)] {
         if (here.lock()) fn();
     });
 }
 
-void DesktopShell::Body::tell(const Reply& reply, std::string text) {
+void DesktopShell::Body::replyLater(const TextCallback& reply, std::string text) {
     if (reply) later([reply, text = std::move(text)] { reply(text); });
 }
 
-void DesktopShell::Body::note(const std::string& kind, const std::string& name, const Json& params) {
+void DesktopShell::Body::logCall(const std::string& kind, const std::string& name, const Json& params) {
     if (!self.observer) return;
     std::string text = params.size() ? params.dump() : "{}";
     self.observer(kind + " " + name + " " + Log::masked(text, links[name]["private"].text()));
@@ -129,7 +130,7 @@ Json DesktopShell::Body::publicParams() {
     known.set("ttaccid", player.accid).set("accid", player.accid).set("login_token", player.token);
     known.set("nickname", player.nickname).set("isVisitor", player.visitor).set("isDebug", !options.release);
     known.set("os", options.platform == Platform::ios ? "iOS" : "Android").set("pkgname", options.package);
-    known.set("hideScreenRecord", !options.films);
+    known.set("hideScreenRecord", !options.canRecordScreen);
     known.set("appcqid", options.channel).set("appver", options.version);
     known.set("invitecode", player.accid).set("externalFilesDirectory", Files::writablePath() + "logs/");
     return known;
@@ -139,11 +140,11 @@ Json DesktopShell::Body::publicParams() {
 
 DesktopShell::DesktopShell(PhoneOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
     quit = [] {
-        if (Engine* engine = Engine::running()) engine->quit();
+        if (Engine* engine = Engine::instance()) engine->quit();
     };
 }
 DesktopShell::~DesktopShell() {
-    if (inUse == this) inUse = nullptr;
+    if (activeShell == this) activeShell = nullptr;
 }
 
 PhoneOptions& DesktopShell::options() { return body_->options; }
@@ -160,7 +161,7 @@ bool DesktopShell::postMessage(const std::string& envelope, std::function<void(c
     for (const char* own : {"needEncryptRequest", "needDecryptResult", "extraEncryptType"}) params.erase(own);
     std::string method = call["method"].text(), url = call["url"].text();
     if (method == kHttp) {
-        body_->note("link", linkOf(url), params);
+        body_->logCall("link", linkOf(url), params);
         body_->request(url, params, std::move(reply));
         return true;
     }
@@ -169,8 +170,8 @@ bool DesktopShell::postMessage(const std::string& envelope, std::function<void(c
         Log::warnOnce("phone " + action, "the phone knows no action " + action);
         return false;
     }
-    body_->note("phone", action, params);
-    body_->act(action, params, std::move(reply));
+    body_->logCall("phone", action, params);
+    body_->runAction(action, params, std::move(reply));
     return true;
 }
 
@@ -190,8 +191,8 @@ void DesktopShell::multipleTouchEnabled(bool on) { Input::setMultiTouch(on); }
 bool DesktopShell::openURL(const std::string& address) {
     bool sound = isWebAddress(address) && address.find_first_of(" \t\r\n") == std::string::npos;
     if (!sound) return false;
-    body_->note("phone", "openURL", {{"address", address}});
-    return !body_->options.pages || openInBrowser(address);
+    body_->logCall("phone", "openURL", {{"address", address}});
+    return !body_->options.showPages || openInBrowser(address);
 }
 
 void DesktopShell::script(const std::string& action, PhoneScript script) {
@@ -206,7 +207,7 @@ void DesktopShell::clearScripts() { body_->scripts.clear(); }
 void DesktopShell::push(const std::string& type, Json data) {
     Json notice{{"type", type}};
     if (data.exists() && !data.isNull()) notice.set("data", std::move(data));
-    body_->tell(
+    body_->replyLater(
         [body = body_.get()](const std::string& text) {
             if (body->listener) body->listener(text);
         },

@@ -15,23 +15,23 @@
 struct PhoneOptions {
     Platform platform = Platform::android;
     std::string server = "http://127.0.0.1:7000";  // what "{host}" stands for in the links' addresses
-    bool away = false;                             // that one is elsewhere, not the game's own
+    bool usesRemoteServer = false;                 // that one is elsewhere, not the game's own
     std::string package = "com.Quendel.morvane";   // the channel's
     std::string channel = "desktop", version = "2.0.3";
-    bool release = true;  // the release environment, else the test one
-    bool ads = true;      // there are ads to show
-    bool pages = false;   // shows its pages
-    bool purse = false;   // payments take play money, of which there is some each month; else it is never short
-    bool films = false;   // the screen can be recorded
-    std::string player;   // the name of who is new on this machine; "": made up
-    std::string accid;    // "": headless always the same one, else whoever played last on this machine
+    bool release = true;        // the release environment, else the test one
+    bool ads = true;            // there are ads to show
+    bool showPages = false;     // shows its pages
+    bool limitedMoney = false;  // payments take play money, of which there is some each month; else it is never short
+    bool canRecordScreen = false;  // the screen can be recorded
+    std::string player;            // the name of who is new on this machine; "": made up
+    std::string accid;             // "": headless always the same one, else whoever played last on this machine
 };
 
 // What a test or a play script does to an action.
 //   reply: `body` answers, else the action's success     delay: the player is away for `seconds`, or takes so long
 //   refuse: the action's own refusal                     never: no answer
 struct PhoneScript {
-    enum class What { reply, delay, refuse, never } what = What::reply;
+    enum class Behavior { reply, delay, refuse, never } behavior = Behavior::reply;
     Json body;
     double seconds = 0;
     int times = -1;  // how often; -1: until cleared

@@ -6,23 +6,23 @@
 #include <algorithm>
 
 #include "engine/base/Clock.h"
+#include "engine/base/FileOwner.h"
 #include "engine/base/Log.h"
-#include "engine/base/Owner.h"
 #include "engine/io/Files.h"
-#include "engine/io/Turn.h"
+#include "engine/io/FolderLock.h"
 
 namespace {
 constexpr int kTokenBytes = 192;  // 256 letters
 constexpr int kIdDigits = 10;
 
-std::vector<unsigned char> secret(size_t length) {
+std::vector<unsigned char> randomBytes(size_t length) {
     std::vector<unsigned char> bytes(length);
     if (RAND_bytes(bytes.data(), int(length)) != 1) throw std::runtime_error("the machine gives no random numbers");
     return bytes;
 }
 
 std::string newToken() {
-    std::vector<unsigned char> bytes = secret(kTokenBytes);
+    std::vector<unsigned char> bytes = randomBytes(kTokenBytes);
     std::string text(kTokenBytes * 4 / 3 + 1, '\0');
     text.resize(size_t(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()), bytes.data(), kTokenBytes)));
     return text;
@@ -31,26 +31,26 @@ std::string newToken() {
 // Players meet on one server, so the number must be nobody else's.
 std::string newId() {
     std::string id = "1";
-    for (unsigned char byte : secret(kIdDigits - 1)) id += char('0' + byte % 10);
+    for (unsigned char byte : randomBytes(kIdDigits - 1)) id += char('0' + byte % 10);
     return id;
 }
 }  // namespace
 
 PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::string& name) : file_(std::move(file)) {
-    inFile_ = {{"gameLeftOrRight", 1},  {"isPlayMusic", true},  {"isPlayEffect", true},
-               {"isPlayVibrate", true}, {"isGameLength", true}, {"red_packet_feedback_status", true}};
-    Owner::requireAccess(file_);
+    fileSettings_ = {{"gameLeftOrRight", 1},  {"isPlayMusic", true},  {"isPlayEffect", true},
+                     {"isPlayVibrate", true}, {"isGameLength", true}, {"red_packet_feedback_status", true}};
+    FileOwner::requireAccess(file_);
     const Json kept = read();
-    settings_ = inFile_;
+    settings_ = fileSettings_;
     const bool first = accounts_.empty();
     const size_t last = size_t(kept["current"].integer());
-    if (!first) playing_ = accounts_[last < accounts_.size() ? last : 0].accid;
-    if (!accid.empty() || first) choose(accid);
-    if (first) rename(playing_, name);
+    if (!first) currentAccid_ = accounts_[last < accounts_.size() ? last : 0].accid;
+    if (!accid.empty() || first) switchTo(accid);
+    if (first) rename(currentAccid_, name);
 }
 
-void PhoneAccounts::change(std::function<void()> what) {
-    const Turn turn(file_);
+void PhoneAccounts::applyChange(std::function<void()> what) {
+    const FolderLock turn(file_);
     unwritten_.push_back(std::move(what));
     if (!read().exists()) unwritten_.back()();
     if (write()) unwritten_.clear();
@@ -65,7 +65,7 @@ void PhoneAccounts::refresh() {
 // What stands in the file, and what it lacks: changes that could not be written, and accounts, if it isn't the same any more.
 // Absent when there is none; then what is known stays.
 Json PhoneAccounts::read() {
-    const Json kept = file_.empty() ? Json() : Files::readOwn(file_);
+    const Json kept = file_.empty() ? Json() : Files::readSaved(file_);
     if (!kept.exists()) return kept;
     const std::vector<Account> known = std::exchange(accounts_, {});
     for (const Json& one : kept["accounts"]) {
@@ -74,11 +74,11 @@ Json PhoneAccounts::read() {
         if (!account.accid.empty() && !account.token.empty()) accounts_.push_back(account);
     }
     if (kept["orders"].isList()) orders_ = kept["orders"];
-    for (const auto& [setting, value] : kept["settings"].members()) inFile_.set(setting, value);
+    for (const auto& [setting, value] : kept["settings"].members()) fileSettings_.set(setting, value);
     for (const auto& again : unwritten_) again();
     for (const Account& one : known)
         if (!find(one.accid)) accounts_.push_back(one);
-    putLast(playing_);
+    putLast(currentAccid_);
     return kept;
 }
 
@@ -93,8 +93,8 @@ bool PhoneAccounts::write() {
                        {"money", one.money},
                        {"month", one.month}});
     }
-    const int64_t current = find(playing_) - accounts_.data();
-    const Json all{{"accounts", accounts}, {"current", current}, {"settings", inFile_}, {"orders", orders_}};
+    const int64_t current = find(currentAccid_) - accounts_.data();
+    const Json all{{"accounts", accounts}, {"current", current}, {"settings", fileSettings_}, {"orders", orders_}};
     return Files::write(file_, all.dump(1));
 }
 
@@ -109,36 +109,36 @@ void PhoneAccounts::putLast(const std::string& accid) {
 }
 
 void PhoneAccounts::save() {
-    change([] {});
+    applyChange([] {});
 }
 
-void PhoneAccounts::set(const Json& settings) {
+void PhoneAccounts::changeSettings(const Json& settings) {
     for (const auto& [setting, value] : settings.members()) settings_.set(setting, value);
-    change([=, this] {
-        for (const auto& [setting, value] : settings.members()) inFile_.set(setting, value);
+    applyChange([=, this] {
+        for (const auto& [setting, value] : settings.members()) fileSettings_.set(setting, value);
     });
 }
 
-double PhoneAccounts::purse() {
+double PhoneAccounts::playMoney() {
     const LocalTime now = Clock::local();
-    change([this, accid = playing_, month = now.year * 12 + now.month] {
+    applyChange([this, accid = currentAccid_, month = now.year * 12 + now.month] {
         Account* own = find(accid);
         if (!own || own->month >= month) return;
-        own->money += kMonthly * (own->month ? month - own->month : 1);
+        own->money += kMonthlyMoney * (own->month ? month - own->month : 1);
         own->month = month;
     });
     return current().money;
 }
 
 void PhoneAccounts::keepOrder(const Json& order) {
-    change([=, this] {
+    applyChange([=, this] {
         orders_.push(order);
         if (Account* buyer = find(order["accid"].text())) buyer->money -= order["paid"].number();
     });
 }
 
 void PhoneAccounts::endOrder(const Json& order, bool refused) {
-    change([=, this] {
+    applyChange([=, this] {
         const Json* open = orders_.find("id", order["id"]);
         if (!open) return;  // it was asked for twice
         orders_.erase(open);
@@ -149,18 +149,18 @@ void PhoneAccounts::endOrder(const Json& order, bool refused) {
 void PhoneAccounts::rename(const std::string& accid, const std::string& name) {
     const Account* known = find(accid);
     if (!known || name.empty() || known->nickname == name) return;
-    change([=, this] {
+    applyChange([=, this] {
         if (Account* own = find(accid)) own->nickname = name;
     });
 }
 
 void PhoneAccounts::setVisitor(bool on) {
-    change([=, this, accid = playing_] {
+    applyChange([=, this, accid = currentAccid_] {
         if (Account* own = find(accid)) own->visitor = on;
     });
 }
 
-void PhoneAccounts::choose(const std::string& accid) {
+void PhoneAccounts::switchTo(const std::string& accid) {
     Account chosen;
     if (const Account* known = find(accid)) {
         chosen = *known;
@@ -168,8 +168,8 @@ void PhoneAccounts::choose(const std::string& accid) {
         chosen = {accid.empty() ? newId() : accid, file_.empty() ? "token-" + accid : newToken()};
         chosen.nickname = "小蛇" + chosen.accid.substr(chosen.accid.size() - std::min<size_t>(4, chosen.accid.size()));
     }
-    playing_ = chosen.accid;
-    change([=, this] {
+    currentAccid_ = chosen.accid;
+    applyChange([=, this] {
         if (!find(chosen.accid)) accounts_.push_back(chosen);
         putLast(chosen.accid);
     });

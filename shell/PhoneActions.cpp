@@ -14,29 +14,29 @@
 namespace {
 using Body = DesktopShell::Body;
 
-constexpr int kBookingTries = 3;
-constexpr double kBookingPause = 1, kConfirmsEvery = 20;
+constexpr int kPurchaseTries = 3;
+constexpr double kRetrySeconds = 1, kConfirmSeconds = 20;
 constexpr int kAvatars = 12;        // that the server draws
 constexpr double kClipSeconds = 3;  // of a recording
-constexpr int kUntold = -1, kBindFirst = -2, kRepeated = -3, kNotPaid = 1;
+constexpr int kNoAnswer = -1, kBindFirst = -2, kRepeated = -3, kNotPaid = 1;
 
 struct PhoneAction {
     Json success = Json::object(), refusal = Json::object();
-    bool leaves = false;  // it happens in another app: the game is in the background meanwhile
+    bool opensOtherApp = false;  // it happens in another app: the game is in the background meanwhile
     // Answers without asking the player; absent: not so now.
-    std::function<Json(Body&, const Json& params)> atOnce;
+    std::function<Json(Body&, const Json& params)> immediateAnswer;
     // What a success does; without it `success` is answered.
-    std::function<void(Body&, const Json& params, Answer)> work;
+    std::function<void(Body&, const Json& params, JsonCallback)> perform;
     // In a window: asks the player, and then answers or goes on to the success.
-    std::function<void(Body&, const Json& params, Answer, std::function<void()> succeed)> ask;
+    std::function<void(Body&, const Json& params, JsonCallback, std::function<void()> succeed)> ask;
 };
 
 Json result(int code, const std::string& message = {}) { return {{"result", code}, {"message", message}}; }
 
 // A question whose first choice is a yes, and stands out.
 auto question(std::string title, std::string text, std::vector<std::string> choices) {
-    return [=](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
-        phone.pages.choose(title, text, choices, [=](int choice) {
+    return [=](Body& phone, const Json&, JsonCallback answer, std::function<void()> succeed) {
+        phone.pages.showChoices(title, text, choices, [=](int choice) {
             if (choice == 0) succeed();
             else answer(Json::object());
         });
@@ -44,62 +44,69 @@ auto question(std::string title, std::string text, std::vector<std::string> choi
 }
 
 PhoneAction ad() {
-    PhoneAction ad{.success = result(0), .refusal = result(1, "广告未看完，无法获得奖励"), .leaves = true};
-    ad.atOnce = [](Body& phone, const Json&) {
+    PhoneAction ad{.success = result(0), .refusal = result(1, "广告未看完，无法获得奖励"), .opensOtherApp = true};
+    ad.immediateAnswer = [](Body& phone, const Json&) {
         return phone.options.ads ? Json() : result(1, "暂时没有广告，请稍后再试");
     };
-    ad.ask = [refusal = ad.refusal](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
-        phone.pages.ad([=](bool watched) { watched ? succeed() : answer(refusal); },
-                       phone.offersVip ? [&phone] { phone.self.push("vip"); } : std::function<void()>());
+    ad.ask = [refusal = ad.refusal](Body& phone, const Json&, JsonCallback answer, std::function<void()> succeed) {
+        phone.pages.showAd([=](bool watched) { watched ? succeed() : answer(refusal); },
+                           phone.offersVip ? [&phone] { phone.self.push("vip"); } : std::function<void()>());
     };
     return ad;
 }
 
 PhoneAction payment() {
-    PhoneAction pay{.success = result(0), .refusal = result(kNotPaid, "支付已取消"), .leaves = true};
-    pay.atOnce = [](Body& phone, const Json&) -> Json {
+    PhoneAction pay{.success = result(0), .refusal = result(kNotPaid, "支付已取消"), .opensOtherApp = true};
+    pay.immediateAnswer = [](Body& phone, const Json&) -> Json {
         if (!phone.accounts.current().visitor) return {};
-        phone.paysAgain = true;
+        phone.isPaymentPending = true;
         phone.later([&phone] { phone.bindAccount(); });
         return result(kBindFirst);
     };
-    pay.work = [](Body& phone, const Json& params, Answer answer) {
-        const Json* open = phone.openOrder(&params);
+    pay.perform = [](Body& phone, const Json& params, JsonCallback answer) {
+        const Json* open = phone.findOpenOrder(&params);
         Json order = open ? *open : Json();
         if (!open) {
             const std::string id = std::to_string(Clock::millis()) + "-" + std::to_string(++phone.lastOrder);
             const std::string accid = phone.accounts.current().accid;
-            const double paid = phone.options.purse ? params["price"].number() : 0;
-            order = {{"accid", accid}, {"id", id}, {"params", params}, {"paid", paid}, {"away", phone.options.away}};
+            const double paid = phone.options.limitedMoney ? params["price"].number() : 0;
+            order = {{"accid", accid},
+                     {"id", id},
+                     {"params", params},
+                     {"paid", paid},
+                     {"away", phone.options.usesRemoteServer}};
             phone.accounts.keepOrder(order);
         }
-        phone.book(order, kBookingTries, std::move(answer));
+        phone.sendPurchase(order, kPurchaseTries, std::move(answer));
     };
-    pay.ask = [refusal = pay.refusal](Body& phone, const Json& params, Answer answer, std::function<void()> succeed) {
-        if (phone.openOrder(&params)) return succeed();  // it has been paid for
-        phone.pages.payment(params["name"].text("商品"), params["price"].text(),
-                            phone.options.purse ? std::optional(phone.accounts.purse()) : std::nullopt,
-                            [=](bool paid) { paid ? succeed() : answer(refusal); });
+    pay.ask = [refusal = pay.refusal](Body& phone, const Json& params, JsonCallback answer,
+                                      std::function<void()> succeed) {
+        if (phone.findOpenOrder(&params)) return succeed();  // it has been paid for
+        phone.pages.showPayment(params["name"].text("商品"), params["price"].text(),
+                                phone.options.limitedMoney ? std::optional(phone.accounts.playMoney()) : std::nullopt,
+                                [=](bool paid) { paid ? succeed() : answer(refusal); });
     };
     return pay;
 }
 
 // Who has followed the official account finds the reward among the settings. Without an answer it is asked for again.
-void tellSettings(Body& phone, const Json& changed, Answer answer) {
-    if (phone.follows.empty()) return answer(changed);
-    phone.request("{host}/link/follow_reward", {{"order", phone.follows}},
+void answerSettings(Body& phone, const Json& changed, JsonCallback answer) {
+    if (phone.followOrderId.empty()) return answer(changed);
+    phone.request("{host}/link/follow_reward", {{"order", phone.followOrderId}},
                   [&phone, changed, answer](const std::string& text) {
                       const Json reply = Json::parse(text);
                       Json told = changed;
                       if (reply["code"].integer(-1) == 0) told.set("concernWX", reply["data"]);
-                      if (reply["code"].integer(-1) >= 0) phone.follows.clear();
+                      if (reply["code"].integer(-1) >= 0) phone.followOrderId.clear();
                       answer(told);
                   });
 }
 
 // What renews itself can be ended here; what was paid for stays.
 void showSubscriptions(Body& phone) {
-    auto tell = [&phone](const std::string& text) { phone.pages.choose("管理订阅", text, {"知道了"}, [](int) {}); };
+    auto tell = [&phone](const std::string& text) {
+        phone.pages.showChoices("管理订阅", text, {"知道了"}, [](int) {});
+    };
     auto end = [&phone, tell](const Json& pack) {
         phone.request("{host}/link/unsubscribe", {{"id", pack["id"]}}, [tell](const std::string& text) {
             tell(Json::parse(text)["code"] == 0 ? "已取消，不会再续费" : "网络异常，请稍后再试");
@@ -117,40 +124,41 @@ void showSubscriptions(Body& phone) {
             }
         if (running.empty()) return tell("没有自动续费的订阅");
         choices.push_back("返回");
-        phone.pages.choose("管理订阅", "取消后不再自动续费，已付费的时间仍然有效。", choices,
-                           [running, end](int choice) {
-                               if (choice >= 0 && size_t(choice) < running.size()) end(running[size_t(choice)]);
-                           });
+        phone.pages.showChoices("管理订阅", "取消后不再自动续费，已付费的时间仍然有效。", choices,
+                                [running, end](int choice) {
+                                    if (choice >= 0 && size_t(choice) < running.size()) end(running[size_t(choice)]);
+                                });
     });
 }
 
 PhoneAction settings() {
     PhoneAction settings;
-    settings.work = [](Body& phone, const Json&, Answer answer) {
-        tellSettings(phone, Json::object(), std::move(answer));
+    settings.perform = [](Body& phone, const Json&, JsonCallback answer) {
+        answerSettings(phone, Json::object(), std::move(answer));
     };
-    settings.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
+    settings.ask = [](Body& phone, const Json&, JsonCallback answer, std::function<void()>) {
         auto done = [&phone, answer](const Json& changed) {
-            phone.accounts.set(changed);
-            tellSettings(phone, changed, answer);
+            phone.accounts.changeSettings(changed);
+            answerSettings(phone, changed, answer);
         };
-        phone.pages.settings(phone.accounts.settings(), done,
-                             {.otherAccount =
-                                  [&phone] {
-                                      phone.act("logout", {{"mayStay", true}}, {});
-                                  },
-                              .subscriptions = [&phone] { showSubscriptions(phone); }});
+        phone.pages.showSettings(phone.accounts.settings(), done,
+                                 {.otherAccount =
+                                      [&phone] {
+                                          phone.runAction("logout", {{"mayStay", true}}, {});
+                                      },
+                                  .subscriptions = [&phone] { showSubscriptions(phone); }});
     };
     return settings;
 }
 
 PhoneAction rating() {
     constexpr int kLater = 3;
-    PhoneAction rating{.success = {{"status", 1}}, .refusal = {{"status", kLater}}, .leaves = true};
-    rating.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
-        phone.pages.choose("喜欢Morvane吗？", "给小蛇打个分吧", {"去打分", "提点意见", "以后再说"}, [=](int choice) {
-            answer({{"status", choice < 0 ? kLater : choice + 1}});
-        });
+    PhoneAction rating{.success = {{"status", 1}}, .refusal = {{"status", kLater}}, .opensOtherApp = true};
+    rating.ask = [](Body& phone, const Json&, JsonCallback answer, std::function<void()>) {
+        phone.pages.showChoices("喜欢Morvane吗？", "给小蛇打个分吧", {"去打分", "提点意见", "以后再说"},
+                                [=](int choice) {
+                                    answer({{"status", choice < 0 ? kLater : choice + 1}});
+                                });
     };
     return rating;
 }
@@ -158,19 +166,19 @@ PhoneAction rating() {
 const std::string kPhotos = "读取照片", kRecording = "录音";
 
 // Tells whether the game may, and asks nobody: the game says first what it needs that for. The system's own question
-// comes when the game goes on (`permitted`).
+// comes when the game goes on (`withPermission`).
 PhoneAction permission() {
     PhoneAction permission{.success = {{"grant", true}}, .refusal = {{"grant", false}}};
-    permission.ask = [](Body& phone, const Json& params, Answer answer, std::function<void()>) {
+    permission.ask = [](Body& phone, const Json& params, JsonCallback answer, std::function<void()>) {
         const bool records = params["permissions"].text().find("RECORD_AUDIO") != std::string::npos;
         answer({{"grant", phone.granted.contains(records ? kRecording : kPhotos)}});
     };
     return permission;
 }
 
-void permitted(Body& phone, const std::string& what, std::function<void()> go, std::function<void()> refuse) {
+void withPermission(Body& phone, const std::string& what, std::function<void()> go, std::function<void()> refuse) {
     if (phone.granted.contains(what)) return go();
-    phone.pages.choose("权限申请", "允许“Morvane”" + what + "吗？", {"允许", "拒绝"}, [=, &phone](int choice) {
+    phone.pages.showChoices("权限申请", "允许“Morvane”" + what + "吗？", {"允许", "拒绝"}, [=, &phone](int choice) {
         if (choice != 0) return refuse();
         phone.granted.insert(what);
         go();
@@ -179,8 +187,8 @@ void permitted(Body& phone, const std::string& what, std::function<void()> go, s
 
 PhoneAction voiceRoom() {
     PhoneAction room{.success = {{"code", 0}}, .refusal = {{"code", 1}}};
-    room.ask = [refusal = room.refusal](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
-        permitted(phone, kRecording, succeed, [=] { answer(refusal); });
+    room.ask = [refusal = room.refusal](Body& phone, const Json&, JsonCallback answer, std::function<void()> succeed) {
+        withPermission(phone, kRecording, succeed, [=] { answer(refusal); });
     };
     return room;
 }
@@ -188,22 +196,22 @@ PhoneAction voiceRoom() {
 constexpr const char* kTracking = "isTracked";  // among the settings: the player allowed it
 
 PhoneAction tracking() {
-    PhoneAction tracking{.success = {{"status", 200}}, .refusal = {{"status", -1}}, .leaves = true};
-    tracking.work = [](Body& phone, const Json&, Answer answer) {
-        phone.accounts.set({{kTracking, true}});
+    PhoneAction tracking{.success = {{"status", 200}}, .refusal = {{"status", -1}}, .opensOtherApp = true};
+    tracking.perform = [](Body& phone, const Json&, JsonCallback answer) {
+        phone.accounts.changeSettings({{kTracking, true}});
         answer({{"status", 200}});
     };
-    tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, Answer answer,
+    tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, JsonCallback answer,
                                                 std::function<void()> succeed) {
-        phone.pages.choose("允许跟踪", "允许“Morvane”跟踪你，用来推荐广告吗？", {"要求不跟踪", "允许"},
-                           [=](int choice) { choice == 1 ? succeed() : answer(refusal); });
+        phone.pages.showChoices("允许跟踪", "允许“Morvane”跟踪你，用来推荐广告吗？", {"要求不跟踪", "允许"},
+                                [=](int choice) { choice == 1 ? succeed() : answer(refusal); });
     };
     return tracking;
 }
 
 // One of the server's drawings plays the photo: it is uploaded like one, so the address that
 // comes back is really served.
-void upload(Body& phone, const Json& params, int photo, Answer answer) {
+void upload(Body& phone, const Json& params, int photo, JsonCallback answer) {
     enum { forAnAvatar = 1 };
     const char* folder = params["type"].integer() == forAnAvatar ? "/avatar/" : "/photo/";
     Json none{{"pictureUrl", ""}};
@@ -223,16 +231,17 @@ void upload(Body& phone, const Json& params, int photo, Answer answer) {
 
 PhoneAction picture() {
     PhoneAction picture{.refusal = {{"pictureUrl", ""}}};
-    picture.work = [](Body& phone, const Json& params, Answer answer) {
+    picture.perform = [](Body& phone, const Json& params, JsonCallback answer) {
         upload(phone, params, ++phone.lastPhoto % kAvatars, answer);
     };
-    picture.ask = [refusal = picture.refusal](Body& phone, const Json& params, Answer answer, std::function<void()>) {
+    picture.ask = [refusal = picture.refusal](Body& phone, const Json& params, JsonCallback answer,
+                                              std::function<void()>) {
         auto choose = [=, &phone] {
-            phone.pages.choose("选择照片", "", {"熊猫", "狐狸", "兔子", "取消"}, [=, &phone](int choice) {
+            phone.pages.showChoices("选择照片", "", {"熊猫", "狐狸", "兔子", "取消"}, [=, &phone](int choice) {
                 choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
             });
         };
-        permitted(phone, kPhotos, choose, [=] { answer(refusal); });
+        withPermission(phone, kPhotos, choose, [=] { answer(refusal); });
     };
     return picture;
 }
@@ -241,10 +250,10 @@ PhoneAction city() {
     static const std::vector<std::pair<const char*, const char*>> kCities{
         {"上海", "上海"}, {"广东", "深圳"}, {"四川", "成都"}, {"浙江", "杭州"}};
     PhoneAction city{.success = {{"province", "上海"}, {"city", "上海"}}, .refusal = {{"province", ""}, {"city", ""}}};
-    city.ask = [refusal = city.refusal](Body& phone, const Json&, Answer answer, std::function<void()>) {
+    city.ask = [refusal = city.refusal](Body& phone, const Json&, JsonCallback answer, std::function<void()>) {
         std::vector<std::string> names;
         for (const auto& [province, town] : kCities) names.push_back(town);
-        phone.pages.choose("选择城市", "", names, [=](int choice) {
+        phone.pages.showChoices("选择城市", "", names, [=](int choice) {
             if (choice < 0) return answer(refusal);
             answer({{"province", kCities[size_t(choice)].first}, {"city", kCities[size_t(choice)].second}});
         });
@@ -260,11 +269,12 @@ PhoneAction recording() {
         return Json{{"audioUrl", address}, {"audioTime", int(kClipSeconds * 1000)}};
     };
     PhoneAction recording{.refusal = {{"audioUrl", ""}, {"audioTime", 0}}};
-    recording.work = [clip](Body& phone, const Json&, Answer answer) { answer(clip(phone, 0)); };
-    recording.ask = [clip, refusal = recording.refusal](Body& phone, const Json&, Answer answer,
+    recording.perform = [clip](Body& phone, const Json&, JsonCallback answer) { answer(clip(phone, 0)); };
+    recording.ask = [clip, refusal = recording.refusal](Body& phone, const Json&, JsonCallback answer,
                                                         std::function<void()>) {
-        phone.pages.choose("录制语音", "这台设备没有麦克风，选一段旋律打招呼吧", {"你好呀", "一起玩吧", "来比一比"},
-                           [=, &phone](int choice) { answer(choice < 0 ? refusal : clip(phone, choice)); });
+        phone.pages.showChoices("录制语音", "这台设备没有麦克风，选一段旋律打招呼吧",
+                                {"你好呀", "一起玩吧", "来比一比"},
+                                [=, &phone](int choice) { answer(choice < 0 ? refusal : clip(phone, choice)); });
     };
     return recording;
 }
@@ -286,26 +296,26 @@ void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> do
     names.emplace_back("新账号");
     const auto begin = [=, &phone](int choice) {
         if (choice != 1) return chooseAccount(phone, from, done);
-        phone.accounts.choose("");
+        phone.accounts.switchTo("");
         phone.self.setVisitor(true);  // until the account is bound
         done(true);
     };
-    phone.pages.choose("选择账号", "", names, [=, &phone, last = int(names.size()) - 1](int choice) {
+    phone.pages.showChoices("选择账号", "", names, [=, &phone, last = int(names.size()) - 1](int choice) {
         if (more && choice == int(kAPage)) return chooseAccount(phone, from + kAPage, done);
         if (choice == last)
-            return phone.pages.choose("新账号", "新账号从头开始玩，原来的账号会留着。", {"返回", "开始"}, begin);
-        if (choice >= 0) phone.accounts.choose(ids[size_t(choice)]);
+            return phone.pages.showChoices("新账号", "新账号从头开始玩，原来的账号会留着。", {"返回", "开始"}, begin);
+        if (choice >= 0) phone.accounts.switchTo(ids[size_t(choice)]);
         done(choice >= 0);
     });
 }
 
 PhoneAction logout() {
     PhoneAction logout;
-    logout.work = [](Body& phone, const Json&, Answer answer) {
+    logout.perform = [](Body& phone, const Json&, JsonCallback answer) {
         answer(Json::object());
         phone.self.push("login");
     };
-    logout.ask = [](Body& phone, const Json& params, Answer, std::function<void()> succeed) {
+    logout.ask = [](Body& phone, const Json& params, JsonCallback, std::function<void()> succeed) {
         chooseAccount(phone, 0, [succeed, mayStay = params["mayStay"].flag()](bool chosen) {
             if (chosen || !mayStay) succeed();
         });
@@ -315,10 +325,10 @@ PhoneAction logout() {
 
 PhoneAction backKey() {
     PhoneAction back;
-    back.atOnce = [](Body& phone, const Json&) {
+    back.immediateAnswer = [](Body& phone, const Json&) {
         return phone.self.closeTop && phone.self.closeTop() ? Json::object() : Json();
     };
-    back.work = [](Body& phone, const Json&, Answer answer) {
+    back.perform = [](Body& phone, const Json&, JsonCallback answer) {
         answer(Json::object());
         if (phone.self.quit) phone.self.quit();
     };
@@ -326,9 +336,9 @@ PhoneAction backKey() {
     return back;
 }
 
-PhoneAction doing(std::function<void(Body&, const Json& params)> what, Json success = Json::object()) {
+PhoneAction simpleAction(std::function<void(Body&, const Json& params)> what, Json success = Json::object()) {
     PhoneAction action{.success = success};
-    action.work = [=](Body& phone, const Json& params, Answer answer) {
+    action.perform = [=](Body& phone, const Json& params, JsonCallback answer) {
         what(phone, params);
         answer(success);
     };
@@ -346,7 +356,7 @@ Json memoryUsage(bool real) {
 }
 
 // What friends get to read: of a match that has just ended, or to come along.
-std::string shared(const Json& card) {
+std::string shareText(const Json& card) {
     const std::string who = card["nickName"].text(), length = card["snakeLength"].text();
     if (who.empty()) return "一起来玩Morvane吧！";
     return who + "（" + card["tier"].text() + "）" + (length.empty() ? "喊你一起玩！" : "这局的成绩：" + length);
@@ -369,36 +379,38 @@ std::map<std::string, PhoneAction> allActions() {
         {"commonFunc", {}},
         {"setClientRole", voiceRoom()},
     };
-    all["checkIsRelease"].work = [](Body& phone, const Json&, Answer answer) { answer(phone.publicParams()); };
+    all["checkIsRelease"].perform = [](Body& phone, const Json&, JsonCallback answer) { answer(phone.publicParams()); };
     // The game asks as it comes back from the question, whose answer is known only then.
-    all["get_track_authorized_status"].work = [](Body& phone, const Json&, Answer answer) {
+    all["get_track_authorized_status"].perform = [](Body& phone, const Json&, JsonCallback answer) {
         phone.later([&phone, answer] { answer({{"status", phone.accounts.settings()[kTracking].flag() ? 200 : -1}}); });
     };
-    all["setRecording"].work = [](Body& phone, const Json& params, Answer answer) {
+    all["setRecording"].perform = [](Body& phone, const Json& params, JsonCallback answer) {
         phone.playClip(params, std::move(answer));
     };
-    all["sendMemoryUsage"].work = [](Body& phone, const Json&, Answer answer) {
-        answer(memoryUsage(phone.options.pages));
+    all["sendMemoryUsage"].perform = [](Body& phone, const Json&, JsonCallback answer) {
+        answer(memoryUsage(phone.options.showPages));
     };
     // An advert comes only where the player asks for a reward.
-    all["settle_feedAD"] = doing([](Body&, const Json&) {}, result(0));
-    for (const char* link : {"settle_hideFeedAd", "settle_removeFeedAd"}) all[link] = doing([](Body&, const Json&) {});
-    all["bind_Account"] = doing([](Body& phone, const Json&) { phone.bindAccount(); });
-    all["openDownloadPage"] = doing([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
-    all["changeVipState"] =
-        doing([](Body& phone, const Json& p) { phone.offersVip = p["showVipEntrance"].flag() && !p["isVip"].flag(); });
+    all["settle_feedAD"] = simpleAction([](Body&, const Json&) {}, result(0));
+    for (const char* link : {"settle_hideFeedAd", "settle_removeFeedAd"})
+        all[link] = simpleAction([](Body&, const Json&) {});
+    all["bind_Account"] = simpleAction([](Body& phone, const Json&) { phone.bindAccount(); });
+    all["openDownloadPage"] =
+        simpleAction([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
+    all["changeVipState"] = simpleAction(
+        [](Body& phone, const Json& p) { phone.offersVip = p["showVipEntrance"].flag() && !p["isVip"].flag(); });
     // The friends who got it may come: that is the server's business.
-    all["share"] = doing([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
-    all["share"].ask = [](Body& phone, const Json& card, Answer answer, std::function<void()> succeed) {
-        phone.pages.choose("分享", shared(card) + "\n（不会真的发到微信或QQ）", {"发给好友", "取消"},
-                           [=](int choice) { choice == 0 ? succeed() : answer(Json::object()); });
+    all["share"] = simpleAction([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
+    all["share"].ask = [](Body& phone, const Json& card, JsonCallback answer, std::function<void()> succeed) {
+        phone.pages.showChoices("分享", shareText(card) + "\n（不会真的发到微信或QQ）", {"发给好友", "取消"},
+                                [=](int choice) { choice == 0 ? succeed() : answer(Json::object()); });
     };
-    all["toWX"] = doing([](Body& phone, const Json&) {
-        if (phone.follows.empty()) phone.follows = std::to_string(Clock::millis());
+    all["toWX"] = simpleAction([](Body& phone, const Json&) {
+        if (phone.followOrderId.empty()) phone.followOrderId = std::to_string(Clock::millis());
     });
     all["toWX"].ask = question("Morvane官方", "关注这个公众号吗？", {"关注", "以后再说"});
-    all["copyToClipBoard"] = doing([](Body& phone, const Json& p) {
-        if (phone.options.pages) SDL_SetClipboardText(p["content"].text().c_str());
+    all["copyToClipBoard"] = simpleAction([](Body& phone, const Json& p) {
+        if (phone.options.showPages) SDL_SetClipboardText(p["content"].text().c_str());
     });
     all["openAgeBox"].ask =
         question("适龄提示", "本游戏适合年满 8 周岁的用户。\n请合理安排时间，享受健康生活。", {"知道了"});
@@ -429,48 +441,50 @@ bool DesktopShell::Body::takeScript(const std::string& action, PhoneScript& scri
     return true;
 }
 
-void DesktopShell::Body::act(const std::string& name, const Json& params, Reply reply) {
-    using What = PhoneScript::What;
+void DesktopShell::Body::runAction(const std::string& name, const Json& params, TextCallback reply) {
+    using What = PhoneScript::Behavior;
     if (name == "commonFunc") {
         listener = std::move(reply);
         return;
     }
     const PhoneAction& action = actions().at(name);
-    Answer answer = [this, reply = std::move(reply)](const Json& json) { tell(reply, json.dump()); };
+    JsonCallback answer = [this, reply = std::move(reply)](const Json& json) { replyLater(reply, json.dump()); };
     auto succeed = [this, &action, params, answer] {
-        if (action.work) action.work(*this, params, answer);
+        if (action.perform) action.perform(*this, params, answer);
         else answer(action.success);
     };
     PhoneScript script;
     if (takeScript(name, script)) {
-        if (script.what == What::never) return;
+        if (script.behavior == What::never) return;
         bool replaced = script.body.exists() && !script.body.isNull();
-        Json body = replaced ? script.body : script.what == What::refuse ? action.refusal : Json();
+        Json body = replaced ? script.body : script.behavior == What::refuse ? action.refusal : Json();
         auto end = [=] { body.exists() ? answer(body) : succeed(); };
-        if (!action.leaves) return after(script.seconds, end);
+        if (!action.opensOtherApp) return after(script.seconds, end);
         return later([=, this] {
-            leave(script.seconds);
+            visitOtherApp(script.seconds);
             end();
         });
     }
-    if (Json known = action.atOnce ? action.atOnce(*this, params) : Json(); known.exists()) return answer(known);
-    if (options.pages && action.ask) return later([=, this, &action] { action.ask(*this, params, answer, succeed); });
-    if (!action.leaves) return succeed();
+    if (Json known = action.immediateAnswer ? action.immediateAnswer(*this, params) : Json(); known.exists())
+        return answer(known);
+    if (options.showPages && action.ask)
+        return later([=, this, &action] { action.ask(*this, params, answer, succeed); });
+    if (!action.opensOtherApp) return succeed();
     later([=, this] {
-        leave(0);
+        visitOtherApp(0);
         succeed();
     });
 }
 
-void DesktopShell::Body::leave(double seconds) {
-    Loop::toBackground();
+void DesktopShell::Body::visitOtherApp(double seconds) {
+    Loop::enterBackground();
     Clock::advance(seconds);
-    Loop::toForeground();
+    Loop::enterForeground();
 }
 
 void DesktopShell::Body::after(double seconds, std::function<void()> fn) {
     if (seconds <= 0) return fn();
-    Schedule::after(seconds, [fn = std::move(fn), here = std::weak_ptr<int>(life)] {
+    Schedule::after(seconds, [fn = std::move(fn), here = std::weak_ptr<int>(lifetimeToken)] {
         if (here.lock()) fn();
     });
 }
@@ -479,22 +493,22 @@ void DesktopShell::Body::bindAccount() {
     auto bind = [this] {
         self.setVisitor(false);
         self.push("bindAccount", {{"isVisitor", false}});
-        if (std::exchange(paysAgain, false)) self.push("rePay");
+        if (std::exchange(isPaymentPending, false)) self.push("rePay");
     };
-    if (!options.pages) return bind();
-    pages.choose("绑定账号", "绑定后，换了手机也能找回你的小蛇", {"绑定", "以后再说"}, [=, this](int choice) {
+    if (!options.showPages) return bind();
+    pages.showChoices("绑定账号", "绑定后，换了手机也能找回你的小蛇", {"绑定", "以后再说"}, [=, this](int choice) {
         if (choice == 0) bind();
-        else paysAgain = false;
+        else isPaymentPending = false;
     });
 }
 
 // An order stays open until the server has said something of it. Who buys the same again meanwhile buys nothing new. One
 // that was made at a server elsewhere is none of the own server's business, and the other way round; those of earlier
 // versions don't say where.
-const Json* DesktopShell::Body::openOrder(const Json* params) {
+const Json* DesktopShell::Body::findOpenOrder(const Json* params) {
     accounts.refresh();
     for (const Json& order : accounts.orders()) {
-        const bool here = order["away"].flag(options.away) == options.away;
+        const bool here = order["away"].flag(options.usesRemoteServer) == options.usesRemoteServer;
         if (here && order["accid"] == accounts.current().accid && (!params || order["params"] == *params))
             return &order;
     }
@@ -503,17 +517,18 @@ const Json* DesktopShell::Body::openOrder(const Json* params) {
 
 // The order's number makes it one purchase, however often it has to be told. Another account's stays open until its buyer
 // plays again.
-void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
-    untilConfirmed = kConfirmsEvery;
-    if (order["accid"] != accounts.current().accid) return answer(result(kUntold));
+void DesktopShell::Body::sendPurchase(const Json& order, int tries, JsonCallback answer) {
+    secondsToConfirm = kConfirmSeconds;
+    if (order["accid"] != accounts.current().accid) return answer(result(kNoAnswer));
     Json purchase = order["params"];
     purchase.set("orderId", order["id"]);
     request("{host}/link/pay", purchase, [=, this](const std::string& text) {
         const Json reply = Json::parse(text);
-        const int64_t code = reply["code"].integer(kUntold);
-        if (code == kUntold && tries > 1) return after(kBookingPause, [=, this] { book(order, tries - 1, answer); });
-        const bool known = code == 0 || code == kRepeated || code == kUntold;
-        if (code != kUntold) accounts.endOrder(order, code != 0);
+        const int64_t code = reply["code"].integer(kNoAnswer);
+        if (code == kNoAnswer && tries > 1)
+            return after(kRetrySeconds, [=, this] { sendPurchase(order, tries - 1, answer); });
+        const bool known = code == 0 || code == kRepeated || code == kNoAnswer;
+        if (code != kNoAnswer) accounts.endOrder(order, code != 0);
         Json outcome = result(known ? int(code) : kNotPaid, reply["message"].text());
         if (code == 0) outcome.set("orderId", order["id"]).set("repeated", reply["repeated"].flag());
         answer(outcome);
@@ -521,26 +536,26 @@ void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
 }
 
 // Asks for what is still open, also after a restart, and tells the game what has come of it.
-void DesktopShell::Body::confirm() {
-    untilConfirmed = kConfirmsEvery;
-    const Json* order = openOrder();
+void DesktopShell::Body::confirmOrders() {
+    secondsToConfirm = kConfirmSeconds;
+    const Json* order = findOpenOrder();
     if (order)
-        book(*order, 1, [this](const Json& outcome) {
+        sendPurchase(*order, 1, [this](const Json& outcome) {
             if (outcome["result"] == 0) self.push("paid", {{"orderId", outcome["orderId"]}});
-            else if (outcome["result"] != kUntold) self.push("notPaid");
+            else if (outcome["result"] != kNoAnswer) self.push("notPaid");
         });
 }
 
-void DesktopShell::Body::playClip(const Json& params, Answer answer) {
+void DesktopShell::Body::playClip(const Json& params, JsonCallback answer) {
     enum { started = 1, ended = 2, stopped = 3 };
-    Schedule::cancel(clip);
-    Sound::stopEffect(tune);
+    Schedule::cancel(clipTimer);
+    Sound::stopEffect(clipSound);
     if (!params["isPlay"].flag()) return answer({{"code", stopped}});
     answer({{"code", started}});
     const std::string address = params["audioUrl"].text();
     const int64_t number = std::atoll(address.c_str() + address.rfind('/') + 1);
-    tune = Sound::playEffect(kTunes[size_t(number) % std::size(kTunes)]);
-    clip = Schedule::after(kClipSeconds, [=] { answer({{"code", ended}}); });
+    clipSound = Sound::playEffect(kTunes[size_t(number) % std::size(kTunes)]);
+    clipTimer = Schedule::after(kClipSeconds, [=] { answer({{"code", ended}}); });
 }
 
 bool openInBrowser(const std::string& address) { return SDL_OpenURL(address.c_str()) == 0; }

@@ -21,7 +21,7 @@ constexpr double kTitleEdges = 32;                                              
 
 // One may follow another at once, under the finger that closed it.
 struct Page : Node, TapWindow {
-    bool costs(const Node& widget) const override { return widget.isFinal(); }
+    bool isCostly(const Node& widget) const override { return widget.isFinal(); }
 };
 
 struct Advertisement {
@@ -63,14 +63,14 @@ PhonePages::~PhonePages() {
 
 void PhonePages::open(const std::string& layout, Builder build, std::function<void()> missing,
                       std::function<void(double)> tick) {
-    waiting_.push_back({layout, std::move(build), std::move(missing), std::move(tick)});
+    pendingPages_.push_back({layout, std::move(build), std::move(missing), std::move(tick)});
     if (!page_) showNext();
 }
 
 void PhonePages::showNext() {
-    if (waiting_.empty()) return;
-    Waiting next = std::move(waiting_.front());
-    waiting_.pop_front();
+    if (pendingPages_.empty()) return;
+    PendingPage next = std::move(pendingPages_.front());
+    pendingPages_.pop_front();
     const Ref<Node> view = Stage::scene() ? Layouts::load(next.layout) : nullptr;
     const auto build = [&] {
         view->setName(next.layout.substr(next.layout.find('/') + 1));
@@ -80,7 +80,7 @@ void PhonePages::showNext() {
         next.build(*view);
     };
     if (!view || !guarded("page", build)) {
-        next.missing();
+        next.onFailure();
         return showNext();
     }
     page_ = make<Page>();
@@ -91,12 +91,12 @@ void PhonePages::showNext() {
         [tick = std::move(next.tick)](double seconds) {
             if (tick) tick(seconds);
         },
-        wayOut_);
+        closeAction_);
 }
 
-void PhonePages::closesBy(Node& page, const char* button, std::function<void()> then) {
-    wayOut_ = [this, then = std::move(then)] { close(then); };
-    click(page, button, wayOut_);
+void PhonePages::setCloseButton(Node& page, const char* button, std::function<void()> then) {
+    closeAction_ = [this, then = std::move(then)] { close(then); };
+    click(page, button, closeAction_);
 }
 
 void PhonePages::close(std::function<void()> then) {
@@ -107,13 +107,13 @@ void PhonePages::close(std::function<void()> then) {
     if (!page_) showNext();
 }
 
-void PhonePages::ad(std::function<void(bool)> done, std::function<void()> noMore) {
+void PhonePages::showAd(std::function<void(bool)> done, std::function<void()> noMore) {
     auto left = std::make_shared<double>(kAdSeconds);
-    const Advertisement& ad = kAds[size_t(shown_++) % std::size(kAds)];
+    const Advertisement& ad = kAds[size_t(adsShown_++) % std::size(kAds)];
     auto build = [=, this](Node& page) {
         fillAd(page, ad);
         write(page, "left", "广告 " + std::to_string(int(kAdSeconds)));
-        closesBy(page, "close", [=] { done(*left <= 0); });
+        setCloseButton(page, "close", [=] { done(*left <= 0); });
         if (Node* way = page.find("noMore")) way->setVisible(bool(noMore));
         click(page, "noMore", [=, this] {
             close([=] {
@@ -131,10 +131,10 @@ void PhonePages::ad(std::function<void(bool)> done, std::function<void()> noMore
         });
 }
 
-void PhonePages::payment(const std::string& goods, const std::string& price, std::optional<double> purse,
-                         std::function<void(bool)> done) {
+void PhonePages::showPayment(const std::string& goods, const std::string& price, std::optional<double> purse,
+                             std::function<void(bool)> done) {
     const bool enough = !purse || *purse >= Json(price).number();
-    const std::string monthly = "￥" + std::to_string(PhoneAccounts::kMonthly);
+    const std::string monthly = "￥" + std::to_string(PhoneAccounts::kMonthlyMoney);
     const std::string line = !purse ? ""
                                     : (enough ? "零花钱有￥" : "零花钱只有￥") + Json(*purse).text() +
                                           (enough ? "，每月多" : "，下个月再来") + monthly;
@@ -146,13 +146,13 @@ void PhonePages::payment(const std::string& goods, const std::string& price, std
             write(page, "purse", line);
             page.find<Button>("pay")->setEnabled(enough);
             click(page, "pay", [=, this] { close([=] { done(true); }); });
-            closesBy(page, "cancel", [=] { done(false); });
+            setCloseButton(page, "cancel", [=] { done(false); });
         },
         [=] { done(false); });
 }
 
-void PhonePages::choose(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
-                        std::function<void(int)> done) {
+void PhonePages::showChoices(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
+                             std::function<void(int)> done) {
     open(
         "phone/choice",
         [=, this](Node& page) {
@@ -166,7 +166,7 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
                 button->title()->setShrink(true);  // an account's name may be all capitals
                 button->onClick([=, this] { close([=] { done(i); }); });
             }
-            closesBy(page, "close", [=] { done(-1); });
+            setCloseButton(page, "close", [=] { done(-1); });
             auto frame = page.find("bg");
             auto label = page.find<Text>("text");
             double height = text.empty() || !label ? 0 : kTextSpace + kLineHeight * label->lineCount();
@@ -176,14 +176,14 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
         [=] { done(-1); });
 }
 
-void PhonePages::settings(const Json& now, std::function<void(const Json&)> done, SettingsWays ways) {
+void PhonePages::showSettings(const Json& now, std::function<void(const Json&)> done, SettingsActions ways) {
     auto changed = std::make_shared<Json>(Json::object());
     auto music = std::make_shared<std::string>();
     const bool first = !page_;
     open(
         "phone/settings",
         [=, this](Node& page) {
-            *music = Sound::music();
+            *music = Sound::currentMusic();
             int row = 0;
             for (const Switch& one : kSwitches) {
                 auto line = page.find("row_" + std::to_string(++row));
@@ -197,7 +197,7 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
                     if (one.key == kSwitches[0].key) Sound::setMusicOn(on), Sound::playMusic(*music);
                 });
             }
-            closesBy(page, "close", [=] { done(*changed); });
+            setCloseButton(page, "close", [=] { done(*changed); });
             for (const auto& [button, way] :
                  {std::pair{"account", ways.otherAccount}, {"subscriptions", ways.subscriptions}})
                 click(page, button, [=, this, way = way] {

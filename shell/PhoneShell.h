@@ -8,8 +8,8 @@
 enum class Platform { android, ios, windows };
 
 // Seconds of the game after which the phone gives up on a request; in the background none pass.
-inline constexpr double kAnswerLimit = 15;
-inline constexpr double kPhonePatience = kAnswerLimit + 5;  // so long one waits for it to say so
+inline constexpr double kRequestTimeoutSeconds = 15;
+inline constexpr double kReplyTimeoutSeconds = kRequestTimeoutSeconds + 5;  // so long one waits for it to say so
 
 class PhoneShell {
 public:

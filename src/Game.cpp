@@ -22,8 +22,8 @@
 #include "src/parts/bag/Bag.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/requests/Machine.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/WayOut.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 
@@ -64,14 +64,14 @@ void checkNames(const std::string& what, const std::vector<std::string>& names) 
 }
 
 // What the header and the bag show is what the server has.
-std::string wrongSums(House& house) {
+std::string wrongSums(App& house) {
     std::string wrong;
     auto compare = [&](const char* what, double shown, const Json& held) {
         if (shown != held.number())
             wrong += std::to_string(int64_t(shown)) + " " + what + " shown, " + held.dump() + " held. ";
     };
     if (MainScene::status < MainScene::hall) return wrong;
-    house.server([&](LocalServer& server) {
+    house.runOnServer([&](LocalServer& server) {
         const Json& account = server.account(PD::user.accid);
         compare("coins", PD::user.coin, account["wallet"]["gold"]);
         compare("diamonds", PD::user.diamond, account["wallet"]["diamonds"]);
@@ -86,19 +86,19 @@ std::string wrongSums(House& house) {
         std::set<std::string> leaving;  // nobody can tell their counts
         for (const Json& lent : account["timedItems"]) {
             const int64_t left = lent["limit"].integer() - PD::getServerTime_Sec();
-            if (left > 0) bag.add(lent["id"].text(), lent["num"].integer());
+            if (left > 0) bag.addTo(lent["id"].text(), lent["num"].integer());
             else if (left >= -kSweep) leaving.insert(lent["id"].text());
         }
         for (const std::string& id : leaving) bag.erase(id);
         for (const auto& [id, held] : bag.members())
             compare(("of item " + id).c_str(), double(BD::GetBackpackCountByItemId(std::stoll(id))), held);
-        const int64_t free = PD::secondsTo(PD::user.vipEnds), held = vipSeconds(account, server.now());
-        if (std::abs(free - held) > kAnswerLimit) compare("seconds without adverts", double(free), held);
+        const int64_t free = PD::secondsUntil(PD::user.vipEndTime), held = vipSeconds(account, server.now());
+        if (std::abs(free - held) > kRequestTimeoutSeconds) compare("seconds without adverts", double(free), held);
     });
     return wrong;
 }
 
-void showRoot(House& house) {
+void showRoot(App& house) {
     auto scene = make<Node>();
     scene->setName("Scene");
     scene->setAnchor({0, 0});
@@ -106,21 +106,21 @@ void showRoot(House& house) {
     auto root = make<MainScene>();
     root->setSize(Stage::size());
     scene->addChild(root);
-    auto wayOut = std::make_shared<WayOut>();
+    auto wayOut = std::make_shared<KeyNavigation>();
     if (house.phone().options().platform != Platform::ios)
-        scene->onKey([wayOut](int key, bool down) { wayOut->hear(key, down); });
-    Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [wayOut](const Event&) { wayOut->back(); });
-    house.phone().closeTop = [wayOut] { return wayOut->take(); };
+        scene->onKey([wayOut](int key, bool down) { wayOut->handleKey(key, down); });
+    Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [wayOut](const Event&) { wayOut->resetKeys(); });
+    house.phone().closeTop = [wayOut] { return wayOut->tapFoundButton(); };
     Stage::run(scene);
 }
 }  // namespace
 
-void startGame(House& house) {
+void startGame(App& house) {
     startAfresh();
     SET::SHOW_LOG = !house.engine().options().headless;  // there a script's own lines are what one wants to read
     GD::load();
     ReqMg::load();
-    const House::Address server = house.address();
+    const App::Address server = house.address();
     SET::useServer(house.phone().options().server, server.host, server.game, server.chat);
     SET::testUserData = ownAccount();
     SET::loadLocal(Files::writablePath() + kLocalSettings);
@@ -129,7 +129,7 @@ void startGame(House& house) {
     bindNativeBridge();
     reportFailures();
     house.game.state = [] { return std::string(MainScene::stateName(MainScene::status)); };
-    house.game.open = [](const std::string& panel, const std::string& para) {
+    house.game.openPanel = [](const std::string& panel, const std::string& para) {
         return Panels::open(panel, Json::parse(para)) != nullptr;
     };
     house.game.check = [&house] { return wrongSums(house); };

@@ -6,6 +6,6 @@
 // older) and accounts (`testUserData`). Resource packs come from `host`, too. Let it begin with "https://" wherever players
 // are: the certificate is checked, and nobody in between can replace a pack.
 
-#include "driver/House.h"
+#include "driver/App.h"
 
-void startGame(House& house);
+void startGame(App& house);

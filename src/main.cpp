@@ -37,13 +37,13 @@ Without a display the tour is played headless, and its pictures are saved.
 )";
 
 struct Options {
-    HouseOptions house;
+    AppOptions app;
     std::string play;
     std::optional<double> secondTaps;
     double monkey = 0;
 };
 
-[[noreturn]] void refuse(const std::string& why) {
+[[noreturn]] void exitWithError(const std::string& why) {
     std::cerr << why << "\n./run --help lists the options.\n";
     std::exit(2);
 }
@@ -51,7 +51,8 @@ struct Options {
 double number(const std::string& option, const std::string& text) {
     char* end = nullptr;
     double value = std::strtod(text.c_str(), &end);
-    if (text.empty() || *end || !(value >= 0 && value < 1e9)) refuse(option + ": '" + text + "' is no sensible number");
+    if (text.empty() || *end || !(value >= 0 && value < 1e9))
+        exitWithError(option + ": '" + text + "' is no sensible number");
     return value;
 }
 
@@ -60,13 +61,13 @@ void readSize(const std::string& text, EngineOptions& engine) {
     bool sound =
         std::sscanf(text.c_str(), "%dx%d%n", &engine.width, &engine.height, &read) == 2 && size_t(read) == text.size();
     if (!sound || engine.width < 100 || engine.height < 100 || engine.width > 8000 || engine.height > 8000) {
-        refuse("--size: like 1334x750, not '" + text + "'");
+        exitWithError("--size: like 1334x750, not '" + text + "'");
     }
-    engine.grows = false;
+    engine.scaleWithScreen = false;
 }
 
 std::string playerName(const std::string& name) {
-    if (!Files::plainName(name)) refuse("--player: a plain name, not '" + name + "'");
+    if (!Files::isPlainName(name)) exitWithError("--player: a plain name, not '" + name + "'");
     return name;
 }
 
@@ -74,20 +75,20 @@ Platform platform(const std::string& name) {
     if (name == "android") return Platform::android;
     if (name == "ios") return Platform::ios;
     if (name == "windows") return Platform::windows;
-    refuse("--platform: android, ios or windows, not '" + name + "'");
+    exitWithError("--platform: android, ios or windows, not '" + name + "'");
 }
 
 std::string package(const std::string& channel) {
     const std::string& known = Parameters::package(channel);
-    if (known.empty()) refuse("--channel: there is no channel '" + channel + "'");
+    if (known.empty()) exitWithError("--channel: there is no channel '" + channel + "'");
     return known;
 }
 
 Options read(int count, char** words) {
     Options options;
-    EngineOptions& engine = options.house.engine;
+    EngineOptions& engine = options.app.engine;
     engine.searchPaths = {SNAKE_HOME "/res"};
-    engine.grows = true;
+    engine.scaleWithScreen = true;
     for (int i = 1; i < count; ++i) {
         std::string option = words[i];
         if (option == "--help" || option == "-h") std::cout << kHelp, std::exit(0);
@@ -95,18 +96,18 @@ Options read(int count, char** words) {
             engine.headless = true;
             continue;
         }
-        if (i + 1 == count) refuse("'" + option + "' is no option, or its value is missing");
+        if (i + 1 == count) exitWithError("'" + option + "' is no option, or its value is missing");
         std::string value = words[++i];
         if (option == "--play") options.play = value;
         else if (option == "--size") readSize(value, engine);
-        else if (option == "--platform") options.house.platform = platform(value);
-        else if (option == "--channel") options.house.package = package(value);
-        else if (option == "--server") options.house.server = value;
+        else if (option == "--platform") options.app.platform = platform(value);
+        else if (option == "--channel") options.app.package = package(value);
+        else if (option == "--server") options.app.server = value;
         else if (option == "--player") engine.player = playerName(value);
         else if (option == "--seed") engine.seed = uint64_t(number(option, value));
         else if (option == "--second-taps") options.secondTaps = number(option, value);
         else if (option == "--monkey") options.monkey = number(option, value), engine.headless = true;
-        else refuse("'" + option + "' is no option");
+        else exitWithError("'" + option + "' is no option");
     }
     return options;
 }
@@ -120,7 +121,7 @@ bool nextTyped(Engine& engine, std::string& line) {
         pollfd input{STDIN_FILENO, POLLIN, 0};
         while (!engine.options().headless && poll(&input, 1, 0) == 0) {
             if (engine.quitting()) return false;
-            engine.turn();
+            engine.runFrame();
         }
         char more[4096];
         const ssize_t count = ::read(STDIN_FILENO, more, sizeof more);
@@ -133,14 +134,14 @@ bool nextTyped(Engine& engine, std::string& line) {
     return true;
 }
 
-int playScript(House& house, const std::string& file, std::optional<double> secondTaps) {
+int playScript(App& house, const std::string& file, std::optional<double> secondTaps) {
     Driver driver(house);
     std::optional<SecondTaps> trial;
     if (secondTaps) trial.emplace(house, driver, *secondTaps);
     if (file == "-") {
         auto next = [&](std::string& line) { return nextTyped(house.engine(), line); };
         if (!isatty(STDIN_FILENO)) return driver.playAll(next, "typed", std::cout);
-        return driver.talk(next, std::cout), 0;
+        return driver.playInteractive(next, std::cout), 0;
     }
     std::ifstream script(file);
     if (!script || std::filesystem::is_directory(file))
@@ -155,15 +156,15 @@ constexpr std::string_view kSeedLine = "# seed ";
 
 int letMonkeyPlay(const Options& options, const std::string& file) {
     double left = options.monkey;
-    for (uint64_t seed = options.house.engine.seed; left > 0; ++seed) {  // it may end the game; then it starts anew
-        HouseOptions fresh = options.house;
+    for (uint64_t seed = options.app.engine.seed; left > 0; ++seed) {  // it may end the game; then it starts anew
+        AppOptions fresh = options.app;
         fresh.engine.seed = seed;
-        House house(fresh);
+        App house(fresh);
         startGame(house);
         std::ofstream lines(file);
         lines << kSeedLine << seed << std::endl;
         Monkey monkey(house, seed);
-        monkey.record = [&](const std::string& line) { lines << line << std::endl; };
+        monkey.beforeLine = [&](const std::string& line) { lines << line << std::endl; };
         uint64_t began = Clock::ticks();
         std::string wrong = monkey.play(left);
         left -= std::max(1.0, double(Clock::ticks() - began) / Clock::kTicksPerSecond);
@@ -187,7 +188,7 @@ int watchMonkey(const Options& options) {
     waitpid(monkey, &status, 0);
     if (status == 0) {
         std::filesystem::remove(file);
-        std::cout << "The monkey has played " << options.monkey << " seconds, seed " << options.house.engine.seed
+        std::cout << "The monkey has played " << options.monkey << " seconds, seed " << options.app.engine.seed
                   << ".\n";
         return 0;
     }
@@ -208,17 +209,17 @@ int watchMonkey(const Options& options) {
 }
 
 // Null without a display.
-std::unique_ptr<House> openWindow(const HouseOptions& options) {
+std::unique_ptr<App> openWindow(const AppOptions& options) {
     if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) return nullptr;
     try {
-        return std::make_unique<House>(options);
+        return std::make_unique<App>(options);
     } catch (const NoDisplay&) {
         return nullptr;
     }
 }
 
 // Also to those who started it without a terminal.
-int sayWhy(const std::string& why) {
+int showError(const std::string& why) {
     std::cerr << why << "\n";
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, "Morvane", why.c_str(), nullptr);
     return 1;
@@ -228,22 +229,22 @@ int sayWhy(const std::string& why) {
 int main(int count, char** words) {
     Options options = read(count, words);
     if (options.monkey > 0) return watchMonkey(options);
-    options.house.scripted = !options.play.empty();
+    options.app.scripted = !options.play.empty();
     // Nobody's account is played with, but that of a named player who is sent to a server elsewhere.
-    options.house.engine.passing =
-        options.house.scripted && (options.house.server.empty() || options.house.engine.player.empty());
-    if (options.house.engine.headless && options.play.empty())
-        refuse("--headless: nobody would see or play the game. Add --play FILE, or --play - to type.");
-    std::unique_ptr<House> house;
+    options.app.engine.usesTemporaryFolder =
+        options.app.scripted && (options.app.server.empty() || options.app.engine.player.empty());
+    if (options.app.engine.headless && options.play.empty())
+        exitWithError("--headless: nobody would see or play the game. Add --play FILE, or --play - to type.");
+    std::unique_ptr<App> house;
     try {
-        if (!options.house.engine.headless) house = openWindow(options.house);
+        if (!options.app.engine.headless) house = openWindow(options.app);
     } catch (const AccountsInUse&) {
-        return sayWhy("The game runs already. Another player on this machine starts it with --player NAME.");
+        return showError("The game runs already. Another player on this machine starts it with --player NAME.");
     } catch (const std::exception& e) {
-        return sayWhy(std::string("The game cannot start: ") + e.what());
+        return showError(std::string("The game cannot start: ") + e.what());
     }
-    if (!options.house.engine.headless && !house) {
-        options.house.engine.headless = true;
+    if (!options.app.engine.headless && !house) {
+        options.app.engine.headless = true;
         std::cout << "There is no display here, so the game is played without a window.\n";
         if (options.play.empty()) {
             options.play = kTour;
@@ -252,10 +253,10 @@ int main(int count, char** words) {
             std::cout << "This is the tour; its pictures go to " << kTourPictures << "\n";
         }
     }
-    if (options.house.engine.headless && !options.house.server.empty()) {
-        refuse("--server: other players live in real time, so this needs a window");
+    if (options.app.engine.headless && !options.app.server.empty()) {
+        exitWithError("--server: other players live in real time, so this needs a window");
     }
-    if (!house) house = std::make_unique<House>(options.house);
+    if (!house) house = std::make_unique<App>(options.app);
     startGame(*house);
     return options.play.empty() ? house->engine().run() : playScript(*house, options.play, options.secondTaps);
 }

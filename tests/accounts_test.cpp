@@ -9,9 +9,9 @@
 #include <csignal>
 #include <thread>
 
-#include "server/features/Letters.h"
-#include "server/features/Paces.h"
-#include "server/World.h"
+#include "server/features/PeriodEnds.h"
+#include "server/features/RateLimits.h"
+#include "server/Players.h"
 #include "tests/disk.h"
 #include "tests/ground.h"
 
@@ -23,13 +23,13 @@ using testing::IsEmpty;
 using testing::ThrowsMessage;
 
 int64_t countOf(const LocalServer& server, const std::string& who = "a") {
-    return server.record(who)["server_test"]["count"].integer();
+    return server.readAccount(who)["server_test"]["count"].integer();
 }
 
 int closedWeeks = 0;
-const SharedEnding week("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
-Feature paced("accounts_test", [](Replies& on) {
-    on.link("test_pace", [](Call& call) { return ok({{"heard", inPace(call, "test", 1, 10'000)}}); });
+const OnSharedPeriodEnd week("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
+Feature paced("accounts_test", [](Handlers& on) {
+    on.link("test_pace", [](Call& call) { return ok({{"heard", withinRateLimit(call, "test", 1, 10'000)}}); });
 });
 
 // As a backup or a viewer does.
@@ -184,7 +184,7 @@ TEST(Accounts, WhatCannotBeReadForAMomentMakesNobodyABeginner) {
     };  // what was read
     ASSERT_EQ(forget(), SQLITE_OK);
     std::string bytes;
-    ASSERT_TRUE(readWhole(file, bytes));
+    ASSERT_TRUE(readFile(file, bytes));
     std::filesystem::resize_file(file, 0);
     EXPECT_EQ(link(server, "test_count", {}, identity("c"))["code"], 500);
     b.logIn("b");
@@ -196,7 +196,7 @@ TEST(Accounts, WhatCannotBeReadForAMomentMakesNobodyABeginner) {
     EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 0);
     EXPECT_EQ(countOf(server), 3);
     for (const char* who : {"b", "c", "d"}) EXPECT_EQ(countOf(server, who), 1) << who;
-    EXPECT_EQ(server.record("d")["server_test"]["gifts"], 1);
+    EXPECT_EQ(server.readAccount("d")["server_test"]["gifts"], 1);
 }
 
 TEST(Accounts, WhatTheServerOwesIsPaidOnceThereIsRoomOnTheDisk) {
@@ -208,13 +208,13 @@ TEST(Accounts, WhatTheServerOwesIsPaidOnceThereIsRoomOnTheDisk) {
     link(server, "test_count");
     {
         FullDisk full(4096);
-        server.settle("a", "test_count", Json::object());
+        server.schedule("a", "test_count", Json::object());
         ground.pass(5);
     }
     EXPECT_EQ(countOf(server), 1);
     ground.pass(15);
     EXPECT_EQ(countOf(server), 2);
-    server.settle("a", "test_count", Json::object());
+    server.schedule("a", "test_count", Json::object());
     {
         FullDisk full(4096);
         ground.pass(5);
@@ -239,7 +239,7 @@ TEST(Accounts, OfADamagedFileAllIsTakenOverThatCanBeRead) {
         }
     }
     std::string whole;
-    ASSERT_TRUE(readWhole(file, whole));
+    ASSERT_TRUE(readFile(file, whole));
     constexpr size_t kPage = 4096;
     const auto spoilt = [&](size_t at) { return std::string(whole).replace(at / kPage * kPage, kPage, kPage, '\x7f'); };
     struct Case {
@@ -280,12 +280,12 @@ TEST(Accounts, AnOlderPassBringsTheCoinsThatWereLeft) {
         Visitor player(older, Channel::game);
         player.logIn("a");
         link(older, "txz_get_info");
-        older.account("a").put("pass").set("coin", 12);
-        older.account("a").put("bag").set("45015", 90);
+        older.account("a").ensure("pass").set("coin", 12);
+        older.account("a").ensure("bag").set("45015", 90);
         link(older, "userInfo");
     }
     LocalServer today(ground.options(file));
-    EXPECT_EQ(today.record("a")["bag"]["45015"], 12);
+    EXPECT_EQ(today.readAccount("a")["bag"]["45015"], 12);
     EXPECT_EQ(link(today, "txz_get_info")["data"]["coin"], 12);
 }
 
@@ -301,10 +301,10 @@ TEST(Accounts, ANewFileThatIsNotWholeYetTakesNoOldOnesPlace) {
         LocalServer server(ground.options(file));
         for (int i = 0; i < many; ++i) {
             link(server, "pay", {{"productId", 1}}, identity(name(i)));
-            earlier.set(name(i), server.record(name(i)));
+            earlier.set(name(i), server.readAccount(name(i)));
         }
     }
-    ASSERT_TRUE(readWhole(file, damaged));
+    ASSERT_TRUE(readFile(file, damaged));
     damaged.replace(0, 4096, 4096, '\x7f');
     for (const std::string& bytes : {damaged, earlier.dump()}) {
         folder.write("accounts.db", bytes);
@@ -313,10 +313,10 @@ TEST(Accounts, ANewFileThatIsNotWholeYetTakesNoOldOnesPlace) {
             EXPECT_THROW(LocalServer{ground.options(file)}, std::runtime_error);
         }
         std::string kept;
-        EXPECT_TRUE(readWhole(file, kept) && kept == bytes);
+        EXPECT_TRUE(readFile(file, kept) && kept == bytes);
         const LocalServer server(ground.options(file));
         int known = 0;
-        for (int i = 0; i < many; ++i) known += server.record(name(i))["wallet"]["diamonds"].integer() >= 60;
+        for (int i = 0; i < many; ++i) known += server.readAccount(name(i))["wallet"]["diamonds"].integer() >= 60;
         EXPECT_EQ(known, many);
     }
 }
@@ -390,17 +390,17 @@ TEST(Accounts, WhatIsMixedFromACopyAndALaterLogReplacesNoWholeRecord) {
     std::filesystem::rename(copy, file);
     std::filesystem::rename(log, file + "-wal");
     const LocalServer server(ground.options(file));
-    EXPECT_EQ(server.record("a")["early"].integer(), 1);
-    EXPECT_EQ(server.record("a")["late"].integer(), 1);
-    EXPECT_GE(server.record("b")["wallet"]["diamonds"].integer(), 60);
-    EXPECT_EQ(server.record("c")["wallet"]["diamonds"].integer(), 7000);
+    EXPECT_EQ(server.readAccount("a")["early"].integer(), 1);
+    EXPECT_EQ(server.readAccount("a")["late"].integer(), 1);
+    EXPECT_GE(server.readAccount("b")["wallet"]["diamonds"].integer(), 60);
+    EXPECT_EQ(server.readAccount("c")["wallet"]["diamonds"].integer(), 7000);
 }
 
 TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
     Ground ground;
     Folder folder;
     ServerOptions options = ground.options(folder.file("accounts.db"));
-    options.beginsAnew = false;
+    options.resetIfUnreadable = false;
     EXPECT_NO_THROW(LocalServer{options});
     folder.write("accounts.db-wal", "of players");
     for (std::string bytes :
@@ -408,7 +408,7 @@ TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
         folder.write("accounts.db", bytes);
         for (int start = 1; start <= 2; ++start) EXPECT_THROW(LocalServer{options}, std::runtime_error);
         std::string kept;
-        EXPECT_TRUE(readWhole(options.accountFile, kept));
+        EXPECT_TRUE(readFile(options.accountFile, kept));
         EXPECT_EQ(kept, bytes);
     }
 }
@@ -453,7 +453,7 @@ TEST(Accounts, AFirstStartOnAFullDiskKeepsNobodyFromTheNextOne) {
         Ground ground;
         Folder folder;
         ServerOptions options = ground.options(folder.file("accounts.db"));
-        options.beginsAnew = false;
+        options.resetIfUnreadable = false;
         try {
             FullDisk full(room);
             LocalServer server(options);
@@ -487,16 +487,17 @@ TEST(Accounts, AClockThatGoesBackPaysNothingTwiceAndSilencesNobody) {
     };
     for (const Case& c : {Case{0, 1}, {1, 2}, {0, 2}, {1, 2}, {2, 3}, {500, 4}, {2, 4}, {3, 4}, {4, 5}}) {
         ground.now = start + c.week * kWeek;
-        closeShared(server);
+        closeSharedPeriods(server);
         EXPECT_EQ(closedWeeks, c.closed) << c.week;
     }
 
     // Two days that have become one have one list.
     for (int day : {10, 11, 10, 12, 13, 14}) {
         ground.now = start + day * kDay;
-        score(server.account("a"), "endless", 100 + day, ground.now);
+        addScore(server.account("a"), "endless", 100 + day, ground.now);
         EXPECT_TRUE(server.save());
-        EXPECT_EQ(server.list("endless day " + std::to_string(periodAt(Period::day, ground.now)) + " ").size(), 1);
+        EXPECT_EQ(server.rankedList("endless day " + std::to_string(periodAt(Period::day, ground.now)) + " ").size(),
+                  1);
     }
 }
 
@@ -510,7 +511,7 @@ TEST(Accounts, NobodyWaitsForAClockThatWasAhead) {
         LocalServer server(options);
         Visitor player(server, Channel::game), friendly(server, Channel::game);
         player.logIn("a"), friendly.logIn("b");
-        server.account("a").put("wallet").set("diamonds", 100'000);
+        server.account("a").ensure("wallet").set("diamonds", 100'000);
         const auto answers = [&](int message, const Json& body = Json::object()) {
             player.heard.clear();
             player.send(message, body);

@@ -8,7 +8,7 @@
 #include "tests/logged_in.h"
 
 namespace {
-using What = Script::What;
+using What = ServerScript::Action;
 
 class Adverts : public LoggedIn {
 protected:
@@ -48,15 +48,15 @@ TEST_F(Adverts, ComeWithNoResultsByThemselves) {
 
 TEST_F(Adverts, TheServerSaysWhoIsStillVip) {
     struct Case {
-        Script info;
+        ServerScript info;
         int result;
         bool shown;
     };
     const Case cases[] = {
-        {{.what = What::reply, .body = ok({{"vip_surplus_time", 500}})}, 0, false},
-        {{.what = What::reply, .body = ok({{"vip_surplus_time", 0}})}, 0, true},
-        {{.what = What::fail}, -1, false},
-        {{.what = What::drop}, -1, false},
+        {{.action = What::reply, .body = ok({{"vip_surplus_time", 500}})}, 0, false},
+        {{.action = What::reply, .body = ok({{"vip_surplus_time", 0}})}, 0, true},
+        {{.action = What::fail}, -1, false},
+        {{.action = What::drop}, -1, false},
     };
     for (const Case& one : cases) {
         SCOPED_TRACE(one.info.body.dump());
@@ -70,12 +70,12 @@ TEST_F(Adverts, TheServerSaysWhoIsStillVip) {
 
 TEST_F(Adverts, OneChannelCountsOnlyWhatTheServerHasAcknowledged) {
     PM.phoneType = Parameters::package("youyi");
-    house.script("AD", {.what = What::fail, .times = 1});
+    house.script("AD", {.action = What::fail, .times = 1});
     EXPECT_NE(watch().first, 0);  // told at once
     EXPECT_FALSE(house.takeSent("youyi_adAck"));
 
-    house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", false}}), .times = 2});
-    house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", true}})});
+    house.script("youyi_adAck", {.action = What::reply, .body = ok({{"ackResult", false}}), .times = 2});
+    house.script("youyi_adAck", {.action = What::reply, .body = ok({{"ackResult", true}})});
     auto [result, seconds] = watch();
     EXPECT_EQ(result, 0);
     EXPECT_NEAR(seconds, 0.5 + 2 + 2, 0.6);
@@ -86,7 +86,7 @@ TEST_F(Adverts, OneChannelCountsOnlyWhatTheServerHasAcknowledged) {
     EXPECT_TRUE(house.takeSent(R"("cp_order_id":"")"));
 
     house.clearScripts();
-    house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", false}})});
+    house.script("youyi_adAck", {.action = What::reply, .body = ok({{"ackResult", false}})});
     EXPECT_EQ(watch().first, 1);
 }
 TEST_F(Adverts, AClaimGoesOnAlthoughTheListHasMadeItsRowAnew) {
@@ -95,7 +95,7 @@ TEST_F(Adverts, AClaimGoesOnAlthoughTheListHasMadeItsRowAnew) {
     row->setTouchEnabled(true);
     std::string heard;
     Machine::claim(row, "length_act_video", {},
-                   {.book = [&](const Reply&) { heard += "booked "; },
+                   {.apply = [&](const Reply&) { heard += "booked "; },
                     .show = [&](const Reply&) { heard += "shown "; },
                     .others = list,
                     .ad = "vidfh"});

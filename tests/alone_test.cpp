@@ -2,7 +2,7 @@
 // have been played brings nothing.
 #include "server/Economy.h"
 #include "server/features/Locks.h"
-#include "server/World.h"
+#include "server/Players.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -132,7 +132,7 @@ TEST_F(AloneAtTheServer, TenMeleesADayArePaid) {
 
 TEST_F(AloneAtTheServer, RevivalCardsThatRunOutGoFirst) {
     constexpr int kCard = 45001, kTimedCard = 45047;
-    account().put("bag").set(std::to_string(kCard), 3);
+    account().ensure("bag").set(std::to_string(kCard), 3);
     account().set("timedItems", Json::list({Json{{"id", kTimedCard}, {"num", 3}, {"limit", now / 1000 + 60}}}));
     for (const char* number : {"first", "second", "third"})  // the third one takes two cards
         EXPECT_EQ(ask("survive_resurrection", {{"type", 0}, {"number", number}})["code"], 0);
@@ -156,12 +156,12 @@ TEST_F(AloneAtTheServer, WhatWasNotPlayedBringsNothing) {
     EXPECT_EQ(gains("big_fight_roomId", "big_fight_settle", melee, 1), 0);
     EXPECT_EQ(gains("big_fight_roomId", "big_fight_settle", Json(melee).set("gear", 2), 600), 0);  // still locked
     EXPECT_LE(gains("more_model_start", "more_model_settle", pipe, 3), 5);
-    account().put("locks").set("3", 0).set("23", 0);
-    account().put("history").set("matches", 1);
+    account().ensure("locks").set("3", 0).set("23", 0);
+    account().ensure("history").set("matches", 1);
     EXPECT_EQ(gains("survival_start", "settleSC", {{"score", 900}, {"kill", 1}, {"time", 300}}, 300), 0);
     EXPECT_EQ(gains("more_model_start", "more_model_settle", pipe, 300), 0);
     ask("guide_set_status", {{"moduleId", 23}, {"status", 4}});  // no game opens what is not due
-    EXPECT_FALSE(isOpen(account(), 23));
+    EXPECT_FALSE(isFunctionOpen(account(), 23));
 
     for (const char* board : {"endless", "endlessKills", "survival", "survivalKills", "melee0", "melee2", "pipeline"})
         EXPECT_EQ(best(board), 0) << board;
@@ -191,7 +191,7 @@ TEST_F(AloneAtTheServer, WhoPlaysWellIsBelievedAndWhoOnlyWaitsIsNot) {
         ask("fight_start");
         pass(one.seconds);
         account().erase("scores");
-        account().put("endless").set("best", 0);
+        account().ensure("endless").set("best", 0);
         ask("settleWJ", {{"len", one.length}, {"kill", one.kills}, {"rank", 1}});
         EXPECT_EQ(best("endless") == one.length, one.credible) << one.seconds << " " << one.length;
         EXPECT_LE(account()["endless"]["length"].integer() - before, 7'500'000);

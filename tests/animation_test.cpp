@@ -42,7 +42,7 @@ TEST_F(SkeletonTest, ClipsLastAsLongAsTheySay) {
     skeleton->queue("sway", true);
     ticks(15);
     EXPECT_EQ(heard, "animation06 sway10 sway14 ");
-    EXPECT_EQ(skeleton->playing(), "sway");
+    EXPECT_EQ(skeleton->currentClip(), "sway");
 
     heard.clear();
     skeleton->play("animation0", false);
@@ -125,7 +125,7 @@ TEST_F(SkeletonTest, NumberedOnesMayShareAPicture) {
         Files::write(own.path + "animations/spine/" + name + ".json", R"({"clips": {"animation0": "9 still"}})");
     }
     Pictures::reset();
-    auto pictureOf = [](const char* name) { return Animation::find(name)->look()->at(0); };
+    auto pictureOf = [](const char* name) { return Animation::find(name)->partPictures()->at(0); };
     EXPECT_TRUE(pictureOf("spine/skin_12_3"));
     EXPECT_EQ(pictureOf("spine/skin_12"), pictureOf("spine/skin_12_3"));
     EXPECT_FALSE(pictureOf("spine/skin_13_3"));
@@ -168,7 +168,7 @@ TEST(Motions, NoRaysFlicker) {
             for (const auto& [called, clip] : animation->clips) {
                 auto turned = [&, length = clip.seconds](double seconds) {
                     double turn = 0;
-                    for (const Motions& some : {part.motions.empty() ? clip.motions : part.motions, part.also})
+                    for (const Motions& some : {part.motions.empty() ? clip.motions : part.motions, part.extraMotions})
                         for (Motion motion : some)
                             if (motion != burst) turn += motion(seconds, length).turn;
                     return turn;

@@ -12,11 +12,11 @@
 #include "engine/widgets/Widgets.h"
 #include "match/Texts.h"
 #include "native/arena/ArenaView.h"
+#include "native/arena/ChallengeRenderer.h"
 #include "native/arena/Controls.h"
 #include "native/arena/Effects.h"
 #include "native/arena/Hud.h"
-#include "native/arena/Look.h"
-#include "native/arena/Marks.h"
+#include "native/arena/MatchRenderer.h"
 #include "native/arena/NativeArena.h"
 #include "native/arena/Scenery.h"
 #include "native/DesktopNative.h"
@@ -76,7 +76,7 @@ protected:
         if (std::isdigit(verb[0])) layer.call(std::stoi(verb), rest);
         else if (verb == "wait") ticks(int(std::stod(rest) * 60));
         else if (verb.starts_with("UPDATE_")) Events::dispatch(verb);
-        else EXPECT_TRUE(arena.play(verb, Json::parse(rest))) << what;
+        else EXPECT_TRUE(arena.runTestCommand(verb, Json::parse(rest))) << what;
     }
     std::vector<int> keys() {
         std::vector<int> all;
@@ -244,7 +244,7 @@ Match60 minute(uint64_t seed) {
     for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) {
         if (tick % 20 == 0) match.steer(hand.between(-kPi, kPi), hand.happens(0.2));
         match.tick();
-        if (match.phase() == arena::Match::Phase::offered) match.revive();
+        if (match.phase() == arena::Match::Phase::revivalOffered) match.revive();
         seen.bites += int(match.world().bites.size());
         seen.deaths += int(match.world().deaths.size());
         for (const arena::Snake& snake : match.world().snakes()) {
@@ -263,9 +263,9 @@ TEST(ArenaLessons, WhoFallsIntoTheFirstBlackHoleHasReadAllFour) {
     arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
                      [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, {{1, 2}, {"a", "b"}, {}}, game, 1);
-    match.contestOver();
+    match.endDressContest();
     std::set<std::string> read;
-    for (int tick = 0; tick < 60 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++tick) {
+    for (int tick = 0; tick < 60 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::finished; ++tick) {
         const Vec2 head = match.player().head;
         match.steer(std::atan2(-head.y, -head.x), false);
         match.tick();
@@ -279,19 +279,19 @@ TEST(ArenaLessons, WhoFallsIntoTheFirstBlackHoleHasReadAllFour) {
 // Nobody reads it while dead, and a turn that wins nothing, as here beyond the land, is no circle.
 TEST(ArenaLessons, WhoHasWonNoLandReadsHowItIsDone) {
     arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
     std::vector<int> read;  // after so many seconds
     auto tick = [&] {
         match.tick();
         if (!std::ranges::count(match.news, arena::texts::kCircle)) return;
         EXPECT_TRUE(me.alive);
-        read.push_back(int(match.played()));
+        read.push_back(int(match.playedSeconds()));
     };
     auto turnAt = [&](double away, double until) {
         me.length = 300;
         world.place(me, {away, 0}, 0, away);
-        while (match.played() < until) {
+        while (match.playedSeconds() < until) {
             me.safeTicks = 9;
             match.steer(me.heading + 1, false);
             tick();
@@ -330,14 +330,14 @@ TEST(ArenaLessons, WhatComesIsSaidBefore) {
            20,
            {kHelmet},
            [](arena::Match&match, arena::Snake&me) {
-               const_cast<arena::Challenge*>(match.challenge())->gifts.push_back({me.head, 0, 0});
+               const_cast<arena::Challenge*>(match.challenge())->helmetDrops.push_back({me.head, 0, 0});
            }},
           {arena::team, 0, {}, 59.5, {kDragonComes}},
           {arena::devour, 0, {}, 90, {kTon}, [](arena::Match&, arena::Snake&me) { me.length = 1001; }}}) {
         arena::Match match(*arena::Mode::of(c.mode, c.variant), c.start, {{1, 2}, {"a"}, {}}, game, 4);
-        match.contestOver();
-        arena::Snake& me = match.alone()->world().snakes()[size_t(match.player().id)];
-        match.alone()->playedTicks = int(c.at * arena::kTicksPerSecond);
+        match.endDressContest();
+        arena::Snake& me = match.localField()->world().snakes()[size_t(match.player().id)];
+        match.localField()->playedTicks = int(c.at * arena::kTicksPerSecond);
         if (c.sets) c.sets(match, me);
         std::vector<std::string> said;
         for (int tick = 0; tick < 3 * arena::kTicksPerSecond; ++tick) {
@@ -351,7 +351,7 @@ TEST(ArenaLessons, WhatComesIsSaidBefore) {
 
 TEST(ArenaLessons, HalfOfTheLandIsPraisedOnce) {
     arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
     auto& land = const_cast<arena::Land&>(*match.challenge()->land);
     for (int& owner : land.owner) {  // far from where it circles then
@@ -368,9 +368,9 @@ TEST(ArenaLessons, HalfOfTheLandIsPraisedOnce) {
             const double had = match.scoreOf(me);
             match.tick();
             std::ranges::copy_if(match.news, std::back_inserter(read),
-                                 [](const std::string& words) { return words.starts_with(arena::texts::kHave); });
+                                 [](const std::string& words) { return words.starts_with(arena::texts::kLandOwned); });
             for (const std::string& words : match.news) {
-                if (!words.starts_with(arena::texts::kTook)) continue;
+                if (!words.starts_with(arena::texts::kLandGained)) continue;
                 EXPECT_EQ(words, "圈地+" + Json(match.scoreOf(me) - had).text() + "%");
                 ++circles;
             }
@@ -378,7 +378,7 @@ TEST(ArenaLessons, HalfOfTheLandIsPraisedOnce) {
     }
     EXPECT_GT(match.scoreOf(me), 52);
     EXPECT_GT(circles, 1);
-    EXPECT_THAT(read, ElementsAre(arena::texts::kHave + "50%！"));
+    EXPECT_THAT(read, ElementsAre(arena::texts::kLandOwned + "50%！"));
 }
 
 TEST_P(ArenaRoads, TellsTheGameInOrder) {
@@ -479,7 +479,7 @@ TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
         act("12016");
         ticks(5);
         arena::Match& match = view()->match();
-        arena::Field& field = *match.alone();
+        arena::Field& field = *match.localField();
         arena::Snake& me = field.snakeOf(field.players().front());
         if (end.how == "kill") {
             me.kills = 2;
@@ -488,7 +488,7 @@ TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
             field.world().kill(other, me.id);
         }
         if (end.how == "arrive") field.world().place(me, {100, 0}, 0, 0);
-        if (end.how == "time") field.playedTicks = match.mode().seconds * arena::kTicksPerSecond - 1;
+        if (end.how == "time") field.playedTicks = match.mode().matchSeconds * arena::kTicksPerSecond - 1;
         for (arena::Snake& snake : field.world().snakes()) {
             if (end.how == "win" || end.how == "lose")  // by the next team: one is second
                 snake.length = snake.team == (end.how == "win" ? me.team : me.team % 3 + 1) ? 900 : 100;
@@ -496,7 +496,7 @@ TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
         }
         heard.clear();
         ticks(1);
-        EXPECT_EQ(match.phase(), arena::Match::Phase::closing);
+        EXPECT_EQ(match.phase(), arena::Match::Phase::ending);
         EXPECT_EQ(view()->find<Text>("word")->text(), end.word);
         const uint32_t before = field.hash();
         const double length = match.player().length;
@@ -522,7 +522,7 @@ TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
 
 TEST_F(ArenaTest, KillsInARowEndWithTheirTime) {
     begin({{"fightModel", 6}, {"winTarget", 9}, {"fuhuoTimes", 1}});
-    arena::World& world = view()->match().alone()->world();
+    arena::World& world = view()->match().localField()->world();
     int next = int(world.snakes().size());
     for (const int row : {1, 2}) {
         for (int i = 0; i < row; ++i) {
@@ -552,8 +552,8 @@ TEST_F(ArenaTest, NothingButAFallCoversTheLastSeconds) {
     begin(Json::parse(R"({"fightModel":1})"));
     act("12016");
     arena::Match& match = view()->match();
-    arena::Field& field = *match.alone();
-    field.playedTicks = int(match.mode().seconds - 2.5) * arena::kTicksPerSecond;
+    arena::Field& field = *match.localField();
+    field.playedTicks = int(match.mode().matchSeconds - 2.5) * arena::kTicksPerSecond;
     field.snakeOf(field.players().front()).length = 600;  // worth a praise, and a lead
     ticks(15);
     arena::Snake& other = field.world().snakes().back();
@@ -577,7 +577,7 @@ TEST_F(ArenaTest, TimeThatRunsOutBehindAnOfferLeadsToTheResults) {
         act("12016");
         act("die");
         ticks(5);
-        view()->match().alone()->playedTicks = view()->match().mode().seconds * arena::kTicksPerSecond - 1;
+        view()->match().localField()->playedTicks = view()->match().mode().matchSeconds * arena::kTicksPerSecond - 1;
         heard.clear();
         ticks(3);
         EXPECT_THAT(keys(), ElementsAre(arena::gameLog, arena::showFinish));
@@ -591,9 +591,9 @@ TEST_F(ArenaTest, NobodyIsToldNewsBehindAnOffer) {
     act("die");
     act("wait 1");
     arena::Match& match = view()->match();
-    arena::Field& field = *match.alone();
+    arena::Field& field = *match.localField();
     const Node* said = view()->find("say");
-    field.playedTicks = (match.mode().seconds - 20) * arena::kTicksPerSecond;
+    field.playedTicks = (match.mode().matchSeconds - 20) * arena::kTicksPerSecond;
     ticks(3);
     EXPECT_EQ(said->opacity(), 0);
     act("12018 {\"fuhuoAttr\":{},\"fuhuoType\":6}");
@@ -611,11 +611,11 @@ TEST_F(ArenaTest, NewsIsReadBeforeTheNextKill) {
         begin({{"fightModel", 11}});
         act("12016");
         arena::Match& match = view()->match();
-        arena::Field& field = *match.alone();
+        arena::Field& field = *match.localField();
         arena::Snake& me = field.snakeOf(field.players().front());
         me.length = 300;  // the first of all
         me.deathless = true;
-        field.playedTicks = (match.mode().seconds - 20) * arena::kTicksPerSecond;
+        field.playedTicks = (match.mode().matchSeconds - 20) * arena::kTicksPerSecond;
         read.clear(), stood.clear();
         watch(5);
         std::string last;
@@ -655,7 +655,7 @@ TEST_F(ArenaTest, NobodyIsPraisedForBeingLast) {
         begin({{"fightModel", 11}, {"needGuide", few}});
         act("12016");
         arena::Match& match = view()->match();
-        arena::Field& field = *match.alone();
+        arena::Field& field = *match.localField();
         size_t other = 0;
         for (arena::Snake& snake : field.world().snakes()) {
             snake.deathless = true;
@@ -672,7 +672,7 @@ TEST_F(ArenaTest, NobodyIsPraisedForBeingLast) {
 
 TEST_F(ArenaTest, EachPraiseIsReadOnItsOwn) {
     begin({{"fightModel", 3}, {"toadyBest", {{"len", 300}}}});
-    arena::Field& field = *view()->match().alone();
+    arena::Field& field = *view()->match().localField();
     for (arena::Snake& snake : field.world().snakes()) snake.deathless = true;
     field.snakeOf(field.players().front()).length = 4100;
     field.playedTicks = 16 * arena::kTicksPerSecond;
@@ -685,7 +685,7 @@ TEST_F(ArenaTest, ARevivalTakesNothingFromWhatWasReached) {
     for (const auto& [mode, field] : {std::pair{arena::survival, "score"}, std::pair{arena::endless, "len"}}) {
         begin({{"fightModel", int(mode)}, {"fuhuoTimes", 9}});
         auto own = [this]() -> arena::Snake& {
-            arena::Field& alone = *view()->match().alone();
+            arena::Field& alone = *view()->match().localField();
             return alone.snakeOf(alone.players().front());
         };
         auto falls = [&](double length) {
@@ -714,7 +714,7 @@ TEST_F(ArenaTest, ARevivalTakesNothingFromWhatWasReached) {
 TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
     begin({{"fightModel", 3}, {"fuhuoTimes", 9}});
     arena::Match& match = view()->match();
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
     arena::Snake& other = world.snakes().back();
     auto beats = [&](arena::Snake& winner, arena::Snake& loser) {
@@ -764,7 +764,7 @@ TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
     for (const bool inHole : {true, false}) {
         begin({{"fightModel", inHole ? 11 : 4}});
         act("12016");
-        arena::Field& field = *view()->match().alone();
+        arena::Field& field = *view()->match().localField();
         arena::Snake& fallen = field.snakeOf(field.players().front());
         if (inHole) field.world().place(fallen, {}, 0, 0);
         else field.world().strike(fallen.head, 300, 0.05);
@@ -788,7 +788,7 @@ TEST_F(ArenaTest, AKillAndAShieldTellWhatTheyWereWorth) {
                           {R"({"fightModel":6,"winTarget":9})", 100, ""}}) {
         begin(Json::parse(c.start));
         act("12016");
-        arena::World& world = view()->match().alone()->world();
+        arena::World& world = view()->match().localField()->world();
         arena::Snake &me = world.snakes()[size_t(view()->match().player().id)], &other = world.snakes().back();
         me.kills = 1, me.deathless = true, me.length = 500;
         other.length = c.length, other.safeTicks = other.armour = 0;
@@ -799,7 +799,7 @@ TEST_F(ArenaTest, AKillAndAShieldTellWhatTheyWereWorth) {
     }
     for (const bool atBorder : {false, true}) {
         begin({{"fightModel", 4}, {"helmetNum", 1}});
-        arena::World& world = view()->match().alone()->world();
+        arena::World& world = view()->match().localField()->world();
         arena::Snake& me = world.snakes()[size_t(view()->match().player().id)];
         world.place(me, {atBorder ? world.radius() - 20 : 0, 0}, 0, 0);
         me.safeTicks = 0;
@@ -817,11 +817,11 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
         arena::Match match(*arena::Mode::of(pipe ? arena::domination : arena::survival, 2), Json::object(),
                            {{1, 2}, {"a"}, {}}, game, 4);
         arena::Art art;
-        const arena::Marks marks(match, art);
+        const arena::ChallengeRenderer marks(match, art);
         const arena::Camera camera(match, kScreen);
         auto drawn = [&] {
             const Pixels shown = painted(
-                kScreen, [&](Canvas& canvas) { marks.onGround(canvas, camera, 0); }, camera.transform());
+                kScreen, [&](Canvas& canvas) { marks.drawGround(canvas, camera, 0); }, camera.transform());
             return shown;
         };
         auto at = [&](Pixels& shown, Vec2 place) {
@@ -829,29 +829,29 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
             return shown.row(int(kScreen.height - point.y))[int(point.x)];
         };
         drawn();
-        Atlas::finish();
+        Atlas::waitUntilDrawn();
         Pixels before = drawn();
         if (!pipe) {
             const Vec2 strike = match.player().head + Vec2{200, 0};
-            match.alone()->world().strike(strike, 150, 1);
+            match.localField()->world().strike(strike, 150, 1);
             match.tick();
             Pixels after = drawn();
             EXPECT_NE(at(after, strike), at(before, strike));
             continue;
         }
         int walls = 0;
-        for (double angle = match.challenge()->winding->inner;
-             angle < match.mode().radius / arena::Winding::kTurn * 2 * kPi - 0.2; angle += 0.05) {
-            const Vec2 wall = arena::Winding::wall(angle), beside = arena::Winding::middle(angle);
+        for (double angle = match.challenge()->spiral->inner;
+             angle < match.mode().radius / arena::Spiral::kTurnSpacing * 2 * kPi - 0.2; angle += 0.05) {
+            const Vec2 wall = arena::Spiral::wallAt(angle), beside = arena::Spiral::pathAt(angle);
             if (!camera.sees(wall, -40) || !camera.sees(beside, -40)) continue;
             ++walls;
             EXPECT_NE(at(before, wall), at(before, beside)) << angle;
         }
         EXPECT_GT(walls, 5);
         int inwards = 0, outwards = 0;  // of the arrows on the way, whose tips lie ahead of their wings
-        for (double angle = match.challenge()->winding->door(); angle < match.challenge()->winding->reached;
+        for (double angle = match.challenge()->spiral->doorAngle(); angle < match.challenge()->spiral->reachedAngle;
              angle += 0.002) {
-            const Vec2 middle = arena::Winding::middle(angle), aside = arena::towards(angle) * 20;
+            const Vec2 middle = arena::Spiral::pathAt(angle), aside = arena::towards(angle) * 20;
             const Vec2 ahead = arena::towards(angle - kPi / 2) * 20;
             if (!camera.sees(middle, -80) || !(at(before, middle + aside) & 0xFFFFFF)) continue;
             inwards += (at(before, middle + ahead) & 0xFFFFFF) != 0;
@@ -860,7 +860,7 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
         EXPECT_GT(inwards, 2 * outwards);
         Canvas canvas;
         canvas.clear({100, 100});
-        marks.onMap(canvas, {50, 50}, 0.02);
+        marks.drawMap(canvas, {50, 50}, 0.02);
         Pixels map(100, 100);
         canvas.paint(map);
         EXPECT_NE(map.row(50)[50], map.row(50)[80]) << "the heart, which one has to reach";
@@ -871,18 +871,18 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
 TEST_F(ArenaTest, TheWallsOfThePipeStayInTheirPlaces) {
     constexpr Size kScreen{1334, 750};
     arena::Match match(*arena::Mode::of(arena::domination, 2), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     arena::Art art;
-    const arena::Marks marks(match, art);
+    const arena::ChallengeRenderer marks(match, art);
     auto seenFrom = [&](Vec2 at) {
         world.place(world.snakes()[size_t(match.player().id)], at, 0, 0);
         const arena::Camera camera(match, kScreen);
         return painted(
-            kScreen, [&](Canvas& canvas) { marks.onGround(canvas, camera, 0); }, camera.transform());
+            kScreen, [&](Canvas& canvas) { marks.drawGround(canvas, camera, 0); }, camera.transform());
     };
     const double zoom = arena::Camera(match, kScreen).zoom();
     seenFrom({});
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
     for (const Vec2 at : {Vec2{300, 100}, {-1200, 500}, {200, 1700}}) {
         Pixels here = seenFrom(at);
         for (const auto& [right, up] : {std::pair(7, 0), {0, 31}, {-400, 150}}) {  // pixels
@@ -906,7 +906,7 @@ TEST_F(ArenaTest, TheWallsOfThePipeStayInTheirPlaces) {
 TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
     constexpr Size kScreen{700, 400};
     arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     for (int tick = 0; tick < 30; ++tick) match.tick();  // until food lies still
     for (arena::Snake& snake : world.snakes()) snake.alive = false;
     arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back(),
@@ -928,8 +928,8 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
         Vec2 at;
         std::function<void(bool)> set;
     } things[] = {{"a face", beside + Vec2{20, 0}, [&](bool on) { other.skin = on ? 2 : 1; }},
-                  {"a body", other.along(60), [&](bool on) { other.skin = on ? 2 : 1; }},
-                  {"a mate", other.along(60) + Vec2{0, 18}, [&](bool on) { me.team = other.team = on; }},
+                  {"a body", other.bodyPoint(60), [&](bool on) { other.skin = on ? 2 : 1; }},
+                  {"a mate", other.bodyPoint(60) + Vec2{0, 18}, [&](bool on) { me.team = other.team = on; }},
                   {"who can't be harmed", beside + Vec2{24, -24}, [&](bool on) { other.safeTicks = on ? 100 : 20; }},
                   {"who leads", beside + Vec2{0, 28}, [&](bool on) { longest.length = on ? 50 : 900; }},
                   {"fury", beside - Vec2{40, 24}, [&](bool on) { other.furyTicks = on ? 100 : 0; }},
@@ -944,7 +944,7 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
                   {"a gift",
                    {-200, 50},
                    [&](bool on) {
-                       auto& gifts = const_cast<arena::Challenge*>(match.challenge())->gifts;
+                       auto& gifts = const_cast<arena::Challenge*>(match.challenge())->helmetDrops;
                        on ? gifts.push_back({{-200, 50}, 0, 1}) : gifts.clear();
                    }},
                   {"a black hole", {-50, -50}, [&](bool on) { world.hole.radius = on ? 90 : 0; }},
@@ -959,7 +959,7 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
             for (const bool on : {false, true}) {
                 set(on);
                 arena::Effects effects(match, art);
-                arena::Look look(match, art, effects, kScreen);
+                arena::MatchRenderer look(match, art, effects, kScreen);
                 effects.tick();
                 look.tick();
                 shown.push_back(painted(kScreen, [&](Canvas& canvas) { look.draw(canvas); }));
@@ -971,7 +971,7 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
             EXPECT_GT(std::ranges::count_if(shown[0].data, [](uint32_t pixel) { return pixel & 0xFFFFFF; }), 0)
                 << "the ground";
         }
-        Atlas::finish();
+        Atlas::waitUntilDrawn();
         world.deaths.clear();
         other.alive = true;
     }
@@ -979,7 +979,7 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
     // The own head has a white line around it, to find it at a glance.
     other.safeTicks = 0;
     arena::Effects effects(match, art);
-    arena::Look look(match, art, effects, kScreen);
+    arena::MatchRenderer look(match, art, effects, kScreen);
     look.tick();
     const Pixels shown = painted(kScreen, [&](Canvas& canvas) { look.draw(canvas); });
     auto white = [&](const arena::Snake& snake) {
@@ -997,7 +997,7 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
 TEST_F(ArenaTest, AMatchIsSeenWithItsControls) {
     begin({{"fightModel", 11}});
     act("12016");
-    arena::World& world = view()->match().alone()->world();
+    arena::World& world = view()->match().localField()->world();
     arena::Snake& me = world.snakes()[size_t(view()->match().player().id)];
     world.place(me, {2000, 0}, 0, 0);  // the hole is far to the left
     ticks(2);
@@ -1022,7 +1022,7 @@ TEST_F(ArenaTest, AMatchIsSeenWithItsControls) {
             set(on);
             Canvas canvas;
             Stage::draw(canvas);  // asks for the pictures
-            Atlas::finish();
+            Atlas::waitUntilDrawn();
             Stage::draw(canvas);
             canvas.paint(shown.emplace_back(int(Stage::size().width), int(Stage::size().height)), part);
         }
@@ -1033,11 +1033,11 @@ TEST_F(ArenaTest, AMatchIsSeenWithItsControls) {
 // A picture tells what happens, and so does a sound.
 TEST_F(ArenaTest, WhatHappensToThePlayerIsHeard) {
     arena::Mode empty = *arena::Mode::of(arena::endless);
-    empty.food = 0;
+    empty.foodFactor = 0;
     for (const std::string what : {"nothing", "eats", "boosts", "is spared", "beats somebody", "falls"}) {
         arena::Match match(what == "eats" ? *arena::Mode::of(arena::endless) : empty, Json::object(),
                            {{1, 2}, {"a"}, {}}, game, 4);
-        arena::World& world = match.alone()->world();
+        arena::World& world = match.localField()->world();
         arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back();
         for (arena::Snake& snake : world.snakes()) snake.alive = snake.id == me.id;
         arena::Art art;
@@ -1069,13 +1069,13 @@ TEST_F(ArenaTest, WhoWinsTheRaceHasTheFireworks) {
     std::vector<size_t> sparks;
     for (const bool wins : {false, true}) {
         arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-        match.contestOver();
-        for (arena::Snake& snake : match.alone()->world().snakes())
+        match.endDressContest();
+        for (arena::Snake& snake : match.localField()->world().snakes())
             snake.length = (snake.team == match.player().team) == wins ? 900 : 100;
         arena::Art art;
         arena::Effects effects(match, art);
         match.tick(), effects.tick();
-        ASSERT_EQ(match.phase(), arena::Match::Phase::closing);
+        ASSERT_EQ(match.phase(), arena::Match::Phase::ending);
         sparks.push_back(effects.sparks().size());
     }
     EXPECT_GT(sparks[1], sparks[0] + 10);
@@ -1092,8 +1092,8 @@ TEST(ArenaLessons, TheFirstGuideSeesWhatThePlayerDoes) {
                            },
                            [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::endless), {{"newPlayer", true}}, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
-    arena::Mind mind(arena::Temper::greedy, 1);
+    arena::World& world = match.localField()->world();
+    arena::SnakeAi mind(arena::Temper::greedy, 1);
     auto play = [&](double seconds, auto done) {
         for (int tick = 0; tick < seconds * arena::kTicksPerSecond && !done(); ++tick) match.tick();
         return done();
@@ -1106,7 +1106,7 @@ TEST(ArenaLessons, TheFirstGuideSeesWhatThePlayerDoes) {
         EXPECT_TRUE(play(20, [&] {
             arena::Snake me = match.player();
             if (task == 3) mind.steer(world, me);
-            match.steer(task == 1 ? me.heading + 1 : me.wanted, task == 2);
+            match.steer(task == 1 ? me.heading + 1 : me.targetHeading, task == 2);
             return over;
         })) << task;
     }
@@ -1123,7 +1123,7 @@ TEST(ArenaLessons, TheFirstGuideSeesWhatThePlayerDoes) {
 
 TEST_F(ArenaTest, AMeleeTellsWhomOneHasBeaten) {
     begin({{"fightModel", 6}, {"winTarget", 50}, {"aiIds", Json::list({8, 9})}});
-    arena::Field& field = *view()->match().alone();
+    arena::Field& field = *view()->match().localField();
     arena::Snake &me = field.snakeOf(field.players().front()), &other = field.world().snakes()[size_t(me.id) + 2];
     heard.clear();
     other.safeTicks = other.armour = 0;
@@ -1144,7 +1144,7 @@ TEST_F(ArenaTest, TheGuideSendsAnotherVictim) {
     for (const char* step : {"12006", "done", "12006", "done", "12006", "done", "12006", "wait 9", "UPDATE_FUHUO"})
         act(step), ticks(60);
     ASSERT_EQ(heard.back().second["step"], 4);
-    arena::World& world = view()->match().alone()->world();
+    arena::World& world = view()->match().localField()->world();
     const size_t before = world.snakes().size();
     arena::Snake& victim = world.snakes().back();
     victim.deathless = false;
@@ -1160,7 +1160,7 @@ TEST_F(ArenaTest, StandsInThePanelBelowWhatComesLater) {
     EXPECT_EQ(view()->find("widgetHost")->worldPoint({0, 0}), Vec2());
     Node* later = panel->add<Node>();
     ticks(1);
-    EXPECT_TRUE(drawnAbove(*later, *view()));
+    EXPECT_TRUE(isDrawnAbove(*later, *view()));
 }
 
 TEST_F(ArenaTest, SaysNothingMoreOnceItIsRemoved) {
@@ -1169,15 +1169,15 @@ TEST_F(ArenaTest, SaysNothingMoreOnceItIsRemoved) {
         if (key == arena::gameLog) panel->remove();
     };
     begin({{"fightModel", 3}});
-    arena.play("finish");
+    arena.runTestCommand("finish");
     ticks(30);
     EXPECT_THAT(keys(), ElementsAre(arena::gameLog));
-    EXPECT_FALSE(arena.play("die"));
+    EXPECT_FALSE(arena.runTestCommand("die"));
 
     panel = root->add<Node>();
     panel->setName("FightPanel");
     begin({{"fightModel", 3}});
-    arena.play("finish");
+    arena.runTestCommand("finish");
     view()->remove();
     ticks(30);
     EXPECT_THAT(heard, IsEmpty());
@@ -1185,16 +1185,16 @@ TEST_F(ArenaTest, SaysNothingMoreOnceItIsRemoved) {
 
 TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
     for (const char* match : {"", R"("match":{"seed":1},)"}) {  // the latter names nobody who plays in it
-        arena.roomMade(std::string("{") + match +
-                       R"("battle":[{"accid":"7","teamId":2,"nickname":"小明","skinId":1,"index":4},
+        arena.onRoomCreated(std::string("{") + match +
+                            R"("battle":[{"accid":"7","teamId":2,"nickname":"小明","skinId":1,"index":4},
             {"accid":"8","teamId":2,"nickname":"阿呆","skinId":2,"index":5,"headUrl":"h","extraInfo":"{\"picFrameId\":3}"},
             {"accid":"9","teamId":1,"nickname":"团团","skinId":3,"index":6}]})");
         begin({{"fightModel", 1}, {"rankId", 30101}});
         act("12016");
-        for (arena::Snake& snake : view()->match().alone()->world().snakes()) snake.kills = 10 * snake.skin;
+        for (arena::Snake& snake : view()->match().localField()->world().snakes()) snake.kills = 10 * snake.skin;
         ticks(60);
         EXPECT_THAT(view()->find<Text>("course_1/text")->text(), testing::StartsWith("我方  2")) << "two of a hundred";
-        arena.play("finish");
+        arena.runTestCommand("finish");
         ticks(3);
         const Json result = heard.back().second;
         std::map<std::string, std::string> rows;
@@ -1215,7 +1215,7 @@ TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
     begin({{"fightModel", 11}});
     act("12016");
     ticks(3);
-    arena.play("finish");
+    arena.runTestCommand("finish");
     ticks(3);
     int known = 0;
     for (const Json& row : heard.back().second["data"]) {
@@ -1237,13 +1237,13 @@ TEST_F(ArenaTest, WhatOneWearsIsSeen) {
         arena::Match match(
             *arena::Mode::of(inRoom ? arena::team : arena::endless), inRoom ? Json{{"accid", "7"}} : start,
             {{1, 2}, {"a"}, inRoom ? Json::list({seat, {{"accid", "8"}, {"teamId", 2}}}) : Json()}, game, 4);
-        match.contestOver();
-        arena::World& world = match.alone()->world();
+        match.endDressContest();
+        arena::World& world = match.localField()->world();
         world.deaths.push_back(
             {world.snakes().back().id, match.player().id, match.player().head + Vec2{90, 0}, 150, 0});
         arena::Art art;
         arena::Effects effects(match, art);
-        arena::Look look(match, art, effects, kScreen);
+        arena::MatchRenderer look(match, art, effects, kScreen);
         look.tick();
         world.deaths.clear();
         for (int tick = 0; tick < 20; ++tick) look.tick();
@@ -1253,7 +1253,7 @@ TEST_F(ArenaTest, WhatOneWearsIsSeen) {
     for (const bool inRoom : {false, true}) {
         for (const auto& [pendant, sign] : {std::pair(3001, 0), {0, 2001}}) {
             drawn(inRoom, pendant, sign);
-            Atlas::finish();
+            Atlas::waitUntilDrawn();
             EXPECT_EQ(drawn(inRoom, 0, 0), drawn(inRoom, 0, 0));
             EXPECT_NE(drawn(inRoom, pendant, sign), drawn(inRoom, 0, 0)) << inRoom << pendant;
         }
@@ -1345,7 +1345,7 @@ TEST_F(ArenaTest, AMouseLeadsOnceItHasMoved) {
     Input::hover(Vec2{4, 375});
     ticks(60);
     EXPECT_LT(std::abs(arena::wrapped(snake.heading - kPi)), 0.1);
-    arena.play("die");
+    arena.runTestCommand("die");
     ticks(10);
     Input::hover(Vec2{667, 700});
     ticks(10);
@@ -1378,7 +1378,7 @@ TEST_F(ArenaTest, AFallInTheFirstBlackHoleCostsAFifthOfTheWeight) {
     begin({{"fightModel", 11}, {"needGuide", true}});
     act("12016");
     arena::Match& match = view()->match();
-    match.alone()->world().snakes()[size_t(match.player().id)].length = 1000;
+    match.localField()->world().snakes()[size_t(match.player().id)].length = 1000;
     const double before = match.scoreOf(match.player());
     match.die("");
     for (int tick = 0; tick < 120 && (tick < 2 || !match.player().alive); ++tick) ticks(1);
@@ -1403,15 +1403,15 @@ TEST_F(ArenaTest, WhatIsSaidStandsBelowTheFigures) {
 // The black hole shows where it is, but for who sees it, or has nothing to steer.
 TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
     arena::Match match(*arena::Mode::of(arena::devour), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
     arena::Art art;
     arena::Effects effects(match, art);
-    const arena::Marks marks(match, art);
+    const arena::ChallengeRenderer marks(match, art);
     auto drawn = [&](Size screen, const Rect& part) {
         Canvas canvas;
         canvas.clear(screen);
-        marks.atTheEdge(canvas, arena::Camera(match, screen));
+        marks.drawHoleHint(canvas, arena::Camera(match, screen));
         Pixels shown(int(screen.width), int(screen.height));
         canvas.paint(shown);
         int count = 0;
@@ -1425,9 +1425,9 @@ TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
     const Rect all{0, 0, usual.width, usual.height};
     world.place(me, {2300, 0}, 0, 0);
     EXPECT_EQ(drawn(usual, all), 0) << "in the contest";
-    match.contestOver();
+    match.endDressContest();
     match.tick();
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
     EXPECT_GT(drawn(usual, all), 1000);
     for (const Size screen : {usual, {1334, 1334}, {1667, 750}, {1750, 750}, {1334, 1000}}) {
         const Ref<Node> figures = Layouts::load("fight/arena");
@@ -1440,7 +1440,7 @@ TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
         for (const Vec2 at : {boost, Vec2{screen.width - boost.x, boost.y}})
             taken.push_back({at.x - 80, at.y - 80, 160, 160});  // it is round
         for (const char* name : {"map", "ranking"}) taken.push_back(figures->find(name)->box());
-        const arena::Look look(match, art, effects, screen);
+        const arena::MatchRenderer look(match, art, effects, screen);
         const Ref<Node> names = make<Node>();
         auto hud = make<arena::Hud>(match, look, *names);
         hud->setSize(screen);
@@ -1513,7 +1513,7 @@ TEST(ArenaWorld, WhoAppearsHasRoom) {
 
 // Heads burn, bodies don't; whose fire it is stays unharmed and gets the kill. Walls count as the border.
 TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
-    arena::World world({.food = 0}, 1);
+    arena::World world({.foodFactor = 0}, 1);
     for (const Vec2 at : {Vec2{0, 0}, Vec2{0, 30}, Vec2{700, 0}}) {
         arena::Snake& snake = world.add("", 1);
         world.place(snake, at, 0);
@@ -1532,14 +1532,14 @@ TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
     EXPECT_EQ(burnt, 1);
     EXPECT_GT(world.food().size(), 5) << "what is left of it";
     const arena::Snake& last = world.snakes()[2];
-    world.build({last.head + Vec2{60, -20}, last.head + Vec2{60, 0}, last.head + Vec2{60, 20}});
+    world.buildWall({last.head + Vec2{60, -20}, last.head + Vec2{60, 0}, last.head + Vec2{60, 20}});
     for (int tick = 0; tick < 40 && last.alive; ++tick) world.tick();
     ASSERT_FALSE(last.alive);
     EXPECT_EQ(world.deaths.front().killer, arena::kNobody);
 }
 
 TEST(ArenaWorld, NothingHarmsWhoIsSafeOrFurious) {
-    arena::World world({.food = 0}, 1);
+    arena::World world({.foodFactor = 0}, 1);
     const struct {
         int safe, fury;
         bool dies;
@@ -1548,7 +1548,7 @@ TEST(ArenaWorld, NothingHarmsWhoIsSafeOrFurious) {
         arena::Snake& snake = world.add("", 1);
         world.place(snake, {snake.id * 600.0, 0}, 0, 0);
         snake.safeTicks = one.safe, snake.furyTicks = one.fury;
-        world.build({snake.head + Vec2{40, -20}, snake.head + Vec2{40, 0}, snake.head + Vec2{40, 20}});
+        world.buildWall({snake.head + Vec2{40, -20}, snake.head + Vec2{40, 0}, snake.head + Vec2{40, 20}});
         world.strike(snake.head, 150, 0.05);
     }
     for (int tick = 0; tick < 20; ++tick) world.tick();
@@ -1567,9 +1567,9 @@ TEST(ArenaModes, WhatThePlayerWearsCounts) {
                          [](int, const std::string&) { return std::string("x"); }};
         const Json start{{"fuhuoTimes", 9}, {"gameSkinAdd", Json::list({{{"id", id}, {"val", value}}})}};
         arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
-        arena::World& world = match.alone()->world();
+        arena::World& world = match.localField()->world();
         arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back();
-        if (what == eats) match.playItself(true);
+        if (what == eats) match.setAutopilot(true);
         if (what == revives) match.die("");
         if (what == boosts) me.length = 2000, world.setFood(0);
         if (what == kills) other.safeTicks = other.armour = 0, other.length = 1000, world.kill(other, me.id);
@@ -1592,7 +1592,7 @@ TEST(ArenaModes, EachBonusReachesTheSnake) {
         const Json start{{from, Json::list({{{"id", id}, {"val", value}}})}};
         const arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
         const arena::Snake& me = match.player();
-        return std::vector{me.length, double(me.safeTicks), me.bonus.reach, me.bonus.absorb, me.bonus.speed};
+        return std::vector{me.length, double(me.safeTicks), me.bonus.reach, me.bonus.absorb, me.bonus.speedPercent};
     };
     const std::vector<double> plain = of("gameSkinAdd", 1, 0);
     const struct {
@@ -1609,7 +1609,7 @@ TEST(ArenaModes, EachBonusReachesTheSnake) {
         EXPECT_EQ(of(add.from, add.id, add.value), wanted) << add.from << add.id;
     }
     // ... which then goes faster, and eats what lies further away.
-    arena::World world({.food = 0}, 1);
+    arena::World world({.foodFactor = 0}, 1);
     for (const double more : {0, 50}) {
         arena::Snake& snake = world.add("", 1);
         world.place(snake, {0, more * 10}, 0, 0);
@@ -1631,7 +1631,7 @@ TEST(ArenaModes, EachBonusCountsOnce) {
     for (const int times : {1, 2}) {
         match.setBonus({{"fuhuoAttr", Json::list({20 * times, 500 * times, 10 * times})}});
         const arena::Bonus& bonus = match.player().bonus;
-        EXPECT_THAT((std::vector{bonus.reach, bonus.absorb, bonus.speed}),
+        EXPECT_THAT((std::vector{bonus.reach, bonus.absorb, bonus.speedPercent}),
                     ElementsAre(20 * times, 0.05 * times, 10 * times));
     }
 }
@@ -1639,9 +1639,9 @@ TEST(ArenaModes, EachBonusCountsOnce) {
 TEST(ArenaModes, TheOwnPlaceIsBehindAllWhoAreLonger) {
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     double length = 100;
-    for (arena::Snake& snake : match.alone()->world().snakes()) snake.length = length += 10;
+    for (arena::Snake& snake : match.localField()->world().snakes()) snake.length = length += 10;
     const int all = int(match.world().snakes().size());
-    match.alone()->world().snakes()[size_t(match.player().id)].length = length - 25;
+    match.localField()->world().snakes()[size_t(match.player().id)].length = length - 25;
     EXPECT_EQ(match.rank(), match.player().id >= all - 3 ? 3 : 4);
 }
 
@@ -1652,24 +1652,24 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
                      [](int, const std::string&) { return std::string("x"); }};
     const Json start{{"fuhuoTimes", 1000}, {"winTarget", 2}, {"aiAutoAddConf", "1,4"}};
     arena::Match land(*arena::Mode::of(arena::domination, 1), start, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::Mind mind(arena::Temper::timid, 1);
+    arena::SnakeAi mind(arena::Temper::timid, 1);
     double turned = 0;
     for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) {
         arena::Snake me = land.player();
-        if (tick % (7 * arena::kTicksPerSecond) == 0) mind.circle(me, true);
+        if (tick % (7 * arena::kTicksPerSecond) == 0) mind.startCircle(me, true);
         mind.steer(land.world(), me);
-        land.steer(me.wanted, false);
+        land.steer(me.targetHeading, false);
         land.tick();
         turned += arena::wrapped(land.player().heading - me.heading);
         if (tick == 150) {
             EXPECT_GT(turned, 2 * kPi) << "how the computer's snakes win land, too";
         }
-        if (land.phase() == arena::Match::Phase::offered) land.revive();
+        if (land.phase() == arena::Match::Phase::revivalOffered) land.revive();
     }
     EXPECT_GT(land.scoreOf(land.player()), 0);
 
     arena::Match brawl(*arena::Mode::of(arena::melee), start, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = brawl.alone()->world();
+    arena::World& world = brawl.localField()->world();
     const size_t crowd = world.snakes().size();
     for (const bool last : {false, true}) {
         arena::Snake& other = world.snakes().back();
@@ -1678,21 +1678,21 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
         brawl.tick();
         EXPECT_GT(brawl.player().furyTicks, 0);
         EXPECT_EQ(world.snakes().size(), crowd + 4) << "who beats somebody meets more of them, but once";
-        EXPECT_EQ(brawl.phase() == arena::Match::Phase::closing, last) << "two kills were the goal";
+        EXPECT_EQ(brawl.phase() == arena::Match::Phase::ending, last) << "two kills were the goal";
     }
 }
 
 TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
     for (uint64_t seed = 1; seed < 5; ++seed) {
         arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, seed);
-        match.alone()->world().snakes()[size_t(match.player().id)].deathless = true;
+        match.localField()->world().snakes()[size_t(match.player().id)].deathless = true;
         int bombs = 0;
         auto fireUntil = [&](double second) {
             size_t most = 0;
-            for (; match.played() < second; match.tick()) {
+            for (; match.playedSeconds() < second; match.tick()) {
                 most = std::max(most, match.world().strikes().size());
                 for (const arena::Strike& strike : match.world().strikes()) {
-                    const double seconds = double(strike.lands - strike.born) / arena::kTicksPerSecond;
+                    const double seconds = double(strike.landingTick - strike.born) / arena::kTicksPerSecond;
                     EXPECT_LT(strike.radius / seconds, 100) << "one gets out, also of a bomb's wide ring";
                     bombs += strike.bomb;
                 }
@@ -1708,23 +1708,24 @@ TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
         };
         auto best = [&] {
             double most = 0;
-            for (const arena::Food& one : match.world().food()) most = std::max(most, one.rich ? 0 : one.value);
+            for (const arena::Food& one : match.world().food())
+                most = std::max(most, one.fromDeadSnake ? 0 : one.value);
             return most;
         };
         const auto little = food();
         const double usual = best();
-        match.alone()->playedTicks = 53 * arena::kTicksPerSecond;
+        match.localField()->playedTicks = 53 * arena::kTicksPerSecond;
         fireUntil(57);
         EXPECT_GT(food(), little + 50) << "sweets rain, too";
         EXPECT_GT(best(), 2 * usual) << "and they are worth more";
-        match.alone()->playedTicks = 61 * arena::kTicksPerSecond;
+        match.localField()->playedTicks = 61 * arena::kTicksPerSecond;
         fireUntil(70);
         EXPECT_GT(bombs, 0) << "in the second minute";
         // Then a helmet floats down near the player, for who comes there.
-        arena::World& world = match.alone()->world();
+        arena::World& world = match.localField()->world();
         arena::Snake& me = world.snakes()[size_t(match.player().id)];
-        const std::vector<arena::Gift>& gifts = match.challenge()->gifts;
-        for (; match.played() < 81 && gifts.empty(); match.tick()) world.place(me, {}, 0, 0);
+        const std::vector<arena::HelmetDrop>& gifts = match.challenge()->helmetDrops;
+        for (; match.playedSeconds() < 81 && gifts.empty(); match.tick()) world.place(me, {}, 0, 0);
         ASSERT_FALSE(gifts.empty());
         EXPECT_LT(gifts.front().at.length(), 450);
         const int before = me.armour;
@@ -1738,12 +1739,12 @@ TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
 
 TEST(ArenaModes, AStormBringsMoreFireThanRain) {
     arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    match.alone()->world().snakes()[size_t(match.player().id)].deathless = true;
+    match.localField()->world().snakes()[size_t(match.player().id)].deathless = true;
     auto fallsIn = [&](double from, double to) {  // in each minute
         int all = 0;
         for (const int minute : {0, 1, 2}) {
-            match.alone()->playedTicks = int((minute * 60 + from) * arena::kTicksPerSecond);
-            for (; match.played() < minute * 60 + to; match.tick()) {
+            match.localField()->playedTicks = int((minute * 60 + from) * arena::kTicksPerSecond);
+            for (; match.playedSeconds() < minute * 60 + to; match.tick()) {
                 const int64_t now = match.world().ticks();
                 all += int(std::ranges::count(match.world().strikes(), now, &arena::Strike::born));
             }
@@ -1760,14 +1761,14 @@ TEST(ArenaModes, FireThatOneHasBroughtMeetsWhoComesHunting) {
     for (const char* what : {"", "fireBallNum", "bombNum"}) {
         const size_t brought = *what ? 1 : 0;
         arena::Match match(*arena::Mode::of(arena::survival), {{what, 1}}, {{1, 2}, {"a"}, {}}, game, 4);
-        arena::World& world = match.alone()->world();
+        arena::World& world = match.localField()->world();
         arena::Snake& hunter = world.snakes().back();
         world.place(hunter, match.player().head + Vec2{200, 0}, 0);
-        match.alone()->crowd().hunt(hunter.id, match.player().id, 9);
+        match.localField()->crowd().hunt(hunter.id, match.player().id, 9);
         match.tick();
         ASSERT_EQ(world.strikes().size(), brought);
         for (const arena::Strike& strike : world.strikes()) {
-            EXPECT_EQ(strike.by, match.player().id);
+            EXPECT_EQ(strike.owner, match.player().id);
             EXPECT_EQ(strike.bomb, *what == 'b');
         }
     }
@@ -1777,7 +1778,7 @@ TEST(ArenaModes, NoFireAwaitsWhoComesBack) {
     arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     match.die("");
     match.tick();
-    for (int i = 0; i < 400; ++i) match.alone()->world().strike(arena::towards(i) * (i * 4), 100, 9);
+    for (int i = 0; i < 400; ++i) match.localField()->world().strike(arena::towards(i) * (i * 4), 100, 9);
     match.revive();
     EXPECT_GT(match.world().strikes().size(), 100);
     for (const arena::Strike& strike : match.world().strikes())
@@ -1787,7 +1788,7 @@ TEST(ArenaModes, NoFireAwaitsWhoComesBack) {
 TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
     for (const bool byRival : {false, true}) {
         arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
-        arena::World& world = match.alone()->world();
+        arena::World& world = match.localField()->world();
         arena::Snake& me = world.snakes()[size_t(match.player().id)];
         me.length = 1000;
         world.place(me, {200, 0}, 0, 0);
@@ -1811,7 +1812,7 @@ TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
 
 TEST(ArenaModes, WhoKnocksOutARivalGetsItsLand) {
     arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     const int me = match.player().id;
     world.snakes()[size_t(me)].deathless = true;
     const std::vector<int>& owners = match.challenge()->land->owner;
@@ -1833,7 +1834,7 @@ TEST(ArenaModes, WhoKnocksOutARivalGetsItsLand) {
 TEST(ArenaModes, OneSeesTheHelmetsThatOneHasBrought) {
     for (const auto& [hits, seen] : {std::pair{std::vector{5}, 1}, {{20}, 1}, {{20, 30}, 0}, {{45}, 0}, {{}, 1}}) {
         arena::Match match(*arena::Mode::of(arena::survival), {{"helmetNum", 1}}, {{1, 2}, {"a"}, {}}, game, 4);
-        arena::World& world = match.alone()->world();
+        arena::World& world = match.localField()->world();
         arena::Snake& me = world.snakes()[size_t(match.player().id)];
         for (int second = 0; second < 50; ++second) {
             if (std::ranges::count(hits, second) > 0) world.kill(me);
@@ -1848,7 +1849,7 @@ TEST(ArenaModes, OneSeesTheHelmetsThatOneHasBrought) {
 TEST_F(ArenaTest, OneSeesWhichLandIsOnesOwn) {
     begin({{"fightModel", 8}, {"baping_mode", 1}});
     arena::Match& match = view()->match();
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
     me.length = 1000;
     world.place(me, {200, 0}, 0, 0);
@@ -1863,20 +1864,20 @@ TEST_F(ArenaTest, OneSeesWhichLandIsOnesOwn) {
     EXPECT_EQ(view()->find<Bar>("share/bar")->percent(), share);
 
     arena::Art art;
-    const arena::Marks marks(match, art);
+    const arena::ChallengeRenderer marks(match, art);
     for (int row = 1; row <= 6; ++row) {
         const Node* line = view()->find("rank_" + std::to_string(row));
         const bool mine = line->find("mine")->visible();
         EXPECT_EQ(line->find("land/own")->visible(), mine);
         if (mine) {
-            EXPECT_EQ(line->find("land/color")->tint(), marks.colorOf(me));
+            EXPECT_EQ(line->find("land/color")->tint(), marks.landColor(me));
         }
     }
     constexpr int kSide = 800;
     Canvas canvas;
     canvas.clear({kSide, kSide});
     canvas.setState({{}, {0, 0, kSide, kSide}, 1, {}, false});
-    marks.onMap(canvas, {kSide / 2, kSide / 2}, 0.5);
+    marks.drawMap(canvas, {kSide / 2, kSide / 2}, 0.5);
     Pixels shown(kSide, kSide);
     canvas.paint(shown);
     const arena::Land& land = *match.challenge()->land;
@@ -1903,18 +1904,19 @@ TEST(ArenaModes, NobodyLosesWhileTheScreenFills) {
                                },
                                [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
         arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-        arena::World& world = match.alone()->world();
+        arena::World& world = match.localField()->world();
         arena::Snake& me = world.snakes()[size_t(match.player().id)];
         me.length = 6000;  // long enough for a circle round most of it
         world.place(me, {430, 0}, kPi / 2, 0);
-        for (int tick = 0; tick < 20 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++tick) {
+        for (int tick = 0; tick < 20 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::finished;
+             ++tick) {
             const double out = arena::headingOf(me.head);
-            if (!match.ends()) me.safeTicks = 9;
+            if (!match.isEnding()) me.safeTicks = 9;
             else me.safeTicks = me.armour = 0;
-            match.steer(match.ends() ? out : out + kPi / 2, match.ends());
+            match.steer(match.isEnding() ? out : out + kPi / 2, match.isEnding());
             match.tick();
             EXPECT_TRUE(me.alive);
-            if (leaves && match.ends()) match.leaving("close");
+            if (leaves && match.isEnding()) match.onLeaveDialog("close");
         }
         EXPECT_EQ(result["success"], true);
     }
@@ -1922,7 +1924,7 @@ TEST(ArenaModes, NobodyLosesWhileTheScreenFills) {
 
 TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
     arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    match.contestOver();
+    match.endDressContest();
     std::vector<std::string> read, leads;
     for (const auto& [sum, own] : {std::pair(3500, true),
                                    {3620, true},
@@ -1932,7 +1934,7 @@ TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
                                    {3850, false},
                                    {3650, true},
                                    {3930, true}}) {
-        for (arena::Snake& snake : match.alone()->world().snakes())
+        for (arena::Snake& snake : match.localField()->world().snakes())
             snake.length = (snake.team == match.player().team) == own ? sum / 5.0 : 100;
         match.tick();
         for (const std::string& words : match.news) {
@@ -1953,8 +1955,8 @@ TEST(ArenaModes, ThePipesWallsHoldEverybody) {
             if (*way == 's') match.steer({}, false);
             else match.steer(arena::headingOf(*way == 'i' ? -me.head : me.head), true);
             match.tick();
-            const double turns = me.head.length() / arena::Winding::kTurn - arena::headingOf(me.head) / (2 * kPi);
-            ASSERT_GT(std::abs(turns - std::round(turns)) * arena::Winding::kTurn, 5) << way << ", tick " << tick;
+            const double turns = me.head.length() / arena::Spiral::kTurnSpacing - arena::headingOf(me.head) / (2 * kPi);
+            ASSERT_GT(std::abs(turns - std::round(turns)) * arena::Spiral::kTurnSpacing, 5) << way << ", tick " << tick;
         }
         EXPECT_TRUE(match.player().alive);
         EXPECT_LT(match.scoreOf(match.player()), 20);
@@ -1964,14 +1966,15 @@ TEST(ArenaModes, ThePipesWallsHoldEverybody) {
 // Each percent is seen on the way there; who falls beside it comes back at its door.
 TEST(ArenaModes, ThePipeIsWonAtItsHeart) {
     arena::Match match(*arena::Mode::of(arena::domination, 2), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::Snake& me = match.alone()->world().snakes()[size_t(match.player().id)];
-    const arena::Winding& way = *match.challenge()->winding;
+    arena::Snake& me = match.localField()->world().snakes()[size_t(match.player().id)];
+    const arena::Spiral& way = *match.challenge()->spiral;
     int share = 0, falls = 0, nearly = 0;
     std::vector<std::string> read;
     for (int tick = 0; tick < 200 * arena::kTicksPerSecond && match.phase() == arena::Match::Phase::playing; ++tick) {
         me.deathless = true;
-        const bool inside = way.reached <= way.door();
-        match.steer(arena::headingOf((inside ? Vec2{} : arena::Winding::middle(way.reached - 0.3)) - me.head), false);
+        const bool inside = way.reachedAngle <= way.doorAngle();
+        match.steer(arena::headingOf((inside ? Vec2{} : arena::Spiral::pathAt(way.reachedAngle - 0.3)) - me.head),
+                    false);
         match.tick();
         read.insert(read.end(), match.news.begin(), match.news.end());
         const int now = int(match.scoreOf(me));
@@ -1984,12 +1987,12 @@ TEST(ArenaModes, ThePipeIsWonAtItsHeart) {
         match.tick();
         EXPECT_EQ(match.scoreOf(me), 99);
         match.revive();
-        EXPECT_LT((me.head - arena::Winding::middle(way.door())).length(), 70);
+        EXPECT_LT((me.head - arena::Spiral::pathAt(way.doorAngle())).length(), 70);
     }
     EXPECT_THAT(read, ElementsAre("前进到25%", "前进到50%", "前进到75%", "前进到90%"));
     EXPECT_EQ(falls, 5);
     EXPECT_GT(nearly, 2 * arena::kTicksPerSecond);
-    EXPECT_EQ(match.phase(), arena::Match::Phase::closing);
+    EXPECT_EQ(match.phase(), arena::Match::Phase::ending);
     EXPECT_EQ(share, 100);
     EXPECT_LT(me.head.length(), 110);
 }
@@ -1998,7 +2001,7 @@ TEST(ArenaModes, ALongSnakeComesBackInItsOwnTurnOfThePipe) {
     for (uint64_t seed = 1; seed < 7; ++seed) {
         arena::Match match(*arena::Mode::of(arena::domination, 2), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game,
                            seed);
-        match.alone()->world().snakes()[size_t(match.player().id)].length = 4000;
+        match.localField()->world().snakes()[size_t(match.player().id)].length = 4000;
         match.die("");
         match.tick();
         match.revive();
@@ -2019,7 +2022,7 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
                  R"({"pictures": {"tile": {"size": [54, 44], "round": [0, 0, 54, 44], "fill": "#FFFFFF"}}})");
     Pictures::reset();
     const arena::Scenery scenery("bright");
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
     const Size screen{300, 200};
     arena::Camera camera(match, screen);
     for (int tick = 0; tick < 10 * arena::kTicksPerSecond; ++tick) {
@@ -2041,7 +2044,7 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
 // ... however large the place is. The light is in its middle, wherever the player goes.
 TEST(ArenaWorld, AWholeGroundEndsAtTheBorder) {
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
@@ -2053,7 +2056,7 @@ TEST(ArenaWorld, AWholeGroundEndsAtTheBorder) {
         "lamp": {"size": [20, 20], "round": [0, 0, 20, 20], "fill": "#FF0000"}}})");
     Pictures::reset();
     const arena::Scenery scenery("whole");
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
     constexpr uint32_t kLamp = 0xFF0000, kInner = 0x0000FF, kOuter = 0x00FF00, kBeyond = 0xFFFFFF;
     const Size screen{300, 300};
     for (const double radius : {800.0, 2300.0}) {
@@ -2084,7 +2087,7 @@ TEST(ArenaWorld, TheCameraFollowsThePlayer) {
     std::vector<double> zooms;
     for (const double length : {100, 9000}) {
         arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-        arena::World& world = match.alone()->world();
+        arena::World& world = match.localField()->world();
         arena::Snake& me = world.snakes()[size_t(match.player().id)];
         me.length = length, me.deathless = true;
         arena::Camera camera(match, {1334, 750});
@@ -2103,7 +2106,7 @@ TEST(ArenaWorld, TheCameraFollowsThePlayer) {
 // What a place is full of lies on either side of the border, but not on both.
 TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
     arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     world.place(world.snakes()[size_t(match.player().id)], {world.radius(), 0}, 0, 0);
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
@@ -2123,7 +2126,7 @@ TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
                          .dump());
         Pictures::reset();
         const arena::Scenery scenery("full");
-        Atlas::finish();
+        Atlas::waitUntilDrawn();
         const Size screen{1334, 750};
         const arena::Camera camera(match, screen);
         const Pixels shown = painted(
@@ -2146,7 +2149,7 @@ TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
 // Upright, or with the upper side away from the middle of the world.
 TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
@@ -2160,7 +2163,7 @@ TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
                          std::string(round ? R"("round": true)" : R"("turns": 0)") + "}]}}");
         Pictures::reset();
         const arena::Scenery scenery("full");
-        Atlas::finish();
+        Atlas::waitUntilDrawn();
         for (const Vec2 head : {Vec2{1200, 0}, {0, -1200}, {-800, 900}}) {
             world.place(world.snakes()[size_t(match.player().id)], head, 0, 0);
             const arena::Camera camera(match, screen);
@@ -2198,7 +2201,7 @@ TEST(ArenaWorld, TheDeadlyBorderHasNoGap) {
     Pictures::reset();
     const arena::Scenery scenery("bare");
     const double radius = match.world().radius(), glow = 95;
-    arena::World& world = match.alone()->world();
+    arena::World& world = match.localField()->world();
     for (const Size screen : {Size{1334, 750}, {1750, 750}, {1000, 1000}}) {
         for (int place = 0; place < 12; ++place) {
             const Vec2 head = arena::towards(place * 0.55) * (radius * place / 12);

@@ -13,14 +13,15 @@ struct AskedServer : testing::Test {
     Json ask(const std::string& link, Json params = Json::object(), const std::string& accid = "100001") {
         params.set("publicParams", {{"ttaccid", accid}, {"login_token", accid}});
         Json reply;
-        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server.handleHttp("POST", "/link/" + link, params.dump(),
+                          [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply;
     }
     Json& account(const std::string& accid = "100001") { return server.account(accid); }
     void set(const std::string& path, Json value) {  // of the first player: "pass.level"
         Json* at = &account();
         for (size_t from = 0, dot; (dot = path.find('.', from)) != path.npos; from = dot + 1)
-            at = &at->put(path.substr(from, dot - from));
+            at = &at->ensure(path.substr(from, dot - from));
         at->set(path.substr(path.rfind('.') + 1), std::move(value));
     }
     int64_t wallet(const char* what) { return account()["wallet"][what].integer(); }

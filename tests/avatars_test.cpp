@@ -12,8 +12,8 @@ protected:
         head->setSize({100, 100});
     }
     static std::string link(int number) { return SET::host + "/avatar/" + std::to_string(number) + ".png"; }
-    void script(int number, Script what) {
-        house.server(
+    void script(int number, ServerScript what) {
+        house.runOnServer(
             [&](LocalServer& server) { server.script("/avatar/" + std::to_string(number) + ".png", std::move(what)); });
     }
     std::string shown() {
@@ -29,7 +29,7 @@ protected:
 }  // namespace
 
 TEST_F(Avatars, ASlowOneDoesNotCoverTheNextPlayer) {
-    script(41, {.what = Script::What::delay, .seconds = 2});
+    script(41, {.action = ServerScript::Action::delay, .seconds = 2});
     AM::addHead(head, link(41));
     EXPECT_EQ(shown(), placeholder);
     AM::addHead(head, link(42));

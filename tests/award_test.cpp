@@ -4,7 +4,7 @@
 #include "src/base/settings/ParMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/FuncLocks.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/Events.h"
 #include "src/player/Lists.h"
@@ -31,7 +31,7 @@ protected:
                 {"bugle", PD::packet.bugle},
                 {"stone", PD::packet.stepstone},
                 {"drop", PD::packet.awaken},
-                {"days", double(PD::secondsTo(PD::user.vipEnds)) / kDay},
+                {"days", double(PD::secondsUntil(PD::user.vipEndTime)) / kDay},
                 {"colour", PM.colorfulDiamonds},
                 {"berry", PD::soulSnakeData["foods"][0]["num"].number()},
                 {"apple", PD::soulSnakeData["foods"][1]["num"].number()}};
@@ -85,7 +85,7 @@ TEST_F(Award, EachGrantFindsItsPurse) {
         EXPECT_EQ(gained(), c.gained) << c.record;
     }
     AM::showCommonAward({{"prop", Json::list({Json{{"id", 22}, {"num", 1}}, Json{{"id", 20}, {"num", 1}}})}});
-    EXPECT_EQ(PD::secondsTo(PD::user.vipEnds), -1);
+    EXPECT_EQ(PD::secondsUntil(PD::user.vipEndTime), -1);
     PD::soulSnakeData = {};
     AM::showCommonAward({{"prop", Json::list({Json{{"id", 45019}, {"num", 1}}})}});
     EXPECT_FALSE(PD::soulSnakeData.exists());

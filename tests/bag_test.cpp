@@ -94,10 +94,10 @@ TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
 }
 
 TEST_F(BagTest, WhatIsWonWhileItIsBeingLoadedStaysInIt) {
-    house.script("backpack", {.what = Script::What::delay, .seconds = 1, .times = 1});
+    house.script("backpack", {.action = ServerScript::Action::delay, .seconds = 1, .times = 1});
     BD::rquestBackPackData();
     driver.wait(0.3);
-    change([](Json& account) { account.put("bag").set("45001", 77); });
+    change([](Json& account) { account.ensure("bag").set("45001", 77); });
     push(card, 77);
     driver.wait(3);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), 77);
@@ -118,7 +118,7 @@ TEST_F(BagTest, ALoadThatWasSlowTakesBackNothingThatCameMeanwhile) {
     BD::rquestBackPackData();
     driver.wait(1);
     EXPECT_EQ(play("clear"), "");
-    change([](Json& account) { account.put("bag").set("45002", 77); });
+    change([](Json& account) { account.ensure("bag").set("45002", 77); });
     push(ticket, 77);
     EXPECT_EQ(BD::GetBackpackCountByItemId(ticket), 77);
     driver.wait(5);
@@ -179,14 +179,14 @@ TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
     driver.wait(10);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), account()["bag"][std::to_string(int(card))].integer());
     // An answer that a later one has overtaken.
-    house.server([](LocalServer& server) {
+    house.runOnServer([](LocalServer& server) {
         server.clearScripts();
         auto bag = [](int num) {
             return ok(
                 {{"nowTime", kNow}, {"knapsack", Json::list({{{"id", int(card)}, {"num", num}, {"limit", -1}}})}});
         };
-        server.script("backpack", {.what = Script::What::delay, .body = bag(50), .seconds = 2, .times = 1});
-        server.script("backpack", {.what = Script::What::reply, .body = bag(60), .times = 1});
+        server.script("backpack", {.action = ServerScript::Action::delay, .body = bag(50), .seconds = 2, .times = 1});
+        server.script("backpack", {.action = ServerScript::Action::reply, .body = bag(60), .times = 1});
     });
     BD::rquestBackPackData();
     BD::rquestBackPackData();
@@ -213,7 +213,7 @@ TEST_F(BagTest, ALateLoadDoesNotBringBackWhatWasSpent) {
     BD::rquestBackPackData();
     driver.wait(0.2);
     playAll({"clear"});
-    Machine::claim(nullptr, "classic_buy_power", {}, {.book = [](const Reply&) { PD::setDiamond(-40, true); }});
+    Machine::claim(nullptr, "classic_buy_power", {}, {.apply = [](const Reply&) { PD::setDiamond(-40, true); }});
     driver.wait(6);
     EXPECT_EQ(PD::user.diamond, before - 40);
 }
@@ -273,7 +273,7 @@ TEST_F(BagTest, ShowsWhatRunsOutFirstAndKeepsItUntilSomethingChanges) {
     load("[" + entry(ticket, 1) + "," + entry(timedCard, 3, kTomorrow) + "," + entry(timedCard, 2, kNow + 4) + "," +
          entry(card, 1) + "," + entry(45012, 1) + "]");
     open();
-    EXPECT_TRUE(House::fits("00:0*后道具失效", driver.text("item_1/textDec")));
+    EXPECT_TRUE(App::matchesPattern("00:0*后道具失效", driver.text("item_1/textDec")));
     EXPECT_EQ(driver.text("item_2/textDec"), "1天2小时道具失效");
     EXPECT_EQ(driver.text("item_3/name"), "奖券");  // better than the revive card
     EXPECT_EQ(driver.text("奖券/textDec"), "查看详情");
@@ -323,7 +323,8 @@ TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
 }
 
 TEST_F(BagTest, WhatWasInTheLastChestsIsShownThoughTheAnswerGotLost) {
-    house.server([](LocalServer& server) { server.script("openBox", {.what = Script::What::lose, .times = 1}); });
+    house.runOnServer(
+        [](LocalServer& server) { server.script("openBox", {.action = ServerScript::Action::lose, .times = 1}); });
     openChest(chest);
     tap("maxBtn");
     tap("bg/Button_Open");
@@ -333,7 +334,7 @@ TEST_F(BagTest, WhatWasInTheLastChestsIsShownThoughTheAnswerGotLost) {
 }
 
 TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
-    change([](Json& account) { account.put("bag").set("44102", 2); });
+    change([](Json& account) { account.ensure("bag").set("44102", 2); });
     openChest(selfChest);
     EXPECT_FALSE(driver.shown("input"));
     tap("bg/Button_Open");
@@ -359,8 +360,8 @@ TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
 TEST_F(BagTest, ASkinThatIsWornAlreadyComesOutAsItsPieces) {
     constexpr int kChest = 44101, kSkin = 11, kPieces = 1011;
     change([](Json& account) {
-        account.put("bag").set(std::to_string(kChest), 1).set(std::to_string(kPieces), 0);
-        account.put("skins").set("owned", Json::list({1, kSkin}));
+        account.ensure("bag").set(std::to_string(kChest), 1).set(std::to_string(kPieces), 0);
+        account.ensure("skins").set("owned", Json::list({1, kSkin}));
     });
     Machine::requestMsg("openBox", {{"box_id", kChest}, {"num", 1}, {"reward", R"([{"id":11,"num":1}])"}});
     driver.wait(1);
@@ -369,7 +370,7 @@ TEST_F(BagTest, ASkinThatIsWornAlreadyComesOutAsItsPieces) {
 
 TEST_F(BagTest, ClothesLieInItToo) {
     change([](Json& account) {
-        Json& skins = account.put("skins");
+        Json& skins = account.ensure("skins");
         skins.set("owned", Json::list({1, 10})).set("until", {{"10", Clock::millis() + 2 * kHour * 1000}});
     });
     open();

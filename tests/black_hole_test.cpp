@@ -109,7 +109,7 @@ TEST_F(BlackHole, TheMatchBeginsAlsoForWhoseRecordIsLoadedAfreshMeanwhile) {
 
 TEST_F(BlackHole, AServerThatHasForgottenWhoWaitsEndsTheWaiting) {
     playAll({"tap DevourPanel/btn_start", "wait 1"});
-    house.server([](LocalServer& server) { server.shared("matching") = Json::object(); });
+    house.runOnServer([](LocalServer& server) { server.shared("matching") = Json::object(); });
     playAll({"drop game", "wait 4", "expect no DevourRoomInfoPanel", "tap DevourPanel/btn_start", "wait 1"});
     EXPECT_TRUE(driver.shown("DevourRoomInfoPanel"));
 }
@@ -126,7 +126,7 @@ TEST_F(BlackHole, TheOtherRoomsWaitingEndsWhenItIsCalledOffOrForgotten) {
             EXPECT_FALSE(driver.shown(room + "/btn_start"));
             driver.wait(1);
             if (forgotten) {
-                house.server([](LocalServer& server) { server.shared("matching") = Json::object(); });
+                house.runOnServer([](LocalServer& server) { server.shared("matching") = Json::object(); });
                 playAll({"drop game", "wait 4"});
             } else {
                 tap(room + "/btn_stop");
@@ -185,7 +185,7 @@ TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
     for (const std::string list : {"friends", "recent"}) {
         tap("tab_" + list);
         driver.wait(8);
-        EXPECT_TRUE(House::fits("近*远*", driver.text("DevourMatchingPanel/list_" + list)));
+        EXPECT_TRUE(App::matchesPattern("近*远*", driver.text("DevourMatchingPanel/list_" + list)));
     }
     // One comes while the other goes.
     const Json now = Json::list({{{"accid", "7"}, {"status", 1}}, {{"accid", "8"}, {"status", 0}}});
@@ -193,7 +193,7 @@ TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
     for (const std::string list : {"friends", "recent"}) {
         tap("tab_" + list);
         EXPECT_TRUE(driver.waitUntil(
-            [&] { return House::fits("远*近*", driver.text("DevourMatchingPanel/list_" + list)); }, 9));
+            [&] { return App::matchesPattern("远*近*", driver.text("DevourMatchingPanel/list_" + list)); }, 9));
     }
     tap("list_recent/btn_invite");
     driver.wait(0.2);
@@ -228,7 +228,7 @@ TEST_F(BlackHole, WhatAnAdvertHasGivenBackIsOfferedNoMore) {
 TEST_F(BlackHole, OnlyWhoWatchesTheAdvertGetsPointsBack) {
     house.script("blackHoleEscapeSettle", {.body = ok(Json::list({{{"runStar", -2}, {"addStar", -3}}}))});
     house.script("seeAdRunPunishment", {.body = ok(Json::object())});
-    house.script("AD", {.what = Script::What::fail, .times = 1});
+    house.script("AD", {.action = ServerScript::Action::fail, .times = 1});
     for (const auto& [answer, back] : {std::pair("btn_cancel", false), {"btn_confirm", false}, {"btn_confirm", true}}) {
         playAll({"tap DevourPanel/btn_close", "wait 0.5", R"(open DevourPanel {"isEscapee": true})",
                  "expect text DevourDecreasePanel *3*2*", "wait 1"});
@@ -237,6 +237,6 @@ TEST_F(BlackHole, OnlyWhoWatchesTheAdvertGetsPointsBack) {
         EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), back) << answer;
         EXPECT_EQ(PD::devourPenalty, back ? 0 : 2);
     }
-    EscapePenalty::settle(MainScene::root(), {.seen = 2, .most = 2}, [] {});  // no more of them today
+    EscapePenalty::settle(MainScene::root(), {.seen = 2, .limit = 2}, [] {});  // no more of them today
     playAll({"expect text DialogPanel *扣除2积分*", "expect no DevourDecreasePanel"});
 }

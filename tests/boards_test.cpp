@@ -7,14 +7,14 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
-#include "server/World.h"
+#include "server/Players.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/Setting.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
 #include "src/features/friends/Friends.h"
 #include "src/features/modes/FuncLocks.h"
-#include "src/features/phone/Tracking.h"
+#include "src/features/phone/TrackingConsent.h"
 #include "src/features/start/Switches.h"
 #include "src/parts/requests/Machine.h"
 #include "src/screens/rank/Boards.h"
@@ -23,7 +23,7 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using What = Script::What;
+using What = ServerScript::Action;
 
 namespace {
 class Boards : public LoggedIn {
@@ -35,9 +35,10 @@ protected:
         return ok({{"rank", rows}, {"cur_rank", 0}, {"max_len", 5}, {"hidden_rank", 0}, {"province", "广东省"}});
     }
     void answer(const std::string& link, Json body, double later = 0, int times = -1) {
-        house.script(
-            link,
-            {.what = later > 0 ? What::delay : What::reply, .body = std::move(body), .seconds = later, .times = times});
+        house.script(link, {.action = later > 0 ? What::delay : What::reply,
+                            .body = std::move(body),
+                            .seconds = later,
+                            .times = times});
     }
     void open(const char* panel, const Json& para = {}) {
         Panels::open(panel, para);
@@ -58,13 +59,13 @@ protected:
 TEST_F(Boards, ALargerScreenShowsMoreRows) {
     answer("daily_rank", page(50, 100));
     size_t rows = 0;
-    for (const Size& screen : {Stage::kDesign, Size{2048, 1536}}) {
+    for (const Size& screen : {Stage::kDesignSize, Size{2048, 1536}}) {
         Stage::setFrame(int(screen.width), int(screen.height));
         open("RankPanel", {{"board", int(Ranks::Wujin)}});
         EXPECT_GT(table().cells().size(), std::exchange(rows, table().cells().size()));
         MainScene::closeWindows();
     }
-    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
+    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST_F(Boards, TenThousandRowsCostThoseInView) {
@@ -91,7 +92,7 @@ TEST_F(Boards, TheBetterThePlaceTheHigherUpTheMountain) {
     for (int place : {0, 3, 101, 60, 30, 11, 6, 4}) {
         SCOPED_TRACE(place);
         Json board = page(3, 100);
-        board.put("data").set("cur_rank", place);
+        board.ensure("data").set("cur_rank", place);
         answer("daily_rank", board);
         open("RankPanel", {{"board", int(Ranks::Wujin)}});
         EXPECT_EQ(driver.shown("RankPanel/me"), place > 3);
@@ -220,7 +221,7 @@ TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {
         EXPECT_EQ(account()["invitations"]["friends"].size(), size_t(day));
         driver.wait(1000);
         EXPECT_EQ(account()["invitations"]["friends"].size(), size_t(day) + 1);
-        change([](Json& account) { account.put("invitations").add("day", -kDay); });  // the next day
+        change([](Json& account) { account.ensure("invitations").addTo("day", -kDay); });  // the next day
     }
     open("InvitePanel");
     EXPECT_THAT(driver.text("count/name"), HasSubstr("5"));

@@ -1,8 +1,8 @@
 // What changes the account, when answers get lost: it is done once, the game's own reports go on until they are heard, and
 // the screen shows what the server has.
-#include "src/parts/requests/Booking.h"
+#include "src/parts/requests/IdempotentRequest.h"
 
-#include "src/features/phone/CommonFunc.h"
+#include "src/features/phone/PhoneNotices.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "tests/logged_in.h"
@@ -12,7 +12,8 @@ class Reports : public LoggedIn {
 protected:
     Reports() { play("account wallet.colorful 100"); }
     void report() {
-        AM::insist("colorful_exchange", {{"num", 10}}, [this](const Reply& reply) { heard += reply.ok() ? "+" : "-"; });
+        AM::sendUntilAnswered("colorful_exchange", {{"num", 10}},
+                              [this](const Reply& reply) { heard += reply.ok() ? "+" : "-"; });
     }
     int64_t left() { return account()["wallet"]["colorful"].integer(); }
     std::string heard;
@@ -103,7 +104,7 @@ TEST_F(Reports, WhatARepeatedAnswerBringsIsNotAddedAgain) {
     play(R"(reply colorful_exchange {"code":0,"repeated":true})");
     const double cards = PD::packet.reviveCard;
     const auto book = [&](const Reply&) { PD::setReviveCard(cards + 1); };
-    Machine::claim(nullptr, "colorful_exchange", {{"num", 1}}, {.book = book});
+    Machine::claim(nullptr, "colorful_exchange", {{"num", 1}}, {.apply = book});
     driver.wait(0.2);
     EXPECT_EQ(PD::packet.reviveCard, cards);
 }
@@ -112,7 +113,7 @@ TEST_F(Reports, WhatNobodyAnsweredIsShownAsTheServerHasIt) {
     play("account skins.owned [1,2,3]");
     play("lose set_skin");
     int answers = 0;
-    Machine::claim(nullptr, "set_skin", {{"skinId", 3}, {"type", 1}}, {.book = [&](const Reply&) { ++answers; }});
+    Machine::claim(nullptr, "set_skin", {{"skinId", 3}, {"type", 1}}, {.apply = [&](const Reply&) { ++answers; }});
     driver.wait(0.5);
     EXPECT_EQ(answers, 1);
     EXPECT_NE(PD::user.skinID, 3);

@@ -4,7 +4,7 @@
 #include "engine/io/Storage.h"
 #include "server/Economy.h"
 #include "server/Money.h"
-#include "server/World.h"
+#include "server/Players.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/Setting.h"
 #include "src/base/texts/Text.h"
@@ -27,7 +27,7 @@ protected:
         return got;
     }
     void give(int coins) {
-        change([&](Json& account) { account.put("bag").set("45009", coins); });
+        change([&](Json& account) { account.ensure("bag").set("45009", coins); });
     }
     void open(int tab) {
         Panels::open("snakeCarnival");
@@ -70,14 +70,14 @@ TEST_F(CarnivalTest, ASkinIsOfferedToWhoLacksIt) {
     change([](Json& account) { giveSkin(account, 14); });
     open(3);
     const std::string before = driver.text("snakeCarnivalShop");
-    EXPECT_TRUE(House::fits("*泡澡小鸭皮肤*180*", before)) << before;
-    EXPECT_FALSE(House::fits("*西瓜冰沙皮肤*", before));
+    EXPECT_TRUE(App::matchesPattern("*泡澡小鸭皮肤*180*", before)) << before;
+    EXPECT_FALSE(App::matchesPattern("*西瓜冰沙皮肤*", before));
     tap("item_6");
     tap("Button_confirm");
     driver.wait(1);
-    EXPECT_TRUE(account()["skins"]["owned"].holds(213));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(213));
     EXPECT_EQ(PD::user.dressVal, account()["user"]["dress_val"].number());
-    EXPECT_FALSE(House::fits("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
+    EXPECT_FALSE(App::matchesPattern("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
     EXPECT_NE(ask("carnival_orderExchange", {{"propId", 213}})["code"].integer(), 0);
     EXPECT_EQ(account()["bag"]["45009"].integer(), 820);
 }
@@ -91,7 +91,7 @@ TEST_F(CarnivalTest, WhatWasExchangedIsShownThoughTheAnswerTellsItsPriceAlone) {
     tap("Button_confirm");
     driver.wait(1);
     EXPECT_EQ(PD::user.diamond, diamonds - 60);
-    EXPECT_TRUE(House::fits("*惊喜礼包*", driver.text("rewardPanel3")));
+    EXPECT_TRUE(App::matchesPattern("*惊喜礼包*", driver.text("rewardPanel3")));
 }
 
 TEST_F(CarnivalTest, WhoHasTooFewCoinsIsLedToTheTasksAndSendsNothing) {
@@ -134,7 +134,7 @@ TEST_F(CarnivalTest, AListThatFailedToComeIsAskedForAgain) {
 
 TEST_F(CarnivalTest, WhoScrollsOnSeesTheOlderCoins) {
     change([](Json& account) {
-        Json& coins = account.put("carnival").put("wallet");
+        Json& coins = account.ensure("carnival").ensure("wallet");
         for (int i = 1; i <= 45; ++i) coins.push({{"coin", i}, {"source", "任务"}, {"addtime", i}});
     });
     playAll({"open snakeCarnivalCoinHistory", "wait 1"});
@@ -152,11 +152,12 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     fillIn("123");
     driver.wait(1);
     EXPECT_EQ(account()["bag"]["45009"].integer(), 2400);
-    EXPECT_FALSE(House::fits("*小熊玩偶*", driver.text("snakeCarnivalShop")));  // one of each a month
+    EXPECT_FALSE(App::matchesPattern("*小熊玩偶*", driver.text("snakeCarnivalShop")));  // one of each a month
     const Json id = account()["carnival"]["orders"][0]["id"];
     auto pass = [&](int64_t hours) {
-        change(
-            [&](Json& account) { account.put("carnival").put("orders").item(0).add("time", -hours * kHour / 1000); });
+        change([&](Json& account) {
+            account.ensure("carnival").ensure("orders").item(0).addTo("time", -hours * kHour / 1000);
+        });
     };
     auto listed = [&](int type) {
         return ask("carnival_exchangeList", {{"type", type}, {"page", 1}, {"pageSize", 20}})["data"]["list"];
@@ -184,8 +185,8 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
 // The list shows where a parcel truly goes: also when the form was gone before the answer, or the parcel before the change.
 TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
     change([&](Json& account) {
-        account.put("carnival")
-            .put("orders")
+        account.ensure("carnival")
+            .ensure("orders")
             .push({{"id", 7},
                    {"tradeName", "小熊玩偶"},
                    {"time", Clock::millis() / 1000},
@@ -203,7 +204,7 @@ TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
     driver.wait(2);
     EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *审核中*月亮路8号*"), "");
 
-    change([](Json& account) { account.put("carnival").put("orders").item(0).add("time", -3 * kHour / 1000); });
+    change([](Json& account) { account.ensure("carnival").ensure("orders").item(0).addTo("time", -3 * kHour / 1000); });
     tap("btn_edit");
     driver.wait(1);
     fillIn("13900000000");
@@ -226,8 +227,8 @@ TEST_F(CarnivalTest, EachOrderTellsHowItStands) {
     Json orders = Json::list();
     for (int status : {1, 4, 5})
         orders.push({{"id", status}, {"status", status}, {"is_edit", 1}, {"tradeName", "好物"}});
-    house.server([&](LocalServer& server) {
-        server.script("carnival_exchangeList", {.what = Script::What::reply, .body = ok({{"list", orders}})});
+    house.runOnServer([&](LocalServer& server) {
+        server.script("carnival_exchangeList", {.action = ServerScript::Action::reply, .body = ok({{"list", orders}})});
     });
     open(6);
     playAll({"expect text page_1 好物 发货中 *确认收货 好物 已拒绝 *好物 已拒绝 *",
@@ -238,8 +239,9 @@ TEST_F(CarnivalTest, EachOrderTellsHowItStands) {
 TEST_F(CarnivalTest, CoinsAreCountedAfreshWhenNobodyKnowsWhetherTheyWerePaid) {
     give(200);
     open(3);
-    house.server(
-        [](LocalServer& server) { server.script("carnival_orderExchange", {.what = Script::What::fail, .times = 1}); });
+    house.runOnServer([](LocalServer& server) {
+        server.script("carnival_orderExchange", {.action = ServerScript::Action::fail, .times = 1});
+    });
     give(130);  // the request has arrived, its answer is lost
     tap("item_6");
     tap("Button_confirm");
@@ -267,7 +269,7 @@ TEST_F(CarnivalTest, WhatNobodyAnsweredStaysInTheShopAndCostsNothingMore) {
              "tap item_5", "tap Button_confirm", "wait 0.5", "expect text GetSkinPanel *泡澡小鸭*",
              "expect text Text_myHpGold 0"});
     playAll({"wait 4", "expect text Text_myHpGold 0", "expect sums"});
-    EXPECT_FALSE(House::fits("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
+    EXPECT_FALSE(App::matchesPattern("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
     EXPECT_EQ(account()["bag"]["45009"].integer(), 0);
     EXPECT_EQ(account()["carnival"]["orders"].size(), 1u);
 }
@@ -288,7 +290,7 @@ TEST_F(CarnivalTest, AddressesStayOutOfTheLogAndWithTheirOwner) {
     EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *13812345678*"), "");
     SET::SHOW_LOG = false;
     Log::setSink({});
-    EXPECT_TRUE(House::fits("*<carnival_orderExchange> send data:*", log));
+    EXPECT_TRUE(App::matchesPattern("*<carnival_orderExchange> send data:*", log));
     for (const char* secret : {"13812345678", "月亮路"}) EXPECT_EQ(log.find(secret), std::string::npos) << secret;
     const std::string key = "carnival_addr_" + PD::user.accid;
     EXPECT_EQ(Json::parse(Storage::text(key))["phone"].text(), "13812345678");
@@ -297,7 +299,7 @@ TEST_F(CarnivalTest, AddressesStayOutOfTheLogAndWithTheirOwner) {
 TEST_F(CarnivalTest, PointsAreClaimedOnceAndDecideThePlace) {
     open(2);
     EXPECT_EQ(driver.text("Image_myRankBg/txt_score"), "0");
-    change([](Json& account) { account.put("endless").add("played", 1); });
+    change([](Json& account) { account.ensure("endless").addTo("played", 1); });
     EXPECT_EQ(ask("carnival_taskReward", {{"taskId", 1}})["data"]["addScore"].integer(), 20);
     tap("Button_tab_4");
     tap("Button_tab_2");
@@ -311,14 +313,14 @@ TEST_F(CarnivalTest, PointsAreClaimedOnceAndDecideThePlace) {
 // The first place also wins the grand prize. It is paid once, with the first login after the points have ended.
 TEST_F(CarnivalTest, PlacesArePaidWhenThePointsHaveEnded) {
     change([](Json& account) {
-        score(account, "carnival", 1'000'000, Clock::millis());
-        account.put("carnival").set("phase", 2);
-        account.put("skins").set("owned", Json::list({1}));
+        addScore(account, "carnival", 1'000'000, Clock::millis());
+        account.ensure("carnival").set("phase", 2);
+        account.ensure("skins").set("owned", Json::list({1}));
     });
     const Json reward = ask("userInfo")["data"]["carnival"]["reward"];
     EXPECT_EQ(reward["prop"].size(), 2U) << reward.dump();
     EXPECT_EQ(account()["bag"]["45009"].integer(), 5000);
-    EXPECT_TRUE(account()["skins"]["owned"].holds(16));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(16));
     EXPECT_EQ(ask("userInfo")["data"]["carnival"]["reward"].size(), 0U);
     EXPECT_EQ(ask("carnival_carnivalWallet", {{"type", 1}, {"page", 1}})["data"]["list"][0]["coin"].integer(), 5000);
     const Json places = ask("carnival_reakPage")["data"]["rankList"];
@@ -330,9 +332,9 @@ TEST_F(CarnivalTest, PlacesArePaidWhenThePointsHaveEnded) {
 struct CarnivalMonths : AskedServer, testing::WithParamInterface<int> {};
 INSTANTIATE_TEST_SUITE_P(Away, CarnivalMonths, testing::Values(17, 48));
 TEST_P(CarnivalMonths, EachIsPaidThoughNobodyLoggedInBetween) {
-    score(account(), "carnival", 1'000'000, now);
+    addScore(account(), "carnival", 1'000'000, now);
     now += 20 * kDay;
-    score(account(), "carnival", 1'000'000, now);
+    addScore(account(), "carnival", 1'000'000, now);
     now += GetParam() * kDay;
     ask("userInfo", {{"afresh", true}});
     for (int coins : {5000, 10'000, 10'000}) {
@@ -348,7 +350,7 @@ TEST_F(CarnivalTest, WhoHasExchangedSomethingIsToldOfOneAfterTheOther) {
     const std::string first = driver.text("noticeBg");
     ASSERT_TRUE(driver.waitUntil([&] { return strip->children().size() == 2; }, 20));
     EXPECT_LT(strip->children()[0]->box().right(), strip->children()[1]->box().x);
-    EXPECT_TRUE(House::fits(first + " 恭喜 * 兑换了 *", driver.text("noticeBg"))) << driver.text("noticeBg");
+    EXPECT_TRUE(App::matchesPattern(first + " 恭喜 * 兑换了 *", driver.text("noticeBg"))) << driver.text("noticeBg");
 }
 
 TEST_F(CarnivalTest, AWishIsCountedWithTheOthers) {
@@ -365,7 +367,7 @@ TEST_F(CarnivalTest, AWishCountsWhenItIsHeardAndTheLastOneEndsThem) {
     open(5);
     int64_t left = Economy::amount("carnival.wishes");
     const auto told = [&] {
-        return AM::fill(left ? LG::carnival::wishNumberTip : LG::carnival::haveNoWishTimes, {left});
+        return AM::formatText(left ? LG::carnival::wishNumberTip : LG::carnival::haveNoWishTimes, {left});
     };
     playAll({R"(reply carnival_makeWish {"code": 7, "message": "许愿池满了"})", "tap item_2", "wait 1", "clear"});
     EXPECT_EQ(driver.text("Text_todayTimes"), told());
@@ -381,7 +383,7 @@ TEST_F(CarnivalTest, AWishCountsWhenItIsHeardAndTheLastOneEndsThem) {
 TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {
     open(1);
     EXPECT_TRUE(driver.shown("Button_tab_5/Image_redPoint"));  // there are wishes
-    change([](Json& account) { account.put("carnival").set("phase", 2); });
+    change([](Json& account) { account.ensure("carnival").set("phase", 2); });
     Events::dispatch(TM::NEW_DAY);
     driver.wait(1);
     for (const char* dot : {"Button_tab_5/Image_redPoint", "btn_exchangeItem/redpoint"})
@@ -401,8 +403,8 @@ TEST_F(CarnivalTest, TheRankingShowsWhateverItIsTold) {
     const Json rewards = Json::list({Json{{"rank", Json::list({"4", "5"})}, {"carnivalCoin", 8}},
                                      Json{{"rank", Json::list({"6", "1000000000"})}, {"carnivalCoin", 5}},
                                      Json{{"rank", Json::list({2, 3})}, {"carnivalCoin", 30}}});
-    house.server([&](LocalServer& server) {
-        server.script("carnival_reakPage", {.what = Script::What::reply,
+    house.runOnServer([&](LocalServer& server) {
+        server.script("carnival_reakPage", {.action = ServerScript::Action::reply,
                                             .body = ok({{"totalNum", 6},
                                                         {"curRank", 5},
                                                         {"selfScore", 65},

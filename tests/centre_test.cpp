@@ -17,7 +17,8 @@ class CentreTest : public LoggedIn {
 protected:
     CentreTest() { PM.phoneType = Parameters::package("huawei"); }
     void answer(const char* link, const Json& reply) {
-        house.server([&](LocalServer& server) { server.script(link, {.what = Script::What::reply, .body = reply}); });
+        house.runOnServer(
+            [&](LocalServer& server) { server.script(link, {.action = ServerScript::Action::reply, .body = reply}); });
     }
     // These activities run, by kind; those below 0 are listed but off. Their pages stay empty.
     void list(std::vector<int> types) {
@@ -310,7 +311,9 @@ TEST_F(CentreTest, AfterALostAnswerNoOtherWareOfANightMarketComesUnderTheFinger)
                  {20, "history_black_shop_buy", "cell_0", "btn_diamonds"}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.link);
-        house.server([&](LocalServer& server) { server.script(one.link, {Script::What::lose, {}, 0, -1}); });
+        house.runOnServer([&](LocalServer& server) {
+            server.script(one.link, {ServerScript::Action::lose, {}, 0, -1});
+        });
         open({{"selType", one.market}});
         driver.wait(1);
         const std::string stall = one.stall, ware = driver.text(stall + "/title");
@@ -345,7 +348,7 @@ TEST_F(CentreTest, BlueKeysThatWereBoughtAreShownWithoutAnotherLoad) {
 
 TEST_F(CentreTest, TimeCoinsThatWerePaidForAreThereWhenTheAnswerGetsLost) {
     change([](Json& account) { account.set("allEvents", true); });
-    house.server([](LocalServer& server) { server.script("pay", {Script::What::lose, {}, 0, -1}); });
+    house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, -1}); });
     open({{"selType", 21}});
     tap("corner/coin/btn_add");
     driver.wait(1);
@@ -357,7 +360,7 @@ TEST_F(CentreTest, TimeCoinsThatWerePaidForAreThereWhenTheAnswerGetsLost) {
 // The phone still has that order and asks for no money again; what it brings is in the record already.
 TEST_F(CentreTest, WhatWasPaidWithoutAnAnswerIsCountedOnceWhenItIsBoughtAgain) {
     change([](Json& account) { account.set("allEvents", true); });
-    house.server([](LocalServer& server) { server.script("pay", {Script::What::lose, {}, 0, 3}); });
+    house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, 3}); });
     open({{"selType", 20}});
     driver.wait(1);
     for (int i = 0; i < 2; ++i) {
@@ -396,9 +399,9 @@ TEST_F(CentreTest, TheNightMarketStaysAtTheChosenPack) {
 TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
     change([](Json& account) {
         account.set("allEvents", true);
-        account.put("recharge")
-            .put("days")
-            .put(std::to_string((Clock::millis() + 8 * 3600'000) / 86400'000))
+        account.ensure("recharge")
+            .ensure("days")
+            .ensure(std::to_string((Clock::millis() + 8 * 3600'000) / 86400'000))
             .set("all", 30)
             .set("most", 18);
     });
@@ -430,10 +433,10 @@ TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
 TEST_F(CentreTest, WhatIsLeftOfARoundIsPaidWhenTheNextBegins) {
     const size_t letters = account()["mails"].size();
     change([](Json& mine) {
-        mine.put("wallet").set("coin", 20);
-        mine.put("bag").set("51", 30);
-        mine.put("events").set("1", {{"id", 1}, {"signed", 9}}).set("21", {{"id", 1}});
-        mine.put("events").set("22", {{"id", 1}, {"score", 99999}, {"until", Clock::millis() - 86400'000}});
+        mine.ensure("wallet").set("coin", 20);
+        mine.ensure("bag").set("51", 30);
+        mine.ensure("events").set("1", {{"id", 1}, {"signed", 9}}).set("21", {{"id", 1}});
+        mine.ensure("events").set("22", {{"id", 1}, {"score", 99999}, {"until", Clock::millis() - 86400'000}});
     });
     for (int i = 0; i < 2; ++i) {
         Machine::requestMsg("userInfo", {});
@@ -467,9 +470,9 @@ TEST_F(CentreCalendar, AFewEventsRunAtATimeAndEachWeekBringsNewOnes) {
         EXPECT_FALSE(std::ranges::includes(before, types)) << week;
         all.insert(types.begin(), types.end());
         before = types;
-        account().set("veteran", false).put("history").set("days", 1);
+        account().set("veteran", false).ensure("history").set("days", 1);
         EXPECT_FALSE(running().empty()) << week;  // on anybody's first day
-        account().put("history").set("days", 14);
+        account().ensure("history").set("days", 14);
         EXPECT_EQ(running(), types) << week;  // by then nobody misses any
         account().set("veteran", true);
     }

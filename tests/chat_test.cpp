@@ -13,7 +13,7 @@
 #include "src/features/chat/ChatSending.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
-#include "src/features/phone/CommonFunc.h"
+#include "src/features/phone/PhoneNotices.h"
 #include "src/features/shop/Vip.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/VipInfo.h"
@@ -32,7 +32,7 @@ using Group = ChatHistory::chatGroupType;
 class ChatWindow : public LoggedIn {
 protected:
     ChatWindow() {
-        house.server([this](LocalServer& server) {
+        house.runOnServer([this](LocalServer& server) {
             game = std::make_unique<Visitor>(server, Channel::game);
             other = std::make_unique<Visitor>(server, Channel::chat);
         });
@@ -47,7 +47,7 @@ protected:
         return list;
     }
     void theySay(const std::string& channel, const std::string& text) {
-        house.server([&](LocalServer& server) { server.account("friend").put("shouts").set("paid", 1); });
+        house.runOnServer([&](LocalServer& server) { server.account("friend").ensure("shouts").set("paid", 1); });
         other->send(Messages::SendChatMsg, {{"chatId", channel},
                                             {"msgId", "1001"},
                                             {"receiveUser", {{"accid", PD::user.accid}}},
@@ -121,7 +121,9 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
 // Line after line by the return key, also before the server has told whether the friend can read them. What can't be sent
 // stays in the field; a key that is held sends one line.
 TEST_F(ChatWindow, TheReturnKeySendsAndTheNextLineCanBeWritten) {
-    house.server([](LocalServer& server) { server.script("get_user_version", {Script::What::delay, {}, 1, 1}); });
+    house.runOnServer([](LocalServer& server) {
+        server.script("get_user_version", {ServerScript::Action::delay, {}, 1, 1});
+    });
     AM::chatWith(ChatHistory::getPlayerInfo("friend"));
     driver.wait(6);
     EXPECT_EQ(play("tap TextField_chat"), "");
@@ -291,9 +293,9 @@ TEST_F(ChatWindow, NothingThatIsWrittenGetsLost) {
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("装扮等级达到99级"));
     ChatHistory::massDressUpLv = needed;
     EXPECT_EQ(play("expect no TipPanel"), "");
-    house.server([](LocalServer& server) {
-        server.drop(Channel::chat);
-        server.script("#" + std::to_string(Messages::LoginInChat), {Script::What::drop, {}, 0, 1});
+    house.runOnServer([](LocalServer& server) {
+        server.disconnectAll(Channel::chat);
+        server.script("#" + std::to_string(Messages::LoginInChat), {ServerScript::Action::drop, {}, 0, 1});
     });
     driver.wait(0.1);
     EXPECT_EQ(play("tap sendBtn"), "");
@@ -384,7 +386,9 @@ TEST_F(ChatWindow, WhoIsThereIsKnownOfAllPartners) {
 TEST_F(ChatWindow, AfterAFailureTheOtherFriendsAreStillAskedFor) {
     for (int i = 0; i < 10; ++i) ChatHistory::privateChatList.push_back("partner" + std::to_string(i));
     ChatHistory::privateChatList.push_back("friend");
-    house.server([](LocalServer& server) { server.script("get_user_info", {Script::What::fail, {}, 0, 1}); });
+    house.runOnServer([](LocalServer& server) {
+        server.script("get_user_info", {ServerScript::Action::fail, {}, 0, 1});
+    });
     AM::openChatPanel(Group::Private);
     driver.wait(5);
     EXPECT_TRUE(house.takeSent("link get_user_info*friend"));
@@ -501,7 +505,7 @@ TEST_F(ChatWindow, ExpressionsAndBubblesAreForThoseWhoHaveThem) {
     EXPECT_EQ(theyHeard(), "46001|");
     const auto* face = dynamic_cast<Skeleton*>(driver.node("OwnExpressionWidget/expression/Skeleton"));
     ASSERT_TRUE(face);
-    EXPECT_GT(face->clipSeconds(face->playing()), 0);
+    EXPECT_GT(face->clipSeconds(face->currentClip()), 0);
     EXPECT_EQ(play("tap bubbleBtn"), "");
     driver.wait(0.5);
     EXPECT_EQ(play("tap scroll_bubble/cell_5"), "");
@@ -530,7 +534,7 @@ TEST_F(ChatWindow, WhoJoinsTheFamilyIsGreetedOnce) {
         .time = 5000,
         .content = "<font color='#A8480A'>新人</font>来了<img src='x'/><font color='#111111' size='900'>！</font>"};
     ChatHistory::updateChatTargetData(Group::Family, ChatHistory::chatDefaultId, arrival);
-    EXPECT_EQ(MessageRows::onlyFonts(arrival.content),
+    EXPECT_EQ(MessageRows::sanitizeMarkup(arrival.content),
               "<font color='#A8480A'>新人</font>来了&lt;img src='x'/><font color='#111111'>！</font>");
     AM::openChatPanel(Group::Family);
     driver.wait(0.5);
@@ -553,7 +557,7 @@ TEST_F(ChatWindow, AFamilyGoesOnTalkingOnceTheLineIsBack) {
     drop(Channel::chat);
     driver.wait(0.1);
     ASSERT_TRUE(driver.waitUntil([this] { return connected(); }));
-    house.server([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::chat); });
+    house.runOnServer([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::chat); });
     other->logIn("friend", {}, Messages::LoginInChat);  // it was theirs, too
     AM::openChatPanel(Group::Family);
     driver.wait(0.5);
@@ -610,9 +614,9 @@ TEST_F(ChatWindow, ALongBroadcastMovesUp) {
 // A title belongs to two friends: one wears it with the other's name, and nobody without such a friend.
 TEST_F(ChatWindow, ATitleIsSharedWithAFriend) {
     constexpr int kCloseFriends = 48001, kPartners = 48002;
-    house.server([](LocalServer& server) {
+    house.runOnServer([](LocalServer& server) {
         server.shared("relations")
-            .put("pairs")
+            .ensure("pairs")
             .set("pair", {{"one", PD::user.accid}, {"other", "friend"}, {"kind", 3}});
     });
     AM::openChatPanel(Group::Server);
@@ -654,7 +658,7 @@ TEST_F(ChatMoney, ABroadcastCostsOneBugleAndNothingWhileItCannotGoOut) {
     driver.wait(0.5);
     const double before = PD::user.diamond;
     PD::setBugle(0);
-    change([](Json& account) { account.put("bag").set("45011", 0); });
+    change([](Json& account) { account.ensure("bag").set("45011", 0); });
     EXPECT_EQ(play("tap broadcastBtn"), "");
     EXPECT_EQ(play("type TextField_mes 大家好"), "");
     EXPECT_EQ(play("tap SendBroadcast/sendBtn"), "");
@@ -680,7 +684,7 @@ TEST_F(ChatMoney, ABroadcastCostsOneBugleAndNothingWhileItCannotGoOut) {
 }
 
 TEST_F(ChatMoney, TheLastBuglesBroadcastGoesOutAlsoWhenAnAnswerGetsLost) {
-    change([](Json& account) { account.put("bag").set("45011", 1); });
+    change([](Json& account) { account.ensure("bag").set("45011", 1); });
     PD::setBugle(1);
     playAll({"open SendBroadcast", "type TextField_mes 大家好", "lose consume_prop", "tap SendBroadcast/sendBtn",
              "wait 3", "expect text SendBroadcast/bugleCount x0", "clear", "tap SendBroadcast/sendBtn", "wait 1",
@@ -689,7 +693,7 @@ TEST_F(ChatMoney, TheLastBuglesBroadcastGoesOutAlsoWhenAnAnswerGetsLost) {
 }
 
 TEST_F(ChatMoney, TheButtonForBroadcastsTellsHowManyBuglesThereAreAlsoAfterALostAnswer) {
-    change([](Json& account) { account.put("bag").set("45011", 3); });
+    change([](Json& account) { account.ensure("bag").set("45011", 3); });
     PD::setBugle(3);
     AM::openChatPanel(Group::Notice);
     playAll({"wait 0.5", "tap broadcastBtn", "type TextField_mes 大家好", "lose consume_prop",
@@ -700,7 +704,7 @@ TEST_F(ChatMoney, TheButtonForBroadcastsTellsHowManyBuglesThereAreAlsoAfterALost
 class PaidBroadcast : public ChatMoney {
 protected:
     PaidBroadcast() {
-        change([](Json& account) { account.put("bag").set("45011", 9); });
+        change([](Json& account) { account.ensure("bag").set("45011", 9); });
         PD::setBugle(9);
     }
     void broadcast(const std::string& text) {
@@ -708,7 +712,7 @@ protected:
     }
     std::string broadcastBy(const std::string& accid) {
         std::string all;
-        house.server([&](LocalServer& server) {
+        house.runOnServer([&](LocalServer& server) {
             for (const Json& one : server.sharedRecord("chat area_1"))
                 if (one["sendUser"]["accid"] == accid) all += one["content"][0].text() + "|";
         });
@@ -739,9 +743,10 @@ TEST_F(PaidBroadcast, GoesOutOnceWhateverTheLineDoes) {
     std::string all;
     for (const auto& one : cases) {
         SCOPED_TRACE(one.text);
-        house.server([&](LocalServer& server) {
-            server.script("consume_prop", {Script::What::delay, {}, one.answer, 1});
-            if (one.lost) server.script("#" + std::to_string(Messages::SendChatMsg), {Script::What::drop, {}, 0, 1});
+        house.runOnServer([&](LocalServer& server) {
+            server.script("consume_prop", {ServerScript::Action::delay, {}, one.answer, 1});
+            if (one.lost)
+                server.script("#" + std::to_string(Messages::SendChatMsg), {ServerScript::Action::drop, {}, 0, 1});
         });
         house.sent();
         broadcast(one.text);
@@ -771,7 +776,7 @@ TEST_F(PaidBroadcast, WaitsForItsPlayersNextLogin) {
         const Json other{{"ttaccid", "200003"}, {"accid", "200003"}, {"login_token", "token-200003"}};
         Json phone = Json::parse(known);
         for (const auto& [name, value] : other.members()) phone.set(name, value);
-        house.script("checkIsRelease", {.what = Script::What::reply, .body = phone});
+        house.script("checkIsRelease", {.action = ServerScript::Action::reply, .body = phone});
         logIn();
         ASSERT_EQ(PD::user.accid, "200003");
         const double bugles = PD::packet.bugle;
@@ -800,8 +805,8 @@ TEST_F(PaidBroadcast, IsKnownThoughTheGamesClockIsAheadAndTheLatestComeLate) {
 
     broadcast("大家晚安");
     driver.wait(7);
-    house.server([](LocalServer& server) {
-        server.script("#" + std::to_string(Messages::JoinChatChannel), {Script::What::delay, {}, 4, 1});
+    house.runOnServer([](LocalServer& server) {
+        server.script("#" + std::to_string(Messages::JoinChatChannel), {ServerScript::Action::delay, {}, 4, 1});
     });
     logIn();
     driver.wait(30);
@@ -835,7 +840,7 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
     const std::string accid = PD::user.accid;
     auto own = [&] {
         int count = 0;
-        house.server([&](LocalServer& server) { count = int(server.record(accid)["envelopesSent"].size()); });
+        house.runOnServer([&](LocalServer& server) { count = int(server.readAccount(accid)["envelopesSent"].size()); });
         return count;
     };
     struct {
@@ -847,7 +852,7 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
                  {"the first answer is lost", false, true, false, 1},
                  {"closed before the answer", false, false, true, 1}};
     int sent = 0;
-    house.server([&](LocalServer& server) {  // the free one of the VIP level that comes with the first is gone
+    house.runOnServer([&](LocalServer& server) {  // the free one of the VIP level that comes with the first is gone
         server.account(accid).set("vipEnvelopes", {{"day", gameDay(server.now())}, {"num", 1}});
     });
     for (const auto& one : cases) {
@@ -858,8 +863,11 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
         driver.wait(0.5);
         EXPECT_EQ(play("type SendRedEnvelope/shares 5"), "");
         const double diamonds = PD::user.diamond, paid = atServer("recharge.total");
-        if (one.refused) house.phone().script("pay", {.what = PhoneScript::What::refuse, .times = 1});
-        if (one.lost) house.server([](LocalServer& server) { server.script("pay", {Script::What::delay, {}, 60, 1}); });
+        if (one.refused) house.phone().script("pay", {.behavior = PhoneScript::Behavior::refuse, .times = 1});
+        if (one.lost)
+            house.runOnServer([](LocalServer& server) {
+                server.script("pay", {ServerScript::Action::delay, {}, 60, 1});
+            });
         EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");
         driver.wait(0.5);
         EXPECT_EQ(play("tap GreenBtn"), "");
@@ -889,7 +897,7 @@ TEST_F(ChatMoney, TheSizesOfAnEnvelopeOpenBelowTheirField) {
 
 // The free envelope above it in the list may go while the player writes.
 TEST_F(ChatMoney, WhatIsPaidForIsTheChosenEnvelope) {
-    change([](Json& account) { account.put("recharge").set("total", 30); });
+    change([](Json& account) { account.ensure("recharge").set("total", 30); });
     AM::reqvvipInfo();
     driver.wait(1);
     AM::openChatPanel(Group::Server);
@@ -911,7 +919,7 @@ TEST_F(ChatMoney, WhatIsPaidForIsTheChosenEnvelope) {
 
 // VIP players have one free a day; a second, asked for past the screen, is refused.
 TEST_F(ChatMoney, AFreeRedEnvelopeIsOneADay) {
-    change([](Json& account) { account.put("recharge").set("total", 30); });
+    change([](Json& account) { account.ensure("recharge").set("total", 30); });
     AM::reqvvipInfo();
     driver.wait(1);
     AM::openChatPanel(Group::Server);

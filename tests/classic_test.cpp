@@ -17,8 +17,8 @@
 
 namespace {
 using Dir = FourMap::Dir;
-using Tick = FourBoard::Tick;
-using Press = FourBoard::Press;
+using Tick = FourBoard::TickResult;
+using Press = FourBoard::PressResult;
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 
 // A plain board of 8 x 6 cells; the snake sets out to the right from the third cell of the third row.
@@ -71,11 +71,11 @@ public:
             const int to = map_.next(head, dir);
             if (!free(to) || snake > length_ / 2) continue;
             const int far = ahead(head, to);
-            if (far > most && far < room && far <= toFood && !FourMap::opposite(dir, heading)) most = far, best = dir;
+            if (far > most && far < room && far <= toFood && !FourMap::isOpposite(dir, heading)) most = far, best = dir;
         }
-        if (!FourMap::opposite(best, heading) && free(map_.next(head, best))) return best;
+        if (!FourMap::isOpposite(best, heading) && free(map_.next(head, best))) return best;
         for (Dir dir : {Dir::up, Dir::down, Dir::left, Dir::right})
-            if (!FourMap::opposite(dir, heading) && free(map_.next(head, dir))) return dir;
+            if (!FourMap::isOpposite(dir, heading) && free(map_.next(head, dir))) return dir;
         return heading;
     }
 
@@ -122,7 +122,7 @@ TEST(ClassicBoard, ABlockedSnakeIsSavedByATurnUpToTheLastTick) {
         EXPECT_EQ(board.press(Dir::right), Press::ahead);  // saves nobody
         if (turns) board.press(Dir::up);
         EXPECT_EQ(board.tick(kTick, true), turns ? Tick::none : Tick::died);
-        EXPECT_EQ(board.dying(), false);
+        EXPECT_EQ(board.isDying(), false);
     }
 }
 
@@ -190,7 +190,7 @@ TEST(ClassicBoard, EveryStageCanBeWon) {
         FourBoard board(map, {.step = kTick, .length = 3});
         int score = 0, steps = 0;
         while (score < stage.passPoint && ++steps < 400 * map.cells()) {
-            board.press(steering.next(board.snake().front(), board.snake().back(), board.food(), board.tried(),
+            board.press(steering.next(board.snake().front(), board.snake().back(), board.food(), board.lastDir(),
                                       int(board.snake().size()), [&](int cell) { return board.free(cell); }));
             const Tick event = board.tick(kTick, true);
             ASSERT_NE(event, Tick::died) << "stage " << stage.id << " at " << score;
@@ -216,7 +216,7 @@ protected:
     void passStages(int upTo) {
         change([&](Json& account) {
             for (int i = 1; i <= upTo; ++i)
-                account.put("classic").put("stages").set(std::to_string(i), {{"passed", true}, {"best", 20}});
+                account.ensure("classic").ensure("stages").set(std::to_string(i), {{"passed", true}, {"best", 20}});
         });
     }
     // Into a run: from the hall through the stage's own screen.
@@ -280,10 +280,10 @@ protected:
         EXPECT_EQ(PD::user.diamond, double(diamondsKept()));
         return diamondsKept();
     }
-    void passUnheard(Script::What trouble) {
+    void passUnheard(ServerScript::Action trouble) {
         enter();
         begin(1);
-        house.script("classic_stage_reward", {.what = trouble});
+        house.script("classic_stage_reward", {.action = trouble});
         steer("FourSuccessPanel");
         driver.wait(20);
         EXPECT_FALSE(kept()["stages"]["1"]["passed"].flag());
@@ -345,7 +345,7 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     driver.wait(1);
     begin(11);
     const FourMap map = FourData::map(11);
-    for (int cell = 1; cell <= map.cells(); ++cell) stones += map.stone(cell);
+    for (int cell = 1; cell <= map.cells(); ++cell) stones += map.isStone(cell);
     EXPECT_EQ(driver.node("map/obstacle")->children().size(), stones);
     steer("FourSuccessPanel");
     driver.wait(1);
@@ -414,7 +414,7 @@ TEST_F(Classic, TheScoreOfARunStandsBesideWhatItIsMeasuredBy) {
 TEST_F(Classic, WhoIsFirstSomewhereHasAFace) {
     passStages(2);
     enter();
-    FourPlayer::stage = FourPlayer::known.stages.front();
+    FourPlayer::stage = FourPlayer::chapterInfo.stages.front();
     for (const char* opens :
          {"", "open FourRankPanel {\"stage\": 1}", "open BarrierRankPanel", "open FourLayerPanel {\"stage\": 1}"}) {
         if (*opens) playAll({opens});
@@ -441,12 +441,12 @@ TEST_F(Classic, WhoLacksDiamondsOrStaminaIsLedToThem) {
         MainScene::root()->find("ShopPanel")->remove();
         MainScene::root()->find(panel)->remove();
     }
-    FourPlayer::stage = FourPlayer::known.stages.front();
+    FourPlayer::stage = FourPlayer::chapterInfo.stages.front();
     playAll({"open FourFailPanel", "wait 1"});
     FourPlayer::setPower(4);
     playAll({"tap btn_again", "wait for FourPowerPanel"});
     MainScene::root()->find("FourPowerPanel")->remove();
-    change([](Json& account) { account.put("classic").put("power").set("now", 3); });
+    change([](Json& account) { account.ensure("classic").ensure("power").set("now", 3); });
     playAll(
         {"open FourLayerPanel {\"stage\": 1}", "wait 1", "tap FourLayerPanel/btn_start", "wait for FourPowerPanel"});
     EXPECT_EQ(sentTimes("classic_start"), 0);
@@ -461,7 +461,7 @@ TEST_F(Classic, ARecordIsKeptWhenTheWindowIsClosedBeforeTheRunIsOver) {
     FourPlayer::run.score = 25;
     house.engine().quit();
     house.engine().run();
-    Loop::toForeground();  // the line's other end
+    Loop::enterForeground();  // the line's other end
     house.engine().tick(60);
     EXPECT_EQ(kept()["stages"]["1"]["best"], 25);
 }
@@ -616,7 +616,7 @@ TEST_F(Classic, FreeStaminaNamesItsHourByTheDevicesClock) {
 
 TEST_F(Classic, AStartWithoutAnAnswerLeavesTheStaminaThatTheServerHas) {
     enter();
-    change([](Json& account) { account.put("classic").put("power").set("now", 60); });
+    change([](Json& account) { account.ensure("classic").ensure("power").set("now", 60); });
     tap("stage_1/touch");
     driver.wait(0.6);
     play("fail classic_start");
@@ -666,7 +666,7 @@ TEST_F(Classic, TheChapterThatIsShownPays) {
     play(R"(reply classic_index {"code":5,"message":"稍后再试"})");
     EXPECT_TRUE(driver.shown("btn_reward/dot"));
     for (const auto& [tab, calls] : {std::pair("chapter_1", false), {"chapter_2", true}})
-        EXPECT_EQ(driver.node(tab)->acting(), calls) << tab;
+        EXPECT_EQ(driver.node(tab)->hasActions(), calls) << tab;
     tap("chapter_2");  // refused: the first chapter stays on show
     driver.wait(1);
     tap("btn_reward");
@@ -709,13 +709,13 @@ TEST_F(Classic, TheServerJudgesStagesAndScores) {
     driver.wait(20);
     EXPECT_EQ(ask("classic_settle", run(4).set("gameId", again["gameId"]))["code"], 0);  // however few
     EXPECT_EQ(kept()["stages"]["1"]["best"], 44);
-    change([](Json& account) { account.put("classic").put("power").set("now", 5); });
+    change([](Json& account) { account.ensure("classic").ensure("power").set("now", 5); });
     for (const int code : {0, 2}) EXPECT_EQ(ask("classic_start", {{"stage", 2}})["code"].integer(), code);
 }
 
 // The line is away as a stage is passed.
 TEST_F(Classic, APassThatIsHeardInTheHallOpensTheNextStageThere) {
-    passUnheard(Script::What::drop);
+    passUnheard(ServerScript::Action::drop);
     tap("btn_next");  // which is still locked at the server
     driver.wait(1);
     EXPECT_TRUE(driver.shown("FourSuccessPanel"));
@@ -728,7 +728,7 @@ TEST_F(Classic, APassThatIsHeardInTheHallOpensTheNextStageThere) {
 }
 
 TEST_F(Classic, APassThatIsHeardInTheNextRunCounts) {
-    passUnheard(Script::What::fail);
+    passUnheard(ServerScript::Action::fail);
     tap("FourSuccessPanel/btn_back");
     driver.wait(1);
     begin(1);

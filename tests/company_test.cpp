@@ -38,9 +38,9 @@ namespace {
 class TeamPlay : public LoggedIn {
 protected:
     TeamPlay() {
-        house.server([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::game); });
+        house.runOnServer([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::game); });
         other->logIn("friend");
-        house.server([](LocalServer& server) { server.account("friend").put("user").set("nickname", "友"); });
+        house.runOnServer([](LocalServer& server) { server.account("friend").ensure("user").set("nickname", "友"); });
         driver.wait(0.1);
     }
     // Messages of the friend, and of the player's own screens, which send them the same way.
@@ -221,7 +221,7 @@ TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
 // The next one moves up into the seat.
 TEST_F(TeamPlay, ADoubleTapOnTheCrossSendsOneAway) {
     std::unique_ptr<Visitor> next;
-    house.server([&](LocalServer& server) { next = std::make_unique<Visitor>(server, Channel::game); });
+    house.runOnServer([&](LocalServer& server) { next = std::make_unique<Visitor>(server, Channel::game); });
     next->logIn("third");
     tap("modeZd");
     driver.wait(1);
@@ -268,7 +268,7 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
 
 TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
     const Json invitation{{"accid", me()}};
-    house.server([](LocalServer& server) { server.account("friend").set("follows", Json::list({me()})); });
+    house.runOnServer([](LocalServer& server) { server.account("friend").set("follows", Json::list({me()})); });
     for (const char* shield : {"all", "no_friend"}) {
         change([&](Json& account) { account.set("shield", {{shield, 1}}); });
         other->heard.clear();
@@ -389,7 +389,7 @@ TEST_F(TeamPlay, InvitationsThatCrossMakeOneTeam) {
 TEST_F(TeamPlay, WhoCameAboardHasRefusedNobody) {
     friendJoins();
     std::unique_ptr<Visitor> third;
-    house.server([&](LocalServer& server) { third = std::make_unique<Visitor>(server, Channel::game); });
+    house.runOnServer([&](LocalServer& server) { third = std::make_unique<Visitor>(server, Channel::game); });
     third->logIn("third");
     ours(Messages::Invitation, {{"accid", "third"}, {"gameModel", "rank"}});
     theirs(Messages::Invitation, {{"accid", "third"}, {"gameModel", "rank"}});
@@ -421,14 +421,14 @@ TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
 }
 
 TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
-    Rooms::expectNone();
+    Rooms::ignoreAwaitedMatch();
     ours(Messages::JoInRoom, Json::object());
     const Json invitation{{"accid", me()}};
     theirs(Messages::Invitation, invitation);
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
     EXPECT_FALSE(driver.shown("GroupInvitePanel"));
     other->heard.clear();
-    house.server([&](LocalServer& server) { Matches::of(server).leave(me()); });
+    house.runOnServer([&](LocalServer& server) { Matches::of(server).leave(me()); });
     ours(Messages::BattleStartSingle, Json::object());
     theirs(Messages::Invitation, invitation);
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
@@ -441,14 +441,14 @@ TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
     theirs(Messages::Invitation, invitation);
     ours(Messages::JoInRoom, Json::object());
     playAll({"tap btn_accept", "wait 1"});
-    house.server([&](LocalServer& server) { EXPECT_FALSE(plays(server, me())); });
+    house.runOnServer([&](LocalServer& server) { EXPECT_FALSE(isInMatch(server, me())); });
 }
 
 // Also for whose program ends in the match. The practice is the first match that one plays alone, and begins when asked for.
 TEST_F(TeamPlay, WhoHasFriendsPlaysWithThemAndPractisesLater) {
     using Lock = PD::funcLockStateEnums;
     constexpr int kBlackHole = PD::funcEnums::DEVOUR;
-    change([](Json& account) { account.put("locks").set("27", int(Lock::FirstIn)); });
+    change([](Json& account) { account.ensure("locks").set("27", int(Lock::FirstIn)); });
     PD::setFuncState(kBlackHole, Lock::FirstIn, {.notify = PD::funcLockNotifyEnums::DonotNotify});
     const Json invitation{{"accid", me()}, {"gameModel", "devour"}};
     theirs(Messages::Invitation, invitation);
@@ -483,13 +483,13 @@ TEST_F(TeamPlay, NobodyComesAboardOnceTheMatchHasBegun) {
 }
 
 TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
-    house.server([&](LocalServer& server) {
+    house.runOnServer([&](LocalServer& server) {
         Json battle = Json::list();
         for (const char* who : {me().c_str(), "100301", "100302", "100303", "100304"})
             battle.push({{"accid", who}, {"teamId", battle.size() < 3 ? 1 : 2}});
         server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"battle", battle}});
-        server.settle(me(), kMatchOver,
-                      {{"roomId", 7}, {"status", "1"}, {"place", 1}, {"best", Json::list({"100302", "100303"})}});
+        server.schedule(me(), kMatchOver,
+                        {{"roomId", 7}, {"status", "1"}, {"place", 1}, {"best", Json::list({"100302", "100303"})}});
     });
     driver.wait(0.5);
     std::string kinds;
@@ -501,7 +501,7 @@ TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
 
 TEST_F(TeamPlay, AFriendWhoseConnectionIsLostLeavesTheTeam) {
     friendJoins();
-    house.server([this](LocalServer&) { other.reset(); });
+    house.runOnServer([this](LocalServer&) { other.reset(); });
     driver.wait(0.2);
     EXPECT_EQ(roster(), me() + ":");
 }
@@ -509,7 +509,7 @@ TEST_F(TeamPlay, AFriendWhoseConnectionIsLostLeavesTheTeam) {
 TEST_F(TeamPlay, ALostConnectionLeavesTheTeam) {
     friendJoins();
     drop(Channel::game);
-    house.server([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::game); });
+    house.runOnServer([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::game); });
     other->logIn("friend");
     driver.wait(3);
     EXPECT_EQ(roster(), "-");
@@ -589,7 +589,7 @@ TEST_F(TeamPlay, AnInvitationAsksOnlyInTheHallAndOnceTeamsAreOpen) {
         if (!c.asks) continue;
         const auto* frame = dynamic_cast<Skeleton*>(driver.node("GroupInvitePanel/head/touxiangkuang"));
         ASSERT_TRUE(frame);
-        EXPECT_EQ(frame->playing(), "animation7");
+        EXPECT_EQ(frame->currentClip(), "animation7");
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_mode"), LG::GroupInvite::team);
         driver.wait(0.5);
         EXPECT_THAT(looks(driver.node("GroupInvitePanel/head")), HasSubstr("avatar "));
@@ -749,7 +749,7 @@ TEST_F(Chat, TheNewerCardOfAPlayerStays) {
     EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "d");
 
     std::string accid;  // of a player whom the server knows, and asks only once about
-    house.server([&](LocalServer& server) { accid = server.account("100777")["accid"].text(); });
+    house.runOnServer([&](LocalServer& server) { accid = server.account("100777")["accid"].text(); });
     house.sent();  // the nameless card may have been asked about, too
     for (int i = 0; i < 2; ++i) hear("server_1_1", from(accid, {{"nickname", ""}}), {"嗨"});
     EXPECT_EQ(sent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
@@ -809,7 +809,7 @@ TEST_F(Chat, ATitleIsPartOfTheOwnCard) {
 
 // A stranger has a card at once, and the server is asked who it is, once.
 TEST_F(Chat, AStrangerIsAskedAbout) {
-    house.server([](LocalServer& server) { server.account("100778"); });
+    house.runOnServer([](LocalServer& server) { server.account("100778"); });
     house.sent();
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(ChatHistory::getPlayerInfo("100778").nickname.empty());
     EXPECT_FALSE(ChatHistory::knowsPlayer("100778"));
@@ -841,7 +841,7 @@ protected:
     static void enter(const std::string& accid) {  // as a new login does
         PD::init();
         PD::setAccid(accid);
-        PD::takeLogin(Json::object());
+        PD::applyLogin(Json::object());
         ChatHistory::chatId = {"area_1", "server_1_1", "family_0", "friend_0"};
     }
     static std::string folder(const std::string& accid) { return Files::writablePath() + "chat/" + accid + "/"; }
@@ -918,21 +918,21 @@ TEST(ChatPages, GrowAndAreReadBackwards) {
         add(pages, 0, 103);
     }
     ChatPages again(folder);
-    EXPECT_EQ(again.previous().size(), 3u);
+    EXPECT_EQ(again.loadPrevious().size(), 3u);
     add(again, 103, 1);  // the last page grows on
-    EXPECT_EQ(again.previous().front().content, "<&\"50");
-    EXPECT_EQ(again.previous().size(), 50u);
+    EXPECT_EQ(again.loadPrevious().front().content, "<&\"50");
+    EXPECT_EQ(again.loadPrevious().size(), 50u);
     EXPECT_TRUE(again.atTop());
 
     // Without its count, and with a last page that can't be read, nothing that is there is overwritten.
     Files::removeFile(folder + "base.json");
     Files::write(folder + "content_3.json", "[{\"id");
     ChatPages damaged(folder);
-    EXPECT_TRUE(damaged.previous().empty());
-    EXPECT_EQ(damaged.previous().size(), 50u);
+    EXPECT_TRUE(damaged.loadPrevious().empty());
+    EXPECT_EQ(damaged.loadPrevious().size(), 50u);
     add(damaged, 200, 1);
     EXPECT_EQ(Files::read(folder + "content_3.json"), "[{\"id");
-    EXPECT_EQ(ChatPages(folder).previous().front().time, 200);
+    EXPECT_EQ(ChatPages(folder).loadPrevious().front().time, 200);
     EXPECT_EQ(Files::readJson(folder + "base.json")["fileCount"].integer(), 4);
 }
 
@@ -974,7 +974,7 @@ TEST(ChatPages, EachKindComesBackAsItWas) {
                            one.familyName, one.styles})
             .dump();
     };
-    const std::vector<ChatEntry> read = ChatPages(folder).previous();
+    const std::vector<ChatEntry> read = ChatPages(folder).loadPrevious();
     ASSERT_EQ(read.size(), said.size());
     for (size_t i = 0; i < said.size(); ++i) EXPECT_EQ(told(read[i]), told(said[i]));
 }

@@ -101,7 +101,7 @@ TEST_F(Connections, ALogoutEndsWhatWouldConnectAgain) {
     SocketClient::connect();
     SocketChatClient::connect();
     driver.wait(1);
-    house.script("#3007", {.what = Script::What::drop});
+    house.script("#3007", {.action = ServerScript::Action::drop});
     driver.wait(5.5);  // a beat is out, and the watchdog waits for its answer
     SocketChatClient::disConnect();
     driver.wait(10);
@@ -115,7 +115,7 @@ TEST_F(Connections, TheChatIsConnectedAnewWhenItsHeartStops) {
     };
     for (Case c : {Case{3.8, false}, Case{4.2, true}}) {
         house.sent();
-        house.script("#3007", {.what = Script::What::delay, .seconds = c.answersAfter});
+        house.script("#3007", {.action = ServerScript::Action::delay, .seconds = c.answersAfter});
         driver.wait(10);
         EXPECT_EQ(house.takeSent("native 13002"), c.anew) << c.answersAfter;
         house.clearScripts();
@@ -139,7 +139,7 @@ TEST_F(Connections, AServerThatDoesNotAnswerTheLoginIsConnectedAnew) {
 }
 
 TEST_F(Connections, AChatThatIsBackOwesNothingToTheOldOne) {
-    house.script("#3007", {.what = Script::What::drop});
+    house.script("#3007", {.action = ServerScript::Action::drop});
     ASSERT_TRUE(driver.waitUntil([&] { return house.takeSent("chat 3007"); }));
     drop(Channel::chat);
     house.clearScripts();
@@ -203,7 +203,7 @@ TEST_F(Connections, RepliesTakeOneOverlayAwayEach) {
     SocketClient::sendData({.key = Messages::CONF_SETTING});
     SocketClient::sendData({.key = Messages::RED_DOT_LIST});
     EXPECT_TRUE(overlay());
-    house.script("#" + std::to_string(Messages::RED_DOT_LIST), {.what = Script::What::delay, .seconds = 1});
+    house.script("#" + std::to_string(Messages::RED_DOT_LIST), {.action = ServerScript::Action::delay, .seconds = 1});
     SocketClient::sendData({.key = Messages::RED_DOT_LIST});
     driver.wait(0.5);
     EXPECT_TRUE(overlay());
@@ -211,7 +211,7 @@ TEST_F(Connections, RepliesTakeOneOverlayAwayEach) {
     EXPECT_FALSE(overlay());
 
     // One that nobody answers ends all the same, though others are answered meanwhile.
-    house.script("#" + std::to_string(Messages::CONF_SETTING), {.what = Script::What::drop, .times = 1});
+    house.script("#" + std::to_string(Messages::CONF_SETTING), {.action = ServerScript::Action::drop, .times = 1});
     SocketClient::sendData({.key = Messages::CONF_SETTING});
     for (int i = 0; i < 3; ++i) {
         driver.wait(4);

@@ -20,7 +20,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 #include "engine/text/Font.h"
-#include "engine/text/Signs.h"
+#include "engine/text/Graphemes.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
@@ -190,7 +190,7 @@ private:
         return known->second;
     }
     static void collect(Node& parent, const std::vector<std::string>& above, std::set<std::string>& paths) {
-        for (const Ref<Node>& child : parent.inside()->children()) {
+        for (const Ref<Node>& child : parent.contentNode()->children()) {
             std::vector<std::string> names{child->name()};
             for (const std::string& name : above) names.push_back(name + "/" + child->name());
             if (!child->name().empty()) paths.insert(names.begin(), names.end());
@@ -321,12 +321,12 @@ bool isBackdrop(const Node& node) {
 void findCutShort(Node& parent, const std::string& path, std::vector<std::string>& found) {
     constexpr double kBeyond = 100;  // things that merely stick out of the design end before
     const Size gap = Stage::gap();
-    for (const Ref<Node>& child : parent.inside()->children()) {
+    for (const Ref<Node>& child : parent.contentNode()->children()) {
         const std::string name = path + "/" + child->name();
         const Vec2 low = child->worldPoint({0, 0}), high = child->worldPoint({child->width(), child->height()});
         for (auto [beyond, edge] :
-             {std::pair{-low.x, gap.width}, std::pair{high.x - Stage::kDesign.width, gap.width},
-              std::pair{-low.y, gap.height}, std::pair{high.y - Stage::kDesign.height, gap.height}}) {
+             {std::pair{-low.x, gap.width}, std::pair{high.x - Stage::kDesignSize.width, gap.width},
+              std::pair{-low.y, gap.height}, std::pair{high.y - Stage::kDesignSize.height, gap.height}}) {
             if (beyond > kBeyond && beyond < edge - 1 && isBackdrop(*child))
                 found.push_back(name + " ends " + std::to_string(int(beyond)) + " points beyond the design");
         }
@@ -345,12 +345,12 @@ std::vector<std::string> outOfReach(const Node& parent) {
 }
 // Buttons of a whole screen that stand beside it.
 std::vector<std::string> offTheScreen(const Node& parent) {
-    const Rect screen{0, 0, Stage::kDesign.width, Stage::kDesign.height};
+    const Rect screen{0, 0, Stage::kDesignSize.width, Stage::kDesignSize.height};
     std::vector<std::string> names;
     for (const Ref<Node>& child : parent.children()) {
         const Vec2 middle = child->worldPoint({child->width() / 2, child->height() / 2});
         const bool button = dynamic_cast<const Button*>(child.get());
-        if (button && child->shown() && !screen.contains(middle)) names.push_back(child->name());
+        if (button && child->visibleInTree() && !screen.contains(middle)) names.push_back(child->name());
         for (const std::string& name : offTheScreen(*child)) names.push_back(child->name() + "/" + name);
     }
     return names;
@@ -364,10 +364,10 @@ TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
         Ref<Node> layout = Layouts::load(name);
         ASSERT_TRUE(layout) << name;
         EXPECT_EQ(joined(outOfReach(*layout)), "") << name;
-        const bool screen = layout->size() == Stage::kDesign;
+        const bool screen = layout->size() == Stage::kDesignSize;
         EXPECT_EQ(screen ? joined(offTheScreen(*layout)) : "", "") << name;
     }
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
     EXPECT_EQ(told, "");
 }
 
@@ -377,7 +377,7 @@ TEST(ContentOnOtherShapes, FillsTheScreen) {
         std::vector<std::string> found;
         for (const std::string& name : Layouts::all()) {
             Ref<Node> layout = Layouts::load(name);
-            if (layout && layout->size() == Stage::kDesign) findCutShort(*layout, name, found);
+            if (layout && layout->size() == Stage::kDesignSize) findCutShort(*layout, name, found);
         }
         EXPECT_EQ(joined(found), "") << width << " x " << height;
     }
@@ -393,7 +393,7 @@ TEST_F(Content, EveryPictureAndAnimationCanBeShown) {
     const Json items = Files::readJson("tables/items.json");
     for (const auto& [id, item] : items.members())
         EXPECT_TRUE(!item.has("icon") || Pictures::find(item["icon"].text())) << id;
-    Atlas::finish();  // what cannot be drawn is told then
+    Atlas::waitUntilDrawn();  // what cannot be drawn is told then
     EXPECT_EQ(told, "");
 }
 
@@ -401,7 +401,7 @@ TEST_F(Content, EveryEmojiOfTheGameIsDrawnInItsOwnHand) {
     std::set<std::string> missing;
     for (const auto& [file, text] : filesIn({"res", "server", "src", "shell"}, {".json", ".xml", ".cpp", ".h"})) {
         for (size_t at = 0; at < text.size();) {
-            const SignText sign = nextSign(text, at);
+            const Grapheme sign = nextGrapheme(text, at);
             if (sign.emoji && !Fonts::ownEmoji(sign.text, 1).draw)
                 missing.insert(file + " shows " + std::string(sign.text));
         }
@@ -591,7 +591,7 @@ TEST_F(Content, EveryLinkIsAnsweredByTheServer) {
     const Json table = Files::readJson("tables/links.json");
     for (const auto& [name, row] : table["links"].members())
         if (!row.has("method") && name != "get_share_info") link(server, name);  // which nothing asks for
-    EXPECT_EQ(joined(server.unanswered()), "");
+    EXPECT_EQ(joined(server.unhandledRequests()), "");
 }
 
 TEST_F(Content, NoNameIsTakenTwice) {
@@ -622,7 +622,7 @@ TEST_F(Content, NoNameIsTakenTwice) {
         EXPECT_EQ(atStart(), "two features are called userInfo.twins\n");
         for (int i = 0; i < 2; ++i) BusinessPart("twins", [](Call&, const Json&) { return Json(1); });
         EXPECT_EQ(atStart(), "two features are called business.twins\ntwo features are called userInfo.twins\n");
-        static const Feature grocer("grocer", [](Replies&) {
+        static const Feature grocer("grocer", [](Handlers&) {
             sell({.id = 1});
             listGoods(5, [](Call&) { return Json(); });
         });

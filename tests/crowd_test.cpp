@@ -4,7 +4,7 @@
 #include <ctime>
 
 #include "native/Messages.h"
-#include "server/features/Paces.h"
+#include "server/features/RateLimits.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 #include "tests/asked_server.h"
@@ -17,7 +17,7 @@ struct Crowd : AskedServer {
     void befriend(int names) {
         for (int i = 0; i < names; ++i) {
             ask("userInfo", {}, name(i));
-            account(name(i)).put("wallet").set("diamonds", 1'000'000).set("gold", 1'000'000);
+            account(name(i)).ensure("wallet").set("diamonds", 1'000'000).set("gold", 1'000'000);
             Json others = Json::list();
             for (int other = 0; other < names; ++other)
                 if (other != i) others.push(name(other));
@@ -69,11 +69,11 @@ TEST_F(Crowd, RelationsOfEarlierVersionsStay) {
 
 TEST_F(Crowd, AFamilyIsFoundedByWhoHasPlayed) {
     Line game(server, "new");
-    account("new").set("veteran", false).put("wallet").set("diamonds", 10'000);
+    account("new").set("veteran", false).ensure("wallet").set("diamonds", 10'000);
     const Json family{{"familyName", "新家"}, {"styles", Json::object()}};
     game.send(Messages::FAMILY_CREATE, family);
     EXPECT_EQ(account("new")["familyId"].text(), "");
-    account("new").put("history").set("matches", 100);
+    account("new").ensure("history").set("matches", 100);
     now += 5 * kDay;
     game.send(Messages::FAMILY_CREATE, family);
     EXPECT_NE(account("new")["familyId"].text(), "");
@@ -85,17 +85,17 @@ TEST_F(Crowd, OneMessageAsksForSoManyPlayers) {
     for (const Json& id : residents(kAsked)) ids += id.text() + ",";
     for (const char* link : {"get_online_status", "get_user_info"}) {
         const Json data = ask(link, {{"userIds", ids}})["data"];
-        EXPECT_EQ(std::max(data["list"].size(), data["userList"].size()), kMostListed) << link;
+        EXPECT_EQ(std::max(data["list"].size(), data["userList"].size()), kMaxIds) << link;
     }
     Line game(server, "100001"), chat(server, "100001", Channel::chat);
     game.send(Messages::RAW_BIZ_REQ, business("common_query_user", {{"userIds", residents(kAsked)}}));
-    EXPECT_EQ(Json::parse(game.last()["body"].text())["userInfos"].size(), kMostListed);
+    EXPECT_EQ(Json::parse(game.last()["body"].text())["userInfos"].size(), kMaxIds);
     chat.send(Messages::OnlineStatus, residents(kAsked));
-    EXPECT_EQ(chat.last().size(), kMostListed);
+    EXPECT_EQ(chat.last().size(), kMaxIds);
     const Json envelopes{{"verifyList", residents(kAsked).dump()}};
-    EXPECT_EQ(ask("chat_red_envelopes_status", envelopes)["data"]["list"].size(), kMostListed);
+    EXPECT_EQ(ask("chat_red_envelopes_status", envelopes)["data"]["list"].size(), kMaxIds);
 
-    account().put("wallet").set("diamonds", 10'000);
+    account().ensure("wallet").set("diamonds", 10'000);
     game.send(Messages::FAMILY_CREATE, {{"familyName", "大家庭"}, {"styles", Json::object()}});
     game.send(Messages::RAW_BIZ_REQ, business("family_invite", {{"type", 2}, {"userIds", residents(kAsked)}}));
     EXPECT_EQ(account()["family"]["invited"]["who"].size(), 30u);
@@ -118,12 +118,12 @@ TEST_F(Crowd, EnvelopesComeInThePaceOfTheChat) {
 TEST_F(Crowd, VeryManyNamesCostWhoComesNextNoTime) {
     const auto took = [&](const std::string& word) {
         const std::clock_t start = std::clock();
-        for (int i = 0; i < 10'000; ++i) EXPECT_TRUE(inPace(server, word + std::to_string(i), 1, 60'000));
+        for (int i = 0; i < 10'000; ++i) EXPECT_TRUE(withinRateLimit(server, word + std::to_string(i), 1, 60'000));
         return std::clock() - start;
     };
     const auto first = took("first ");
     EXPECT_LT(took("later "), 10 * first);
-    EXPECT_FALSE(inPace(server, "first 7", 1, 60'000));
+    EXPECT_FALSE(withinRateLimit(server, "first 7", 1, 60'000));
 }
 
 // Residents go for some of very many, however many names send them. Players can take all.
@@ -176,17 +176,17 @@ TEST_F(Crowd, AResidentThanksForAComboOnce) {
 TEST_F(Crowd, StrangersTakeNobodysFriendAmongTheResidents) {
     const std::string resident = Resident{6}.accid();
     ask("userInfo", {}, "friend");
-    account("friend").put("history").set("matches", 1);
+    account("friend").ensure("history").set("matches", 1);
     Json follows = Json::list({name(0), "friend"});
     while (follows.size() < 1000) follows.push("gone" + std::to_string(follows.size()));
-    account(resident).set("follows", follows).put("followedAt").set(name(0), 1);
+    account(resident).set("follows", follows).ensure("followedAt").set(name(0), 1);
     server.options().veterans = false;
     for (int i = 1; i < 40; ++i) ask("attentionTarget", {{"oid", resident}}, name(i));
     const Json after = account(resident)["follows"];
     EXPECT_EQ(after.size(), 1000u);
-    EXPECT_FALSE(after.holds(name(0)));
+    EXPECT_FALSE(after.contains(name(0)));
     EXPECT_FALSE(account(resident)["followedAt"].has(name(0)));
-    EXPECT_TRUE(after.holds("friend"));
+    EXPECT_TRUE(after.contains("friend"));
 }
 
 TEST_F(Crowd, NamesThatHaveJustComeTakeNobodysGiftCode) {
@@ -286,7 +286,7 @@ TEST_F(Crowd, ALetterBoxIsNeverLargerThanSoMany) {
 
 // Each revival is paid once however often it is asked for, and leaves next to nothing behind.
 TEST_F(Crowd, ManyRevivalsOfAMatchLeaveASmallRecord) {
-    account().put("wallet").set("diamonds", 1'000'000'000);
+    account().ensure("wallet").set("diamonds", 1'000'000'000);
     const size_t before = account().dump().size();
     const auto revive = [&](const std::string& number) {
         const int64_t had = wallet("diamonds");
@@ -319,7 +319,7 @@ TEST_F(Crowd, ALimitHoldsHoweverItsNumberIsWritten) {
     const auto isOn = [&] { return ask("activityzx_exchange2")["code"] == 0; };
     for (int week = 0; week < 60 && !isOn(); ++week) now += 7 * kDay;
     ASSERT_TRUE(isOn());
-    account().put("wallet").set("coin", 1'000'000);
+    account().ensure("wallet").set("coin", 1'000'000);
     const auto swap = [&](int64_t id) { return ask("activityzx_exchange_get2", {{"exchangeId", id}})["code"] == 0; };
     int swapped = 0;
     while (swapped < 1000 && swap(1)) ++swapped;

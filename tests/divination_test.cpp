@@ -22,7 +22,7 @@ struct DivinationServer : AskedServer {
 };
 
 TEST_F(DivinationServer, ARunIsPaidOnceAndBringsWhatItTold) {
-    account().put("bag").set("45005", 9);
+    account().ensure("bag").set("45005", 9);
     const Json first = draw(0)["data"];
     EXPECT_EQ(first["divinationTimes"], 1);
     EXPECT_EQ(first["totalReward"], Json::list({{{"id", first["rewardId"]}, {"num", first["rewardNum"]}}}));
@@ -47,7 +47,7 @@ TEST_F(DivinationServer, ARunWhoseFirstCardNobodySawBeginsOnceMoreForNothing) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.advert);
         now += kDay;
-        account().put("bag").set("45005", one.coins);
+        account().ensure("bag").set("45005", one.coins);
         const Json before = ask("divination_page")["data"], first = draw(0, one.advert)["data"];
         EXPECT_EQ(has(45005), 0);
         for (const char* told : {"surTimes", "advSurTimes", "prop"})
@@ -67,7 +67,7 @@ TEST_F(DivinationServer, ARunWhoseFirstCardNobodySawBeginsOnceMoreForNothing) {
 
 TEST_F(DivinationServer, NoAdvertCallsOnceTheDaysRunsAreOver) {
     auto calls = [this] { return ask("refresh_hall")["data"]["divinationAct"]["tips"].flag(); };
-    account().put("bag").set("45005", kCoins);
+    account().ensure("bag").set("45005", kCoins);
     for (int run = 0; run < kRuns; ++run) draw(0), ask("divination_reward");
     EXPECT_EQ(has(45005), 0);
     EXPECT_EQ(ask("divination_page")["data"]["advSurTimes"], 0);
@@ -130,12 +130,12 @@ TEST_F(DivinationServer, ATaskOfTheDayStaysDoneAndPaysOnce) {
 }
 
 TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
-    account().put("bag").set("45006", 650).set("45007", 100).set("45008", 200);
+    account().ensure("bag").set("45006", 650).set("45007", 100).set("45008", 200);
     EXPECT_EQ(sum(ask("divination_page")["data"]["prop"]), has(45005) + medals());
     const Json won = ask("divination_exchange", {{"exchangeId", 2}})["data"];
     EXPECT_EQ(won["prop"][0]["id"], 235);
     EXPECT_GT(won["dressInfo"].size(), 0u);
-    EXPECT_TRUE(account()["skins"]["owned"].holds(235));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(235));
     for (int id : {1, 3, 4, 5, 6, 7, 8}) EXPECT_EQ(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
     const int64_t left = medals();
     for (int id : {-1, 0, 2, 3, 5, 99}) EXPECT_NE(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
@@ -143,7 +143,7 @@ TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
     now += 31 * kDay;
     ask("divination_page");
     EXPECT_EQ(medals(), left);  // they wait for who is patient
-    account().put("bag").set("45007", 17);
+    account().ensure("bag").set("45007", 17);
     EXPECT_EQ(ask("divination_exchange", {{"exchangeId", 6}})["message"], "月亮币不足");
 }
 

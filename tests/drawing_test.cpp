@@ -194,7 +194,7 @@ TEST(Drawing, ThePiecesOfAStretchedFrameMeetAtEveryScale) {
         }
         EXPECT_EQ(uneven, 0) << wide;
     }
-    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
+    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 // Painting no more than `changed` says gives the same screen as painting all.
@@ -253,7 +253,7 @@ TEST(Drawing, ALargeScreenIsTheSameWhoeverPaintsIt) {
         }
     }
     done.count_down();
-    Workers::rest();
+    Workers::waitUntilIdle();
 }
 
 TEST(Drawing, GlobalOrderGoesBeforeTheOrderOfRecording) {
@@ -295,7 +295,7 @@ TEST(Drawing, MixesOpacityTintGreyAndLight) {
         screen.state();
         screen.canvas.fill({0, 0, 20, 20}, Color::hex(c.below & 0xFFFFFF));
         screen.state({}, {0, 0, kSide, kSide}, c.opacity, c.tint, c.grey);
-        screen.canvas.additive(c.light);
+        screen.canvas.setAdditive(c.light);
         screen.canvas.picture(*picture, {0, 0, 20, 20}, c.color);
         uint32_t shown = at(screen.painted(), 5, 10);
         EXPECT_TRUE(near(shown, c.expected)) << c.what << ": " << std::hex << shown;

@@ -21,10 +21,11 @@ struct ServerDraws : testing::Test {
     Json ask(const std::string& link, Json params = Json::object()) {
         params.set("publicParams", {{"ttaccid", who}, {"login_token", who}});
         Json reply;
-        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server.handleHttp("POST", "/link/" + link, params.dump(),
+                          [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply;
     }
-    void rich() { me().put("wallet").set("gold", 90'000'000).set("diamonds", 9'000'000); }
+    void rich() { me().ensure("wallet").set("gold", 90'000'000).set("diamonds", 9'000'000); }
     int64_t have(const char* what) { return me()["wallet"][what].integer(); }
 };
 }  // namespace
@@ -38,8 +39,8 @@ TEST_F(ServerDraws, ABoxTakesTicketsBeforeDiamonds) {
     const int64_t one = Economy::amount("draw.one"), ten = Economy::amount("draw.ten");
     for (auto [tickets, type, paidTickets, paidDiamonds] :
          {std::tuple{3, 1, 1, int64_t{0}}, {0, 1, 0, one}, {9, 2, 9, one}, {10, 2, 10, 0}, {0, 2, 0, ten}}) {
-        me().put("wallet").set("diamonds", 600);
-        me().put("bag").set("45002", tickets);
+        me().ensure("wallet").set("diamonds", 600);
+        me().ensure("bag").set("45002", tickets);
         const Json reply = draw(type);
         EXPECT_EQ(reply["data"]["costPropNum"], paidTickets);
         EXPECT_EQ(reply["data"]["costDiamonds"], paidDiamonds);
@@ -48,8 +49,8 @@ TEST_F(ServerDraws, ABoxTakesTicketsBeforeDiamonds) {
         for (const Json& prize : reply["data"]["prop"]) won += prize["id"] == 4 ? prize["num"].integer() : 0;
         EXPECT_EQ(have("diamonds"), 600 - paidDiamonds + won);
     }
-    me().put("wallet").set("diamonds", one - 1);
-    me().put("bag").set("45002", 0);
+    me().ensure("wallet").set("diamonds", one - 1);
+    me().ensure("bag").set("45002", 0);
     EXPECT_NE(draw(1)["code"], 0);
     EXPECT_EQ(have("diamonds"), one - 1);
 }
@@ -60,7 +61,7 @@ TEST_F(ServerDraws, TwoBoxesTakeGold) {
     std::set<int64_t> forGold;
     const Json boxes = ask("manghe_main")["data"]["list"];
     for (const Json& box : boxes) {
-        me().put("bag").set("45002", 0);  // tickets
+        me().ensure("bag").set("45002", 0);  // tickets
         const Json reply = ask("manghe_choujiang", {{"themeId", box["id"]}, {"type", 2}});
         EXPECT_EQ(reply["data"]["costDiamonds"], box["money"] == 2 ? 0 : Economy::amount("draw.ten"))
             << box["id"].text();
@@ -101,13 +102,13 @@ TEST_F(ServerDraws, TheBoxesKeepTheirPromises) {
     for (int i = 0; i < 400; ++i) {
         const int64_t left = ask("manghe_main")["data"]["list"][0]["rareTimes"].integer();
         const bool ten = i % 7 == 0;
-        me().put("bag").set("45002", 0);
+        me().ensure("bag").set("45002", 0);
         const Json won =
             ask("manghe_choujiang", {{"themeId", box["id"]}, {"type", ten ? 2 : 1}, {"isVideo", 0}, {"lotType", 1}});
         for (const Json& prize : won["data"]["prop"]) {
             ++all;
             for (const char* tier : {"mystical", "rare", "normal"})
-                if (box[tier].holds(prize["id"])) {
+                if (box[tier].contains(prize["id"])) {
                     ++tiers[tier];
                     sinceRare = tier == std::string("normal") ? sinceRare + 1 : 0;
                     break;
@@ -129,7 +130,7 @@ TEST_F(ServerDraws, WhoHasASkinGetsItsPieces) {
         for (const Json& prize : won["data"]["prop"]) {
             if (prize["changeId"].integer() == 0) continue;
             ++changed;
-            EXPECT_TRUE(me()["skins"]["owned"].holds(prize["id"]));
+            EXPECT_TRUE(me()["skins"]["owned"].contains(prize["id"]));
             if (prize["changeId"] == int(ItemId::gold)) continue;  // once it has evolved to the top
             EXPECT_EQ(prize["changeId"].integer(), prize["id"].integer() + 1000);
             EXPECT_GE(me()["bag"][prize["changeId"].text()].integer(), prize["changeNum"].integer());
@@ -205,7 +206,7 @@ TEST_F(ServerDraws, TheHelmTurnsForMatches) {
     const Json chest = details["cumulativeRewards"][0]["treasureValue"];
     auto open = [&] { return ask("treasure_cumulative", {{"actId", act}, {"num", chest}})["code"].integer(); };
     EXPECT_NE(open(), 0);
-    me().put("hunt").set("value", chest);
+    me().ensure("hunt").set("value", chest);
     EXPECT_EQ(open(), 0);
     EXPECT_NE(open(), 0);
     now += 14 * kDay;
@@ -232,7 +233,7 @@ TEST_F(ServerDraws, AnOlderHuntGoesOnWhereItWas) {
             LocalServer older(ground.options(file));
             Visitor player(older, Channel::game);
             player.logIn("a");
-            Json& hunt = older.account("a").put("hunt");
+            Json& hunt = older.account("a").ensure("hunt");
             hunt = {{"id", act}, {"value", one.before}, {"claimed", one.claimed}, {"tries", one.tries}};
             hunt.set("day", gameDay(now)).set("earned", 3);
             link(older, "userInfo");
@@ -272,7 +273,7 @@ TEST_F(ServerDraws, EachThirdHuntTakesDiamondsAndIsWorthThem) {
     }
     EXPECT_EQ(have("diamonds"), had - price * kDraws + diamonds);
     EXPECT_NEAR(double(worth) / double(price * kDraws), 1.45, 0.45);
-    me().put("wallet").set("diamonds", price - 1);
+    me().ensure("wallet").set("diamonds", price - 1);
     EXPECT_NE(ask("treasure_lottery", {{"actId", act}})["code"], 0);
 }
 
@@ -302,7 +303,7 @@ TEST_F(ServerDraws, EachMilestoneOfTheWishPoolIsPaidOnce) {
     EXPECT_EQ(won.size(), milestones.size());
     for (auto [id, times] : won) EXPECT_EQ(times, 1) << id;
     EXPECT_TRUE(next.empty());
-    me().put("wallet").set("diamonds", Economy::amount("wishPool.one") - 1);
+    me().ensure("wallet").set("diamonds", Economy::amount("wishPool.one") - 1);
     EXPECT_NE(ask("skin_lottery_lottery", {{"type", 1}})["code"], 0);
 }
 
@@ -323,7 +324,7 @@ TEST_F(ServerDraws, ADrawBringsAboutWhatItCosts) {
             who = std::to_string(300'000 + player);
             rich();
             for (int i = 0; i < draws.tens; ++i) {
-                me().put("bag").set("45002", 0);
+                me().ensure("bag").set("45002", 0);
                 const Json won = ask(draws.link, draws.params)["data"];
                 cost += draws.link == std::string("skin_lottery_lottery") ? 300 : 280;
                 Goods goods;

@@ -150,8 +150,8 @@ TEST_F(Dress, ThePlayerClimbsOverThoseOvertaken) {
 
 // A reward that is shown later was booked when it came, and no older one takes its place then.
 TEST_F(Dress, IsBookedWhenTheRewardComes) {
-    auto first = UpDressMg::afterwards({{"add_dress", 5}, {"dress_val", 405}, {"dress_lv", 4}});
-    auto second = UpDressMg::afterwards({{"add_dress", 5}, {"dress_val", 410}, {"dress_lv", 4}});
+    auto first = UpDressMg::storeAndShowLater({{"add_dress", 5}, {"dress_val", 405}, {"dress_lv", 4}});
+    auto second = UpDressMg::storeAndShowLater({{"add_dress", 5}, {"dress_val", 410}, {"dress_lv", 4}});
     EXPECT_EQ(PD::user.dressVal, 410);
     second(), first();
     EXPECT_EQ(PD::user.dressVal, 410);
@@ -203,14 +203,14 @@ TEST_F(Dress, TheContestAlwaysEndsOnce) {
 TEST(DressServer, TellsOfEachNewSkinOnce) {
     LocalServer server({});
     Json& account = server.account("1");
-    account.put("user").set("dress_val", 1270);
+    account.ensure("user").set("dress_val", 1270);
     Call call{server, "", 0, 0, "1", account, {}};
     EXPECT_FALSE(reward(call, {.gold = 1}).has("dressInfo"));
     giveSkin(account, 14);
     giveSkin(account, 14);
     const Json told = reward(call, {.props = {{14, 1}}})["dressInfo"];
-    EXPECT_EQ(told["add_dress"], dressOf(14));
-    EXPECT_EQ(told["dress_val"], 1270 + dressOf(14));
+    EXPECT_EQ(told["add_dress"], dressValueOf(14));
+    EXPECT_EQ(told["dress_val"], 1270 + dressValueOf(14));
     EXPECT_EQ(told["ori_dress_lv"], 12);
     EXPECT_EQ(told["dress_lv"], 13);
     EXPECT_LT(told["now_rank"].integer(), told["ori_rank"].integer());

@@ -51,7 +51,7 @@ protected:
     }
     std::string play(const std::string& line) { return driver.play(line, out); }
 
-    House house{{.engine = {.headless = true}}};
+    App house{{.engine = {.headless = true}}};
     Driver driver{house};
     Node* shop = nullptr;
     std::vector<Vec2> tapped;
@@ -160,7 +160,7 @@ TEST_F(DriverTest, BadLinesAreAnswered) {
 TEST_F(DriverTest, TheMonkeyFindsWhatThrowsAndItsLinesShowItAgain) {
     std::string lines;
     Monkey monkey(house, 7);
-    monkey.record = [&](const std::string& line) { lines += line + "\n"; };
+    monkey.beforeLine = [&](const std::string& line) { lines += line + "\n"; };
     EXPECT_EQ(monkey.play(60), "");
     EXPECT_FALSE(tapped.empty());
 

@@ -75,14 +75,14 @@ TEST(Engine, SavesWhatIsOnShow) {
     Stage::run(scene);
     engine.tick();
     std::string file = folder.path + "new/shot.png";
-    ASSERT_TRUE(engine.shot(file));
+    ASSERT_TRUE(engine.saveScreenshot(file));
     Pixels shown = Pixels::from(IMG_Load(file.c_str()));
     ASSERT_EQ(shown.width, 667);
     ASSERT_EQ(shown.height, 375);
     EXPECT_EQ(shown.row(374)[10], 0xFFFF0000);
     EXPECT_EQ(shown.row(335)[10], 0xFF0000FF);
     EXPECT_EQ(shown.row(10)[300], 0xFF000000);
-    EXPECT_FALSE(engine.shot("/proc/nowhere/shot.png"));
+    EXPECT_FALSE(engine.saveScreenshot("/proc/nowhere/shot.png"));
 }
 
 // Whatever size it has by then, and whether a card draws it or not.
@@ -93,8 +93,8 @@ TEST(Engine, AWindowGivesAPictureOfWhatItShows) {
     Stage::run(make<Patch>(blue()));
     for (const int width : {800, 1300}) {
         SDL_SetWindowSize(SDL_RenderGetWindow(engine.renderer()), width, 450);
-        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 3;) engine.turn();
-        const FrameRef shown = engine.photo();
+        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 3;) engine.runFrame();
+        const FrameRef shown = engine.captureFrame();
         ASSERT_TRUE(shown);
         EXPECT_EQ(shown->size, Stage::size());
         const Pixels pixels = shown->texture->read(shown->area);
@@ -113,8 +113,11 @@ TEST(Engine, AWindowFitsOnTheScreenWithItsFrame) {
     OwnFolder folder;
     for (const int height : {768, 500}) {
         for (const bool grows : {true, false}) {
-            Engine engine(
-                {.width = 1024, .height = height, .grows = grows, .silent = true, .writablePath = folder.path});
+            Engine engine({.width = 1024,
+                           .height = height,
+                           .scaleWithScreen = grows,
+                           .silent = true,
+                           .writablePath = folder.path});
             int wide = 0, high = 0;
             SDL_GetWindowSize(SDL_RenderGetWindow(engine.renderer()), &wide, &high);
             EXPECT_EQ(wide <= 1024 - 10 && high <= 768 - 40, grows) << wide << "x" << high;
@@ -130,7 +133,7 @@ TEST(Engine, DrawsOnceATick) {
     int turns = 0;
     for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 30; ++turns) {
         Stage::scene()->setX(turns);
-        engine.turn();
+        engine.runFrame();
     }
     EXPECT_LE(turns, 31);
 }
@@ -144,15 +147,15 @@ TEST(Engine, GivesTheCardItsPicturesAgainAfterASleep) {
         const SDL_Rect area{int(frame->area.x), int(frame->area.y), 1, 1};
         const uint32_t rubbish = 0xFF123456;
         uint32_t shown = 0;
-        engine.turn();
-        SDL_UpdateTexture(frame->texture->on(engine.renderer()), &area, &rubbish, 4);
-        if (minimised) Loop::toBackground();
+        engine.runFrame();
+        SDL_UpdateTexture(frame->texture->copyFor(engine.renderer()), &area, &rubbish, 4);
+        if (minimised) Loop::enterBackground();
         Clock::advance(3600);
-        engine.turn();
-        SDL_RenderCopy(engine.renderer(), frame->texture->on(engine.renderer()), &area, nullptr);
+        engine.runFrame();
+        SDL_RenderCopy(engine.renderer(), frame->texture->copyFor(engine.renderer()), &area, nullptr);
         SDL_RenderReadPixels(engine.renderer(), &area, SDL_PIXELFORMAT_ARGB8888, &shown, 4);
         EXPECT_EQ(shown, 0xFF0000FF) << minimised;
-        Loop::toForeground();
+        Loop::enterForeground();
     }
 }
 
@@ -165,7 +168,7 @@ TEST(Engine, HearsOfALongTextThatIsBeingComposed) {
     auto field = make<TextField>();
     Stage::run(field);
     auto play = [&] {
-        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 2;) engine.turn();
+        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 2;) engine.runFrame();
     };
     play();
     field->edit();
@@ -174,7 +177,7 @@ TEST(Engine, HearsOfALongTextThatIsBeingComposed) {
     event.editExt.text = SDL_strdup("ni hao shi jie ni hao shi jie ni hao");
     SDL_PushEvent(&event);
     play();
-    Input::key(keyErase, true);  // is the input method's while it composes
+    Input::key(keyBackspace, true);  // is the input method's while it composes
     play();
     EXPECT_EQ(field->text(), "a");
 }
@@ -190,7 +193,7 @@ TEST(Engine, AHeldReturnKeyEndsOneLine) {
         if (event == TextField::Event::returned) ++lines, field->edit();
     });
     auto play = [&] {
-        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 2;) engine.turn();
+        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 2;) engine.runFrame();
     };
     play();
     field->edit();
@@ -231,7 +234,7 @@ TEST(Engine, ScrollsAsTheSystemTurnsTheWheel) {
         if (overSdl3()) wheel.wheel.x = int(c.right), wheel.wheel.y = int(c.up);  // it takes whole notches
         SDL_PushEvent(&mouse);
         SDL_PushEvent(&wheel);
-        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 20;) engine.turn();
+        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 20;) engine.runFrame();
         EXPECT_LT((view->offset() - Vec2{-2000, -2000} - c.moved).length(), 1) << c.right << " " << c.keys;
     }
     SDL_SetModState(KMOD_NONE);
@@ -245,7 +248,7 @@ TEST(Engine, AWindowHasAsManyPixelsAsItsSizeOnceThatHasSettled) {
     Stage::run(make<Patch>(blue()));
     const Size visible = Stage::size();
     auto wait = [&](double seconds) {
-        for (const double end = Clock::running() + seconds; Clock::running() < end;) engine.turn();
+        for (const double end = Clock::uptime() + seconds; Clock::uptime() < end;) engine.runFrame();
     };
     for (const auto& [window, frame] :
          {std::pair<Size, Size>{{1600, 1000}, {1600, 900}}, {{3840, 2160}, {1920, 1080}}}) {
@@ -275,11 +278,11 @@ TEST(Engine, AWindowThatHasFilledTheScreenReturnsToItsPlace) {
         SDL_Event event{.key = {.type = SDL_KEYDOWN}};
         event.key.keysym.sym = SDLK_F11;
         SDL_PushEvent(&event);
-        engine.turn();
+        engine.runFrame();
         if (!(SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN)) SDL_SetWindowPosition(window, 0, top() + 30);
-        for (const double end = Clock::running() + pause; Clock::running() < end;) engine.turn();
+        for (const double end = Clock::uptime() + pause; Clock::uptime() < end;) engine.runFrame();
     }
-    for (const double end = Clock::running() + 3; top() != before && Clock::running() < end;) engine.turn();
+    for (const double end = Clock::uptime() + 3; top() != before && Clock::uptime() < end;) engine.runFrame();
     EXPECT_EQ(top(), before);
 }
 
@@ -291,18 +294,18 @@ TEST(Engine, AMinimisedWindowLetsTheScreenSleep) {
         SDL_Event event{.window = {.type = SDL_WINDOWEVENT}};
         event.window.event = minimised ? SDL_WINDOWEVENT_MINIMIZED : SDL_WINDOWEVENT_RESTORED;
         SDL_PushEvent(&event);
-        for (int turns = 0; turns < 2; ++turns) engine.turn();
+        for (int turns = 0; turns < 2; ++turns) engine.runFrame();
         EXPECT_EQ(bool(SDL_IsScreenSaverEnabled()), minimised);
     }
 }
 
 TEST(Clock, TimeAwayCountsOnADeviceToo) {
     Clock::useDevice();
-    double now = Clock::now(), running = Clock::running();
+    double now = Clock::now(), running = Clock::uptime();
     Clock::advance(100);
     EXPECT_GE(Clock::now(), now + 100);
-    EXPECT_GE(Clock::running(), running + 100);
-    Clock::useSteps(0);
+    EXPECT_GE(Clock::uptime(), running + 100);
+    Clock::useTicks(0);
 }
 
 TEST(Clock, ReadsTheZoneOfWhereTheDeviceIsNow) {
@@ -314,7 +317,7 @@ TEST(Clock, ReadsTheZoneOfWhereTheDeviceIsNow) {
         EXPECT_EQ(Clock::local(0).hour, hour);
     }
     before ? setenv("TZ", home.c_str(), 1) : unsetenv("TZ");
-    Clock::useSteps(0);
+    Clock::useTicks(0);
 }
 
 TEST(Pace, KeepsToTheClockAndStaysEven) {
@@ -339,15 +342,15 @@ TEST(Pace, KeepsToTheClockAndStaysEven) {
         EXPECT_LE(uneven, c.displayed == 59.94 ? 5 : int(c.displayed * kSeconds)) << c.displayed;
     }
     Pace pace;
-    EXPECT_EQ(pace.due(600), Pace::kMost);
+    EXPECT_EQ(pace.due(600), Pace::kMaxTicks);
     EXPECT_EQ(pace.due(1), 1);
 }
 
 TEST(Pace, CatchesUpOnlyWithASlowDisplay) {
     Pace pace;
     std::vector<int> stalls, slow;
-    for (int i = 0; i < 3; ++i) pace.shown(1), stalls.push_back(pace.due(60));
-    for (const double taken : {60, 60, 600, 1, 60}) pace.shown(taken), slow.push_back(pace.due(taken));
+    for (int i = 0; i < 3; ++i) pace.frameShown(1), stalls.push_back(pace.due(60));
+    for (const double taken : {60, 60, 600, 1, 60}) pace.frameShown(taken), slow.push_back(pace.due(taken));
     EXPECT_EQ(stalls, (std::vector<int>{4, 4, 4}));
     EXPECT_EQ(slow, (std::vector<int>{4, 60, 120, 1, 4}));
 }
@@ -362,7 +365,7 @@ TEST(Pace, EachTickIsShown) {
             const int due = pace.due(now - std::exchange(last, now));
             ticks += due, pictures += due > 0;
             if (due > 0) now = (std::floor(now * displayed / 60 + 1e-6) + 1) * 60 / displayed;
-            now = std::max(now, last + pace.rest());
+            now = std::max(now, last + pace.ticksUntilNext());
         }
         EXPECT_NEAR(ticks, 600, 1) << displayed;
         EXPECT_EQ(pictures, ticks) << displayed;

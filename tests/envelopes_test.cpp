@@ -37,7 +37,7 @@ protected:
         return ChatHistory::chatContentData[{channel, id}].entries;
     }
     void give(const std::string& id, const std::string& to = {}) {
-        house.server([&](LocalServer& server) {
+        house.runOnServer([&](LocalServer& server) {
             giveEnvelope(server, {.id = id,
                                   .sender = Resident{8}.accid(),
                                   .diamonds = 40,
@@ -75,7 +75,7 @@ protected:
         removed_ = 0;
         PD::init();
         PD::setAccid(accid);
-        PD::takeLogin(Json::object());
+        PD::applyLogin(Json::object());
         ChatHistory::chatId = {"area_1", kServerChannel, "family_0", kFriendsChannel};
     }
     int64_t removed_ = 0;
@@ -180,10 +180,10 @@ TEST_F(Envelopes, OneThatBringsNothingSaysWhy) {
 }
 
 TEST_F(Envelopes, AShareIsBookedOnceWhateverBecomesOfItsAnswer) {
-    using What = Script::What;
+    using What = ServerScript::Action;
     struct {
         const char* what;
-        Script script;
+        ServerScript script;
         bool closes;
     } cases[] = {{"late, after the chat was closed", {What::delay, {}, 5, 1}, true},
                  {"never", {What::delay, {}, 200, 1}, false}};
@@ -205,7 +205,7 @@ TEST_F(Envelopes, AShareIsBookedOnceWhateverBecomesOfItsAnswer) {
 TEST_F(Envelopes, AnAnswerForAnEarlierLoginIsNotTheNewOnes) {
     give("a");
     Node* chat = openChat(Group::Server);
-    house.script("chat_extract", {Script::What::delay, {}, 3, 1});
+    house.script("chat_extract", {ServerScript::Action::delay, {}, 3, 1});
     openRedEnvelope(chat, Group::Server, kAll, envelope("a"));
     logInAs("another");
     PD::setDiamond(7);
@@ -245,7 +245,7 @@ TEST_F(Envelopes, TheServerTellsEachHourWhichAreStillOpen) {
     EXPECT_EQ(envelope("a").over, State::open);
 
     // When the lid opens after a night, the line is still down: that doesn't cost another hour.
-    house.script("chat_red_envelopes_status", {Script::What::fail, {}, 0, 1});
+    house.script("chat_red_envelopes_status", {ServerScript::Action::fail, {}, 0, 1});
     for (int later : {3600, 10}) {
         Clock::advance(later);
         for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
@@ -274,7 +274,7 @@ TEST_F(Envelopes, AFriendsArrivesThoughThePlayerWasAway) {
     ChatHistory::removeChatTarget(Group::Private, sender);
     EXPECT_EQ(ChatHistory::getNewRedEnvelopeCount(Group::Private), 0);
 
-    house.server([](LocalServer& server) {  // whoever learns its number
+    house.runOnServer([](LocalServer& server) {  // whoever learns its number
         EXPECT_NE(link(server, "chat_extract", {{"orderId", "mine"}}, identity("100002"))["code"], 0);
     });
 
@@ -313,8 +313,8 @@ class Bugles : public Envelopes {
 protected:
     void begin(double diamonds) {
         change([&](Json& account) {
-            account.put("bag").set("45011", 0);
-            account.put("wallet").set("diamonds", int64_t(diamonds));
+            account.ensure("bag").set("45011", 0);
+            account.ensure("wallet").set("diamonds", int64_t(diamonds));
         });
         PD::setBugle(0);
         PD::setDiamond(diamonds);
@@ -330,12 +330,12 @@ TEST_F(Bugles, ThePurchaseIsBookedOnceAndNothingIsSentUnpaid) {
     struct {
         const char* what;
         double diamonds;
-        Script script;
+        ServerScript script;
         bool closes;
         int spent, sent;  // diamonds, broadcasts
     } cases[] = {{"paid", 100, {}, false, 20, 1},
                  {"refused", 100, {.body = refused(1, "该道具暂不出售"), .times = 1}, false, 0, 0},
-                 {"late, after the window was closed", 100, {Script::What::delay, {}, 3, 1}, true, 20, 0},
+                 {"late, after the window was closed", 100, {ServerScript::Action::delay, {}, 3, 1}, true, 20, 0},
                  {"too little money", 19, {}, false, 0, 0}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
@@ -365,19 +365,19 @@ TEST_F(Envelopes, AGiftInTheChatIsPaidOnce) {
     struct {
         const char* what;
         int diamonds;
-        Script script;
+        ServerScript script;
         bool closes;
         int spent;
     } cases[] = {{"paid", 100, {}, false, 20},
                  {"refused", 100, {.body = refused(1, "现在不能送"), .times = 1}, false, 0},
-                 {"late, after the chat was closed", 100, {Script::What::delay, {}, 3, 1}, true, 20},
-                 {"the answer is lost", 100, {Script::What::delay, {}, 200, 1}, false, 20},
+                 {"late, after the chat was closed", 100, {ServerScript::Action::delay, {}, 3, 1}, true, 20},
+                 {"the answer is lost", 100, {ServerScript::Action::delay, {}, 200, 1}, false, 20},
                  {"too little money", 19, {}, false, 0}};
     ChatHistory::updatePrivateChatList(to);
     ChatHistory::setPrivateCurChatId(to);
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
-        change([&](Json& account) { account.put("wallet").set("diamonds", one.diamonds); });
+        change([&](Json& account) { account.ensure("wallet").set("diamonds", one.diamonds); });
         PD::setDiamond(one.diamonds);
         Node* chat = openChat(Group::Private);
         if (one.script.times > 0) house.script("sendGift", one.script);
@@ -447,7 +447,7 @@ TEST_F(Envelopes, ResidentsAnswerOnEveryChannelAndThankForAShare) {
     }
 
     const std::string friendId = Resident{9}.accid();
-    house.server([&](LocalServer& server) {
+    house.runOnServer([&](LocalServer& server) {
         giveEnvelope(
             server,
             {.id = "ours", .sender = PD::user.accid, .diamonds = 60, .channel = kFriendsChannel, .to = friendId});
@@ -457,7 +457,8 @@ TEST_F(Envelopes, ResidentsAnswerOnEveryChannelAndThankForAShare) {
     EXPECT_TRUE(std::ranges::any_of(talk(Group::Server),
                                     [](const ChatEntry& one) { return one.content == "你的红包被抢光啦！"; }));
     EXPECT_EQ(talk(Group::Private, friendId).back().id, friendId);
-    house.server([&](LocalServer& server) { EXPECT_EQ(server.sharedRecord("envelope ours")["taken"].size(), 1u); });
+    house.runOnServer(
+        [&](LocalServer& server) { EXPECT_EQ(server.sharedRecord("envelope ours")["taken"].size(), 1u); });
 }
 
 // --- What is left of a bought one
@@ -519,7 +520,7 @@ TEST_F(BoughtEnvelopes, OfAnOlderServerComeBackToo) {
     const Json entry = account()["envelopesSent"][0];
     account().erase("envelopesSent");
     account("100002").erase("envelopesGot");
-    server.shared("envelopes").put("list").push(Json(entry).set("to", "100002"));  // it kept one for all
+    server.shared("envelopes").ensure("list").push(Json(entry).set("to", "100002"));  // it kept one for all
     for (int i = 0; i < 2; ++i) EXPECT_EQ(ask("chat_package_list", {}, "100002")["data"]["list"].size(), 1u);
     now += kDay + kMoment;
     EXPECT_EQ(back(), kHeld);

@@ -97,7 +97,7 @@ TEST_F(Festivals, ComeWithTheMoonOfEachYear) {
 TEST_F(Festivals, AreOverOnceWhatTheyLeftHasComeByLetter) {
     now = 1'821'225'600'000;  // 18 September 2027, the last day
     EXPECT_EQ(open(), 6);
-    account().put("festival").set("ended", true);
+    account().ensure("festival").set("ended", true);
     EXPECT_EQ(ask("zq_task")["code"], kOver);
 }
 

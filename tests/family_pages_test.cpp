@@ -355,7 +355,7 @@ TEST_F(FamilyPages, ALanternShowsItsTaskAndWhoIsBusyWithIt) {
     for (const auto& [bar, percent] : {std::pair{"milestoneBar", 70}, {"task_2/progBar", 25}})
         EXPECT_NEAR(dynamic_cast<Bar&>(*driver.node(bar)).percent(), percent, 0.1) << bar;
     const auto moves = [this](const std::string& place) {
-        return dynamic_cast<Skeleton&>(*driver.node(place)->children().front()).playing();
+        return dynamic_cast<Skeleton&>(*driver.node(place)->children().front()).currentClip();
     };
     EXPECT_EQ(moves("FamilyZdyMainPanel/badge"), "animation2");  // the second tier's
     EXPECT_EQ(moves("chest"), "animation_gaoji_chuxian");        // there is something in it

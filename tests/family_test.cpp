@@ -11,8 +11,8 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/Money.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
 #include "src/parts/bag/Bag.h"
@@ -34,7 +34,7 @@ struct Families : testing::Test {
     Families() {
         head.logIn("100001");
         guest.logIn("100002");
-        server.account("100001").put("wallet").set("diamonds", 1000);
+        server.account("100001").ensure("wallet").set("diamonds", 1000);
     }
     // What the server answers; null when it refuses.
     static Json ask(Visitor& who, int message, const Json& body = Json::object()) {
@@ -77,7 +77,8 @@ struct Families : testing::Test {
     Json link(const std::string& accid, const std::string& name, Json params = Json::object()) {
         params.set("publicParams", identity(accid));
         Json reply;
-        server.web("POST", "/link/" + name, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server.handleHttp("POST", "/link/" + name, params.dump(),
+                          [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply;
     }
     bool dot(const std::string& accid, int anchor) {
@@ -122,10 +123,10 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     EXPECT_EQ(familyOf("100002"), id);
     EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_APPLY_AGREE));
 
-    server.shared("family " + id).put("members").set("100003", 4);
+    server.shared("family " + id).ensure("members").set("100003", 4);
     for (const char* other : {"100001", "100003"})
         EXPECT_FALSE(ask(guest, FAMILY_KICK_OUT, {{"targetAccid", other}}).exists()) << other;
-    server.shared("family " + id).put("members").erase("100003");
+    server.shared("family " + id).ensure("members").erase("100003");
     EXPECT_FALSE(ask(guest, FAMILY_RENAME, {{"familyName", "我的家"}}).exists());
     EXPECT_FALSE(ask(head, FAMILY_DISSOLVE).exists());  // while somebody else is there
     EXPECT_EQ(familyOf("100001"), id);
@@ -134,7 +135,7 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     EXPECT_EQ(familyOf("100002"), "");
     EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_KICK_OUT));
 
-    for (int one = 1; one <= 10; ++one) server.shared("family " + id).put("members").set(std::to_string(one), 4);
+    for (int one = 1; one <= 10; ++one) server.shared("family " + id).ensure("members").set(std::to_string(one), 4);
     Visitor third{server, Channel::game};
     third.logIn("100003");
     for (Visitor* one : {&third, &guest}) ask(*one, FAMILY_JOIN, {{"familyIndex", id}});
@@ -142,7 +143,7 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     EXPECT_EQ(familyOf("100003"), id);
     EXPECT_EQ(waiting(), "100002");  // goes on
 
-    server.closed(third.number);
+    server.handleDisconnect(third.number);
     ask(head, FAMILY_KICK_OUT, {{"targetAccid", "100003"}});
     EXPECT_EQ(link("100003", "mail_index")["data"]["list"][0]["title"], "家族来信");  // who was away reads of it
 }
@@ -167,7 +168,7 @@ TEST_F(Families, WhoWaitsIsShownToThoseWhoDecide) {
     EXPECT_TRUE(dot("100002", RedMgr::ID_100303));
 
     ask(fourth, FAMILY_JOIN, {{"familyIndex", id}});
-    server.closed(fourth.number);
+    server.handleDisconnect(fourth.number);
     ask(guest, FAMILY_PERMISSION_SETTING, {{"isAgree", 0}});  // nobody asks any more: all may come
     EXPECT_FALSE(dot("100002", RedMgr::ID_100303));
     EXPECT_TRUE(wasTold(third, FM::FamilyEvent::FAMILY_APPLY_AGREE));
@@ -183,8 +184,8 @@ TEST_F(Families, WhoWaitsIsShownToThoseWhoDecide) {
 
 TEST_F(Families, WhoGainsOrLosesARightIsToldSo) {
     const std::string id = found(true);
-    server.shared("family " + id).put("members").set("100002", 3).set("100003", 4).set("100004", 4);
-    server.shared("family " + id).put("approves").set("3", false);
+    server.shared("family " + id).ensure("members").set("100002", 3).set("100003", 4).set("100004", 4);
+    server.shared("family " + id).ensure("approves").set("3", false);
     server.account("100002").set("familyId", id);
     const Json member{{"targetAccid", "100003"}};
     EXPECT_EQ(refusal(guest, FAMILY_KICK_OUT, member), "没有请离的权限");
@@ -264,7 +265,7 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
         return content[0].text() + " " + content[3].text() + " " + content[4].text();
     };
     EXPECT_EQ(card(), "新家开张 " + id + " 星星灯塔");
-    Json& members = server.shared("family " + id).put("members");
+    Json& members = server.shared("family " + id).ensure("members");
     for (int one = 1; one <= 50; ++one) members.set(std::to_string(one), 4);
     const Json all{{"type", 1}};
     const int64_t before = diamonds();
@@ -278,7 +279,7 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
         EXPECT_EQ(users[0]["dressUpLv"], 31);
         return column(users, "accid") + " " + column(users, "inviteStatus");
     };
-    server.account("100002").put("user").set("dress_lv", 31);
+    server.account("100002").ensure("user").set("dress_lv", 31);
     const std::string next = guests().substr(7, 7);  // a resident, behind who is there
     EXPECT_EQ(guests(), "100002 " + next + " 0 0");
     EXPECT_TRUE(invite(head, "100002"));
@@ -337,9 +338,9 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     const Json task = common();
     ASSERT_TRUE(task.has("uniqueId"));
     EXPECT_EQ(refusal(guest, FAMILY_TASK_REFRESH, task), "族长、副族长和长老才能更新公共任务");
-    server.account("100001").put("user").set("dress_lv", 0);
+    server.account("100001").ensure("user").set("dress_lv", 0);
     EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, task), "装扮等级不足");
-    for (const char* accid : {"100001", "100002"}) server.account(accid).put("user").set("dress_lv", 500);
+    for (const char* accid : {"100001", "100002"}) server.account(accid).ensure("user").set("dress_lv", 500);
     EXPECT_TRUE(ask(head, FAMILY_TASK_ACCEPTED, task).exists());
     EXPECT_FALSE(ask(guest, FAMILY_ACTIVITY_INFO).has("recTask"));
     EXPECT_EQ(refusal(guest, FAMILY_TASK_ACCEPTED, task), "这个任务已经有人在做了");
@@ -380,15 +381,15 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     EXPECT_EQ(prices["personalFreeRefreshTimes"], 0);
     EXPECT_EQ(ask(head, FAMILY_TASK_INCR_ACCEPT_TIMES)["acceptTotalTimes"], 4);
     EXPECT_EQ(diamonds(), before - 5 - 10);
-    server.account("100001").put("familyEvent").set("accepted", 4);
+    server.account("100001").ensure("familyEvent").set("accepted", 4);
     EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, common()), "次数已用尽");
-    server.account("100001").put("familyEvent").set("accepted", 0);
-    Json& renewed = server.account("100001").put("familyEvent").put("renewed");
+    server.account("100001").ensure("familyEvent").set("accepted", 0);
+    Json& renewed = server.account("100001").ensure("familyEvent").ensure("renewed");
     const std::string kind = std::to_string(int(FM::Zdy_Task_Type::PUBLIC));
     const Json times = renewed[kind];
     renewed.set(kind, 7);
     EXPECT_EQ(refusal(head, FAMILY_TASK_REFRESH, common()), "刷新次数已用尽");
-    server.account("100001").put("familyEvent").put("renewed").set(kind, times);
+    server.account("100001").ensure("familyEvent").ensure("renewed").set(kind, times);
 
     now += 24 * kHour;  // by mistake, while a new task is ordered
     const Json next = ask(head, FAMILY_TASK_REFRESH, common())["task"];
@@ -421,7 +422,7 @@ TEST_F(Families, ThePagesOfTheListShowEachFamilyOnceTheBusiestFirst) {
 
     server.options().later = [](double, const std::function<void()>&) {};  // the residents take their time
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
-    EXPECT_GT(server.record("100002")["family"]["applied"].size(), 1u);
+    EXPECT_GT(server.readAccount("100002")["family"]["applied"].size(), 1u);
     EXPECT_EQ(familyOf("100002"), "");  // all of them are asked, and one can still choose
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "一键申请冷却中");
     now += kHour / 6;
@@ -431,11 +432,11 @@ TEST_F(Families, ThePagesOfTheListShowEachFamilyOnceTheBusiestFirst) {
 TEST_F(Families, WhatWasRefusedSaysWhy) {
     const std::string id = found(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    server.shared("family " + id).put("members").set("100003", 4);
+    server.shared("family " + id).ensure("members").set("100003", 4);
     const Json self{{"targetAccid", "100001"}}, other{{"targetAccid", "100003"}}, nobody{{"targetAccid", "nobody"}};
     const auto with = [](Json who, int position) { return who.set("targetPos", position); };
     EXPECT_EQ(refusal(head, FAMILY_POSITION_SETTING, with(other, 2)), "");
-    server.shared("family " + id).put("members").set("100004", 3);
+    server.shared("family " + id).ensure("members").set("100004", 3);
     const struct {
         Visitor& who;
         int message;
@@ -475,7 +476,7 @@ TEST_F(Families, WhatWasRefusedSaysWhy) {
     EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", "999"}}), "这个家族已经解散了");
     server.shared("family " + id).set("dressLv", 60);
     EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "装扮等级不足");
-    for (int one = 1; one <= 12; ++one) server.shared("family " + id).put("members").set(std::to_string(one), 4);
+    for (int one = 1; one <= 12; ++one) server.shared("family " + id).ensure("members").set(std::to_string(one), 4);
     EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "家族已经满员");
 }
 
@@ -484,7 +485,7 @@ TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
     const auto boxes = [](Visitor& who) { return column(ask(who, FAMILY_ACT_BOX_STATUS)["activations"], "status"); };
     EXPECT_EQ(boxes(head), "0 0 0 0 0");
-    score(server.account("100001"), "activity", 1180, now);
+    addScore(server.account("100001"), "activity", 1180, now);
     now += 24 * kHour;
     play("100001", 500, 1);
     EXPECT_EQ(ask(head, FAMILY_ACT_BOX_STATUS)["activationWeekly"], 1200);
@@ -521,13 +522,13 @@ TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
 TEST_F(Families, WhoIsSentAwayLosesNothing) {
     const std::string id = found(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    score(server.account("100002"), "activity", 1180, now);
+    addScore(server.account("100002"), "activity", 1180, now);
     play("100002", 500, 1);
     const auto boxes = [this](Visitor& who) { return ask(who, FAMILY_ACT_BOX_STATUS)["activations"]; };
     const Json open = boxes(guest)[0]["items"];
     EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "");
     EXPECT_EQ(column(boxes(guest), "status"), "2 3 0 0 0");
-    server.closed(guest.number);
+    server.handleDisconnect(guest.number);
     ask(head, FAMILY_KICK_OUT, {{"targetAccid", "100002"}});
     const auto letters = [this](const std::string& accid, const char* title) {
         std::string found;
@@ -541,24 +542,24 @@ TEST_F(Families, WhoIsSentAwayLosesNothing) {
 
     Visitor back{server, Channel::game};
     back.logIn("100002");
-    server.account("100002").put("wallet").set("diamonds", 1000);
+    server.account("100002").ensure("wallet").set("diamonds", 1000);
     const std::string next = ask(back, FAMILY_CREATE, {{"familyName", "月亮"}})["familyIndex"].text();
     EXPECT_TRUE(ask(back, FAMILY_ACTIVITY_BASE_INFO)["hasQualification"].flag());
     play("100002", 500, 1);
     EXPECT_EQ(column(boxes(back), "status"), "3 3 0 0 0");
     EXPECT_EQ(refusal(head, FAMILY_DISSOLVE), "");
-    server.account("100002").put("user").set("dress_lv", 500);
+    server.account("100002").ensure("user").set("dress_lv", 500);
     const Json task = ask(back, FAMILY_ACTIVITY_INFO)["tasks"][0];
     ask(back, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}});
     for (int match = 0; match < 3; ++match) play("100002", 7000, 15);
     EXPECT_GE(ask(back, FAMILY_ACTIVITY_INFO)["myJf"].integer(), 100);
-    familyRecord(server, next).put("event").set("score", 5000);
+    writableFamily(server, next).ensure("event").set("score", 5000);
 
     // Who comes from elsewhere with their score, and does nothing here, has no share in this family's place.
     Visitor idle{server, Channel::game};
     idle.logIn("100003");
     ask(idle, FAMILY_ACTIVITY_BASE_INFO);
-    server.account("100003").put("familyEvent").set("family", id).set("score", 500);
+    server.account("100003").ensure("familyEvent").set("family", id).set("score", 500);
     ask(idle, FAMILY_JOIN, {{"familyIndex", next}});
     EXPECT_EQ(familyOf("100003"), next);
     now += 7 * 24 * kHour;
@@ -598,7 +599,7 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
     const Json phases = ask(head, FAMILY_ACTIVITY_BASE_INFO)["activityInfo"];
     now = phases["nextTime"].integer() + phases["startTime"].integer() - phases["showTime"].integer() + kHour;
-    server.account("100001").put("user").set("dress_lv", 500);
+    server.account("100001").ensure("user").set("dress_lv", 500);
     const auto info = [this] { return ask(head, FAMILY_ACTIVITY_INFO); };
     int64_t score = 0;
     for (int finished = 0; finished < 2; ++finished) {
@@ -628,13 +629,13 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     const Json families = ask(head, FAMILY_ACTIVITY_PUBLIC_RANK, {{"season", 1}})["list"];
     EXPECT_EQ(families[int(now["familyJfRank"].integer()) - 1]["family"]["familyIndex"], id);
 
-    familyRecord(server, id).put("event").set("score", 1300);
+    writableFamily(server, id).ensure("event").set("score", 1300);
     EXPECT_EQ(info()["familyJf"], 1300);
     const auto steps = [this] {
         const Json list = ask(head, FAMILY_MILESTONE)["milestones"];
         return column(list, "familyStatus") + ", " + column(list, "personalStatus");
     };
-    server.account("100001").put("familyEvent").set("score", 119);
+    server.account("100001").ensure("familyEvent").set("score", 119);
     EXPECT_EQ(steps(), "1 1 0 0 0, 1 0 0 0 0");
     const int64_t before = gold(), coins = has(64);
     EXPECT_EQ(refusal(head, FAMILY_MILESTONE_RECV, {{"level", 2}, {"type", 1}}), "");
@@ -652,7 +653,7 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     EXPECT_EQ(column(seasons[1]["rewards"], "itemNum"), "100 800 5 5");
 
     // After a week at the top the family climbs, and the totem after the next is its guest; after an idle one it stays.
-    familyRecord(server, id).put("event").set("score", 5000);
+    writableFamily(server, id).ensure("event").set("score", 5000);
     const auto totems = [&] {
         std::string owned;
         const Json list = ask(head, FAMILY_TOTEM_LIST);
@@ -693,9 +694,9 @@ TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
 TEST_F(Families, AnAdvertBeforeTheClaimOrAfterItCostsNoReward) {
     const std::string id = found(false);
     const auto grown = [&] { return server.sharedRecord("family " + id)["exp"].integer(); };
-    server.account("100001").put("familyTasks") = Json::object();
+    server.account("100001").ensure("familyTasks") = Json::object();
     ask(head, TASK_LIST, {{"taskType", 1}});
-    server.account("100001").put("familyTasks").put("day").set("matches", 3);
+    server.account("100001").ensure("familyTasks").ensure("day").set("matches", 3);
     auto task = [this] { return ask(head, TASK_LIST, {{"taskType", 1}})["tasks"][0]; };
     ASSERT_EQ(task()["status"], 2);
     const auto coins = [](const char* prize) { return Economy::goods(prize).props[0].num; };
@@ -708,7 +709,10 @@ TEST_F(Families, AnAdvertBeforeTheClaimOrAfterItCostsNoReward) {
     EXPECT_EQ(task()["status"], 3);
     EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 0}}).exists());
 
-    server.account("100001").put("familyTasks").put("day").set("length", 2000);  // of another task, the advert after it
+    server.account("100001")
+        .ensure("familyTasks")
+        .ensure("day")
+        .set("length", 2000);  // of another task, the advert after it
     for (const int kind : {0, 1}) {
         EXPECT_TRUE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", kind}}).exists());
         EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", kind}}).exists());
@@ -736,20 +740,20 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     };
     const int64_t before = gold();  // with it the family has done something
     EXPECT_EQ(server.account("100001")["family"]["season"]["work"], 20);
-    server.account("100001").put("family").put("season").set("work", 300);
-    server.shared("family " + id).put("season").set("work", 10'000'000);
+    server.account("100001").ensure("family").ensure("season").set("work", 300);
+    server.shared("family " + id).ensure("season").set("work", 10'000'000);
     EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["rankId"], 1);
     EXPECT_EQ(seasonLetters("100001"), 0);
 
-    server.shared("family " + id).put("members").set("100003", 4);
+    server.shared("family " + id).ensure("members").set("100003", 4);
     server.account("100003")
         .set("familyId", id)
-        .put("family")
+        .ensure("family")
         .set("season", server.account("100001")["family"]["season"]);
     const Json elsewhere = Json(server.account("100001")["family"]["season"]).set("family", "1");
     now = link("100001", "familySession")["data"]["endTime"].integer() * 1000 + kHour;
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});  // too late for the last season
-    server.account("100002").put("family").set("season", elsewhere);
+    server.account("100002").ensure("family").set("season", elsewhere);
     EXPECT_EQ(seasonLetters("100001"), 1);
     EXPECT_EQ(seasonLetters("100001"), 1);
     EXPECT_EQ(seasonLetters("100002"), 0);
@@ -761,7 +765,7 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
               link("100001", "familySession")["data"]["endTime"].integer() * 1000);
     EXPECT_GT(gold(), before);
     Json offer = link("100001", "endlessSkinShiyong");
-    const Json* reach = offer.put("data").put("familyAdd").find("id", 6);
+    const Json* reach = offer.ensure("data").ensure("familyAdd").find("id", 6);
     EXPECT_TRUE(reach && (*reach)["val"] == 6) << "5 and a totem's 1, in percent: " << offer.dump();
 }
 
@@ -844,8 +848,8 @@ TEST_F(FamilyHouse, ARefusedEventIsAskedForAgain) {
 
 TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
     change([](Json& account) {
-        account.put("wallet").set("diamonds", 1000);
-        account.put("family").set("joined", true);
+        account.ensure("wallet").set("diamonds", 1000);
+        account.ensure("family").set("joined", true);
     });
     FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
     driver.wait(1);
@@ -862,7 +866,7 @@ TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
 
 TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     std::vector<std::unique_ptr<Visitor>> guests;
-    house.server([&](LocalServer& server) {
+    house.runOnServer([&](LocalServer& server) {
         for (const char* accid : {"first", "second", "third"}) {
             guests.push_back(std::make_unique<Visitor>(server, Channel::game));
             guests.back()->logIn(accid);
@@ -878,12 +882,13 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     };
     auto isIn = [&](const char* accid) {
         bool is = false;
-        house.server([&](LocalServer& server) { is = server.record(accid)["familyId"].text() == id; });
+        house.runOnServer([&](LocalServer& server) { is = server.readAccount(accid)["familyId"].text() == id; });
         return is;
     };
-    house.server(
-        [&](LocalServer& server) { server.shared("family " + id).set("exp", 500).put("season").set("lastPlace", 1); });
-    change([](Json& account) { score(account, "activity", 3500, Clock::millis()); });
+    house.runOnServer([&](LocalServer& server) {
+        server.shared("family " + id).set("exp", 500).ensure("season").set("lastPlace", 1);
+    });
+    change([](Json& account) { addScore(account, "activity", 3500, Clock::millis()); });
     FM::tryOpenFamily();
     playAll({"expect text FamilyMainPanel *buff加成中 *后失效*", "wait 1"});
     for (const char* half : {"expBar", "taskExpProgress"})
@@ -962,8 +967,8 @@ TEST_F(FamilyHouse, ARightThatIsGivenOrTakenCountsAtOnce) {
     FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
     driver.wait(1);
     for (const bool may : {false, true}) {
-        house.server([&](LocalServer& server) {
-            server.shared("family " + PD::getOwnFamilyId()).put("approves").set("3", may);
+        house.runOnServer([&](LocalServer& server) {
+            server.shared("family " + PD::getOwnFamilyId()).ensure("approves").set("3", may);
         });
         using Event = FM::FamilyEvent;
         tell(GAME_FAMILY_EVENT_PUSH,
@@ -985,17 +990,18 @@ TEST_F(FamilyHouse, AnElderDecidesOnlyWhereThatIsAllowedAndAsked) {
                  {true, false, "expect text TipPanel 无权限审批"},
                  {true, true, "wait for FamilyApplyForList"}};
     for (const auto& [asks, may, seen] : cases) {
-        house.server([&, asks = asks, may = may](LocalServer& server) {
+        house.runOnServer([&, asks = asks, may = may](LocalServer& server) {
             Json& family = server.shared("family " + PD::getOwnFamilyId());
-            family.set("isAgree", asks).put("approves").set("3", may);
-            family.put("members").set(PD::user.accid, int(FM::Position::ELDER));
+            family.set("isAgree", asks).ensure("approves").set("3", may);
+            family.ensure("members").set(PD::user.accid, int(FM::Position::ELDER));
         });
         playAll({"open FamilyMainPanel", "wait 3", "tap joinBtn", seen, "expect no changeBtn"});
         if (asks && may) continue;
         playAll({"expect no FamilyApplyForList", "tap FamilyMainPanel/btn_close", "wait 3"});
     }
-    house.server(
-        [](LocalServer& server) { server.shared("family " + PD::getOwnFamilyId()).put("approves").set("3", false); });
+    house.runOnServer([](LocalServer& server) {
+        server.shared("family " + PD::getOwnFamilyId()).ensure("approves").set("3", false);
+    });
     tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_JOIN_PERMISSION_REMOVE)}});
     driver.wait(1);
     EXPECT_FALSE(driver.shown("FamilyApplyForList"));
@@ -1038,7 +1044,7 @@ TEST_F(FamilyHouse, WelcomesAlsoWhenTheLineBreaksWhileTheWelcomeWaits) {
 }
 
 TEST_F(FamilyHouse, IsForgottenByThoseWhoWereAwayWhenItEnded) {
-    change([](Json& account) { account.put("family").set("joined", true); });
+    change([](Json& account) { account.ensure("family").set("joined", true); });
     PD::setOwnFamilyId("1");  // the server knows better
     FM::init();
     driver.wait(1);

@@ -42,7 +42,7 @@ protected:
         PigData::maxCurGrade = level;
         PigData::guideIsOver = true;
         PigData::initData();
-        PigData::offerAny();
+        PigData::offerRandomDish();
     }
     void lay(std::initializer_list<int> grades) {
         int index = 0;
@@ -53,7 +53,7 @@ protected:
         std::vector<Json> all;
         const int listener = Events::listen(root, event, [&](const Event& e) { all.push_back(e.value); });
         during();
-        Events::drop(listener);
+        Events::removeListener(listener);
         return all;
     }
 };
@@ -99,7 +99,7 @@ TEST_F(FarmRules, GoldComesEveryThirdSecondAndEachSecondThreefoldInASpeedUp) {
     EXPECT_FALSE(PigData::speedUpData.isInSpeedUp);
 
     PigData::allBuyData.buyByAdEnable = false;
-    PigData::allBuyData.buyByAdCDTime = PD::momentIn(500);
+    PigData::allBuyData.buyByAdCDTime = PD::deadlineIn(500);
     PigData::setAutoHc(true, 30, true);
     Clock::advance(490);  // in the background
     driver.wait(1);
@@ -157,7 +157,7 @@ TEST_F(FarmRules, ALevelIsTheBestDishAndBeginsTheOffersAnew) {
     PigData::updateItemData(4, 99);
     EXPECT_EQ(PigData::pigDatas[4].grade, 6);
     EXPECT_EQ(rises, 2);
-    Events::drop(listener);
+    Events::removeListener(listener);
 
     begin({}, 3);
     lay({1, 1, 1, PigData::boxNormal});
@@ -218,7 +218,8 @@ struct Farm : testing::Test {
     Json ask(const std::string& link, Json params = Json::object()) {
         params.set("publicParams", identity("100001"));
         Json reply;
-        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server.handleHttp("POST", "/link/" + link, params.dump(),
+                          [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply;
     }
     static Json table(const std::string& site, int64_t gold) {
@@ -290,7 +291,7 @@ TEST(FarmRecord, KeepsNumbersWhateverIsSentAndWhateverItHeld) {
         EXPECT_GT(link(server, "offlineGold", {{"at", much}})["data"]["gold_offline"].integer(), 0);
         EXPECT_LT(size(server), 2000U);
         if (held) continue;
-        server.account("a").put("farm").set("leftAt", much).set("site", site);  // as earlier versions did
+        server.account("a").ensure("farm").set("leftAt", much).set("site", site);  // as earlier versions did
         link(server, "pig_log");
     }
 }
@@ -326,16 +327,19 @@ TEST_F(Farm, TheAccountOfTheGameIsTakenAsFarAsItCanBeTrue) {
 }
 
 TEST_F(Farm, TheEndOfTheGuideIsPaidAlsoWhenItsOwnRequestGotLost) {
-    server.account("100001").put("farm").set("guided", false).set("foodValue", 0);
+    server.account("100001").ensure("farm").set("guided", false).set("foodValue", 0);
     EXPECT_EQ(ask("pig_getInfo", {{"atTable", 1}})["data"]["food_value"], 0);
     for (int i = 0; i < 2; ++i) EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
     EXPECT_EQ(ask("guide_reward")["data"]["foodValue"], 100);
     EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
 
-    server.account("100001").put("farm").set("guided", false).set("step", 14);  // and the report of the last step, too
+    server.account("100001")
+        .ensure("farm")
+        .set("guided", false)
+        .set("step", 14);  // and the report of the last step, too
     EXPECT_EQ(ask("guide_reward", {{"step", 15}})["data"]["foodValue"], 100);
 
-    server.account("100001").put("farm").set("guided", false).set("step", 3);
+    server.account("100001").ensure("farm").set("guided", false).set("step", 3);
     EXPECT_EQ(ask("guide_reward", {{"step", 4}})["message"], "先跟着小蛇走完这一程吧");
 }
 
@@ -378,7 +382,7 @@ TEST_F(Farm, ALevelPaysOnceAlsoWhenItsAnswerWasLost) {
 TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
     ask("pig_getInfo");
     const int64_t dish = 26, box = Economy::amount("farm.superBox.price"), had = dish + 2 * box - 1;
-    server.account("100001").put("farm").set("foodValue", had);
+    server.account("100001").ensure("farm").set("foodValue", had);
     EXPECT_NE(ask("storeFoodValueBuy", {{"lv", 8}})["code"].integer(), 0);  // not for sale
     EXPECT_EQ(ask("storeFoodValueBuy", {{"lv", 6}})["data"]["cost"].integer(), dish);
     EXPECT_EQ(ask("superBox", {{"type", 0}})["data"]["boxs"].dump(), "[[5,3]]");
@@ -412,7 +416,7 @@ TEST_F(Farm, EachDayBringsSoManyOfEachAndThenSaysSo) {
                 {"speedTime", {{"type", 1}}, 5, 0, "speed_time", "video"},
                 {"autoMerge", Json::object(), 5, 0, "auto_merge", "times"}};
     ask("pig_getInfo");
-    server.account("100001").put("farm").set("foodValue", 1000);
+    server.account("100001").ensure("farm").set("foodValue", 1000);
     for (const auto& row : rows) {
         SCOPED_TRACE(row.link + row.params.dump());
         for (int i = 0; i < row.most; ++i) {
@@ -455,7 +459,7 @@ protected:
     // The farm as the server has it; what is not named stays.
     void enter(const Json& farm) {
         change([&](Json& account) {
-            Json& record = account.put("farm");
+            Json& record = account.ensure("farm");
             for (const auto& [name, value] : farm.members()) record.set(name, value);
         });
         Panels::open("PigSkipPanel");
@@ -484,7 +488,7 @@ protected:
     std::string lit() {  // the plates whose dish is marked as like the one that is held
         std::string all;
         for (const Ref<Node>& view : driver.node("PigPanel/pigs")->children())
-            if (auto light = view->find<Image>("iconAdd"); light && light->shown())
+            if (auto light = view->find<Image>("iconAdd"); light && light->visibleInTree())
                 all += std::to_string(view->tag()) + ": " + light->picture() + " ";
         return all;
     }
@@ -493,8 +497,8 @@ protected:
     // The lid of a laptop is shut: the game hears of it when it wakes, as from the engine.
     static void sleep(double seconds) {
         Clock::advance(seconds);
-        Loop::toBackground(seconds);
-        Loop::toForeground();
+        Loop::enterBackground(seconds);
+        Loop::enterForeground();
     }
 };
 }  // namespace
@@ -551,7 +555,7 @@ TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
            {"gold", 10'000'000},
            {"freeMerge", 11},
            {"freeBuy", 14}});
-    change([&](Json& account) { account.put("farm").put("today").set("tasks", Json::object()); });
+    change([&](Json& account) { account.ensure("farm").ensure("today").set("tasks", Json::object()); });
     drag(1, plate(2));
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/ordinary/dish"), "4");
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/offered/dish"), "6");
@@ -584,10 +588,10 @@ TEST_F(FarmBoard, AnOrderCountsAlsoWhenTheOtherIsDone) {
     for (const auto& [done, owed, before] : {std::tuple{"4", "3", 19}, {"3", "4", 9}}) {  // one is left to do
         SCOPED_TRACE(owed);
         change([&](Json& account) {
-            Json& farm = account.put("farm");
+            Json& farm = account.ensure("farm");
             farm.set("freeValueAt", Clock::millis() / 1000 + 300)
-                .put("today")
-                .put("tasks")
+                .ensure("today")
+                .ensure("tasks")
                 .set(done, 20)
                 .set(owed, before);
         });
@@ -846,7 +850,7 @@ TEST_F(FarmBoard, AnAbsenceIsDoubledAlsoWhenNobodyHearsOfIt) {
 
 // Its advert is an absence, too, where it stays open for long. The first one isn't watched to its end.
 TEST_F(FarmBoard, AnAbsenceIsDoubledHoweverLongItsAdvertStaysOpen) {
-    using What = PhoneScript::What;
+    using What = PhoneScript::Behavior;
     for (const auto& [away, advert] : {std::pair{7200, 0}, {7200, 70}, {300, 900}}) {
         SCOPED_TRACE(advert);
         enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 0}, {"awayGold", 0}});
@@ -855,7 +859,7 @@ TEST_F(FarmBoard, AnAbsenceIsDoubledHoweverLongItsAdvertStaysOpen) {
         driver.wait(1);
         house.sent();
         for (What what : {What::refuse, What::delay}) {
-            house.phone().script("AD", {.what = what, .seconds = double(advert), .times = 1});
+            house.phone().script("AD", {.behavior = what, .seconds = double(advert), .times = 1});
             EXPECT_TRUE(driver.tap("PigOfflineGetPanel/btn_get")) << driver.why();
             driver.wait(3);
         }
@@ -872,7 +876,7 @@ TEST_F(FarmBoard, AnAbsenceIsDoubledHoweverLongItsAdvertStaysOpen) {
 TEST_F(FarmBoard, ARewardThatIsStillToBeTakenCountsOnce) {
     enter({{"site", Json::list({8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 5}});
     const auto askAfresh = [this] {
-        PigData::askAfresh();
+        PigData::reloadFarm();
         driver.wait(1);
     };
     play("lose upgrade");
@@ -931,10 +935,10 @@ TEST_F(FarmBoard, ANewDayBringsItsBoostsAndOrdersToAnOpenTable) {
     auto minimise = [&] { driver.background(9 * 3600); };
     for (const std::function<void()>& passMidnight : {std::function<void()>(stay), std::function<void()>(minimise)}) {
         change([&](Json& account) {
-            Json& today = account.put("farm").put("today");
-            today.set("speedUps", boosts).put("tasks").set("4", dishes);
+            Json& today = account.ensure("farm").ensure("today");
+            today.set("speedUps", boosts).ensure("tasks").set("4", dishes);
         });
-        PigData::askAfresh();
+        PigData::reloadFarm();
         driver.wait(1);
         EXPECT_EQ(PigData::speedUpData.foodLeftTimes + PigData::taskData.buyFoodLeftTimes, 0);
         Clock::advance(double(86400 - (PD::getServerTime_Sec() + 8 * 3600) % 86400 - 60));
@@ -1040,13 +1044,13 @@ TEST_F(FarmBoard, WhoseWindowIsClosedWhileItIsMinimisedIsPaidForThatTimeToo) {
     enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}});
     const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
     for (int i = 0; i < 2; ++i) {
-        Loop::toForeground();  // for a glance, too short for an answer
-        Loop::toBackground();
+        Loop::enterForeground();  // for a glance, too short for an answer
+        Loop::enterBackground();
         Clock::advance(kAway);
     }
     house.engine().quit();
     house.engine().run();
-    Loop::toForeground();  // as a program does that is started again
+    Loop::enterForeground();  // as a program does that is started again
     house.engine().tick(300);
     EXPECT_NEAR(double(PigData::money), double(gold + speed * 2 * kAway), double(speed) * 20);
 }
@@ -1164,8 +1168,8 @@ TEST_F(FarmBoard, AGuideThatWasLeftGoesOnWithItsDishesOnTheTable) {
                                                                   {13, 14, "[3,0,0"},
                                                                   {15, 15, "[0,0,0"}}) {
         PigData::init();
-        EXPECT_EQ(PigGuideManager::resumed(reported), resumed);
-        if (resumed < 15) PigGuideManager::layDishes(resumed);
+        EXPECT_EQ(PigGuideManager::resumeStepFor(reported), resumed);
+        if (resumed < 15) PigGuideManager::placeDishes(resumed);
         EXPECT_EQ(site().substr(0, 6), table) << reported;
     }
 }
@@ -1186,7 +1190,7 @@ TEST_F(FarmBoard, TheLastReportGoesAgainAlsoWhenAnEarlierOneIsAnsweredLate) {
         SCOPED_TRACE(earlier);
         enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
         if (earlier) {
-            house.script("setInfo", {.what = Script::What::delay, .seconds = 3, .times = 1});
+            house.script("setInfo", {.action = ServerScript::Action::delay, .seconds = 3, .times = 1});
             PigData::homePanel->syncDataToServer(true);
         }
         drag(1, plate(3));
@@ -1215,9 +1219,9 @@ TEST_F(FarmBoard, WhateverIsTappedAndLostTheAccountsAgree) {
         std::vector<Node*> nodes = Finder::touchables();
         std::erase_if(nodes, [&](const Node* node) {
             const std::string path = Finder::path(*node);
-            return !Finder::spot(*node) || path == "PigPanel/btn_close" || !wanted(path);
+            return !Finder::tapPoint(*node) || path == "PigPanel/btn_close" || !wanted(path);
         });
-        if (!nodes.empty()) driver.tapAt(*Finder::spot(*any(nodes)));
+        if (!nodes.empty()) driver.tapAt(*Finder::tapPoint(*any(nodes)));
     };
     for (int round = 0; round < 8; ++round) {
         const int level = any(std::array{3, 8, 15, 23, 39});

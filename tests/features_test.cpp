@@ -5,15 +5,15 @@
 #include "match/Mode.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/Matches.h"
 #include "server/features/Prizes.h"
 #include "server/features/Skins.h"
 #include "server/Money.h"
+#include "server/Players.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
-#include "server/World.h"
 #include "src/parts/windows/ModuleMgr.h"
 #include "tests/asked_server.h"
 
@@ -27,7 +27,7 @@ TEST_F(Features, AFreshPlayerCanPlayEverything) {
     EXPECT_GT(me["diamonds"].integer(), 0);
     EXPECT_EQ(me["is_new"], true);
     EXPECT_EQ(me["fightSkin"], me["guideRewardSkin"]);
-    EXPECT_TRUE(account()["skins"]["owned"].holds(me["guideRewardSkin"]));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(me["guideRewardSkin"]));
     EXPECT_EQ(me["unlock_info"]["totalUnlock"], true);
     EXPECT_EQ(me["levelConfig"][0]["id"], 30101);
     EXPECT_EQ(me["timestamp"], now);
@@ -38,12 +38,12 @@ TEST_F(Features, AFreshPlayerCanPlayEverything) {
 
 // The game loads the record afresh also while its player is in the middle of something.
 TEST_F(Features, WhatIsToldOnceWaitsForALogin) {
-    score(account(), "carnival", 1'000'000, now);
-    account().put("carnival").set("phase", 2);
-    account().put("vip").set("until", now - 1);
+    addScore(account(), "carnival", 1'000'000, now);
+    account().ensure("carnival").set("phase", 2);
+    account().ensure("vip").set("until", now - 1);
     account().set("posters", "family");
-    account().put("user").set("is_new", true);
-    account().put("skins").set("worn", 2);
+    account().ensure("user").set("is_new", true);
+    account().ensure("skins").set("worn", 2);
     for (bool login : {false, true}) {
         SCOPED_TRACE(login);
         const Json me = ask("userInfo", login ? Json::object() : Json{{"afresh", true}})["data"];
@@ -53,7 +53,7 @@ TEST_F(Features, WhatIsToldOnceWaitsForALogin) {
         EXPECT_EQ(me["fightSkin"] == me["guideRewardSkin"], login);
     }
     EXPECT_EQ(account()["popups"][0]["moduleId"], ModuleId::ApplyFamilyPanel);
-    account().put("family").set("joined", true);
+    account().ensure("family").set("joined", true);
     set("popups", Json::list());
     set("posterTurns.asked", false);
     ask("userInfo");
@@ -101,9 +101,9 @@ TEST_F(Features, EachSkinIsWhereItsWayLeads) {
                 for (const Json& item : box[tier]) drawn.insert(box["id"].integer() * 10'000 + item.integer());
         for (const auto& [id, skin] : skins.members()) {
             const int item = std::stoi(id);
-            if (skin["getWay"].integer() != 0 || onlyWished(item, now)) continue;
+            if (skin["getWay"].integer() != 0 || isWishPoolOnly(item, now)) continue;
             const int64_t box = 1000 + table("items")[id]["theme"].integer();
-            EXPECT_TRUE(drawn.contains(box * 10'000 + Skins::piecesOf(item))) << skin["name"].text();
+            EXPECT_TRUE(drawn.contains(box * 10'000 + Skins::pieceItemOf(item))) << skin["name"].text();
         }
         constexpr int kPieces = 3;
         for (const char* ornaments : {"kill_list", "pendant_list"}) {
@@ -119,7 +119,7 @@ TEST_F(Features, EachSkinIsWhereItsWayLeads) {
 
 TEST_F(Features, AnEarnedAvatarIsNewForTheDay) {
     const auto fresh = [this] { return ask("refresh_hall")["data"]["newAvatarTips"]; };
-    for (const char* friendly : {"1", "2", "3", "4", "5"}) account().put("follows").push(friendly);
+    for (const char* friendly : {"1", "2", "3", "4", "5"}) account().ensure("follows").push(friendly);
     for (int i = 0; i < 2; ++i) EXPECT_EQ(fresh(), 43005);
     now += kDay;
     EXPECT_EQ(fresh(), 0);
@@ -131,23 +131,23 @@ TEST_F(Features, ATrialIsOfferedSeldomAndNeverOfWhatOneHas) {
     auto offered = [this](const char* link, const char* skin) {
         std::string all;
         for (int played = 0; played < 12; ++played) {
-            account().put("history").set("matches", played);
+            account().ensure("history").set("matches", played);
             all += ask(link)["data"][skin].integer() > 0 ? 'o' : '-';
         }
         return all;
     };
     EXPECT_EQ(offered("endlessSkinShiyong", "trialSkinId"), "------o--o--");
     EXPECT_EQ(offered("surviveSkinShiyong", "skinId"), "------o--o--");
-    account().put("skins").set("owned", Json::list({10, 16, 11, 15}));
-    account().put("history").set("matches", 6);
+    account().ensure("skins").set("owned", Json::list({10, 16, 11, 15}));
+    account().ensure("history").set("matches", 6);
     for (int i = 0; i < 6; ++i) EXPECT_EQ(ask("endlessSkinShiyong")["data"]["trialSkinId"], 13);
-    account().put("skins").put("owned").push(13);
+    account().ensure("skins").ensure("owned").push(13);
     EXPECT_EQ(ask("endlessSkinShiyong")["data"]["trialSkinId"], 0);
 }
 
 // Each time others are looked for they cost more, and with the next match the first price again.
 TEST_F(Features, AnotherTrialHasThePriceThatWasShown) {
-    account().put("wallet").set("gold", 1000).set("diamonds", 100);
+    account().ensure("wallet").set("gold", 1000).set("diamonds", 100);
     for (int match = 0; match < 2; ++match, now += 60'000) {
         Json told = ask("endlessSkinShiyong")["data"];
         const Json asked{{"matchId", told["matchId"]}};
@@ -166,9 +166,9 @@ TEST_F(Features, AnotherTrialHasThePriceThatWasShown) {
 }
 
 TEST_F(Features, AMatchBeginsWithWhatTheWornSkinHasReached) {
-    Json& skins = account().put("skins");
-    skins.put("levels").set("13", 4).set("501", 7);
-    skins.put("forms").set("501", 7);
+    Json& skins = account().ensure("skins");
+    skins.ensure("levels").set("13", 4).set("501", 7);
+    skins.ensure("forms").set("501", 7);
     for (int skin : {13, 501}) giveSkin(account(), skin);
     for (const auto& [worn, level] : {std::pair{13, 4}, {501, 7}, {502, 7}, {1, 1}}) {
         EXPECT_EQ(ask(worn > 500 ? "set_ni_skin" : "set_skin", {{"skinId", worn}})["code"], 0) << worn;
@@ -180,11 +180,11 @@ TEST_F(Features, AMatchBeginsWithWhatTheWornSkinHasReached) {
 // What can be had so often a day, and what so often as long as it is there.
 TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
     ask("userInfo");
-    account().set("allEvents", true).put("recharge").set("total", 5000);
-    account().put("wallet").set("diamonds", 1'000'000).set("gold", 1'000'000).set("coin", 100'000);
-    account().put("vip").set("until", -1);
-    account().put("farm").set("foodValue", 1'000'000);
-    for (const char* item : {"54", "57", "45015"}) account().put("bag").set(item, 10'000);
+    account().set("allEvents", true).ensure("recharge").set("total", 5000);
+    account().ensure("wallet").set("diamonds", 1'000'000).set("gold", 1'000'000).set("coin", 100'000);
+    account().ensure("vip").set("until", -1);
+    account().ensure("farm").set("foodValue", 1'000'000);
+    for (const char* item : {"54", "57", "45015"}) account().ensure("bag").set(item, 10'000);
     const std::string heart = Resident{3}.accid(), another = Resident{4}.accid();
     struct Row {
         Row(const char* link, Json params, int64_t today, int64_t tomorrow)
@@ -260,7 +260,7 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
 
 // Whatever is for sale: who can't pay gets nothing, and who can pays.
 TEST_F(Features, NothingIsHadForNothing) {
-    account().set("allEvents", true).put("recharge").set("total", 5000);
+    account().set("allEvents", true).ensure("recharge").set("total", 5000);
     ask("userInfo");
     set("user.freeModifyName", false);
     set("user.freeModifySex", false);
@@ -322,13 +322,13 @@ TEST_F(Features, NothingIsHadForNothing) {
         {"sendGift", {{"propId", 40101}, {"propNum", 1}, {"toAccid", Resident{3}.accid()}}},
     };
     const auto purse = [&](int64_t each) {
-        for (const char* money : {"gold", "diamonds", "coin", "colorful"}) account().put("wallet").set(money, each);
-        Json& bag = account().put("bag") = Json::object();
+        for (const char* money : {"gold", "diamonds", "coin", "colorful"}) account().ensure("wallet").set(money, each);
+        Json& bag = account().ensure("bag") = Json::object();
         for (int item : {54, 55, 56, 57, 1015, 40101, 44017, 45001, 45002, 45009, 45011, 45015, 45019, 45025})
             bag.set(std::to_string(item), each);
-        account().put("timedItems") = Json::list();
-        account().put("farm").set("foodValue", each);
-        account().put("events").put("11").put("props").set("101", each);
+        account().ensure("timedItems") = Json::list();
+        account().ensure("farm").set("foodValue", each);
+        account().ensure("events").ensure("11").ensure("props").set("101", each);
     };
     const auto owned = [&] {
         return Json::list({account()["wallet"], account()["bag"], account()["farm"]["foodValue"],
@@ -363,10 +363,10 @@ TEST_F(Features, NothingIsHadForNothing) {
                     if (const int64_t price = num.integer() - left[what].integer(); price > 0)
                         place.set(what, price - missing);
             };
-            leave(account().put("wallet"), rich[0], after[0]);
-            leave(account().put("bag"), rich[1], after[1]);
-            leave(account().put("events").put("11").put("props"), rich[3], after[3]);
-            account().put("farm").set("foodValue", rich[2].integer() - after[2].integer() - missing);
+            leave(account().ensure("wallet"), rich[0], after[0]);
+            leave(account().ensure("bag"), rich[1], after[1]);
+            leave(account().ensure("events").ensure("11").ensure("props"), rich[3], after[3]);
+            account().ensure("farm").set("foodValue", rich[2].integer() - after[2].integer() - missing);
             EXPECT_EQ(ask(row.link, row.params)["code"] == 0, missing == 0) << missing;
         }
     }
@@ -374,8 +374,8 @@ TEST_F(Features, NothingIsHadForNothing) {
 
 // The game tells the price, the step or the round that its player has read. When it was another one, nothing is taken.
 TEST_F(Features, NobodyPaysForAnotherThingThanTheyRead) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 100'000).set("gold", 1'000'000);
-    for (const char* item : {"45025", "45023"}) account().put("bag").set(item, 1000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 100'000).set("gold", 1'000'000);
+    for (const char* item : {"45025", "45023"}) account().ensure("bag").set(item, 1000);
     giveSkin(account(), 501);
     const Json task = ask("txz_task_list")["data"]["list"][0]["id"];
     ask("edenParkSeek");
@@ -406,7 +406,7 @@ TEST_F(Features, NobodyPaysForAnotherThingThanTheyRead) {
 TEST_F(Features, WhatIsLockedIsHadOnceItsTimeHasCome) {
     account().set("allEvents", true);
     ask("userInfo");
-    for (const char* item : {"54", "45015"}) account().put("bag").set(item, 100'000);
+    for (const char* item : {"54", "45015"}) account().ensure("bag").set(item, 100'000);
     const struct {
         const char* link;
         Json params;
@@ -506,7 +506,7 @@ TEST_F(Features, TheFirstSkinEvolvesForGoldAlone) {
     EXPECT_EQ(account()["dressUntold"].integer(), 0);  // no later reward tells it again
     EXPECT_LT(wallet("gold"), gold);
     EXPECT_EQ(account()["skins"]["levels"]["1"], 2);
-    account().put("wallet").set("gold", 0);
+    account().ensure("wallet").set("gold", 0);
     EXPECT_EQ(ask("skinUpgrade", {{"skinId", 1}})["message"], "金币不足");
 }
 
@@ -581,8 +581,8 @@ TEST_F(Features, ADayEarnsSoMuchAndNoMore) {
 // Both modes with rooms have a hall of honours of their own. The best tier stays when the stars are gone.
 TEST_F(Features, AMatchInARoomHonoursItsOwnMode) {
     account().erase("honours");
-    account().put("rank").set("stars", 50);
-    account().put("blackHole").set("stars", 12);
+    account().ensure("rank").set("stars", 50);
+    account().ensure("blackHole").set("stars", 12);
     const auto told = [this](const char* page) {
         const Json data = ask(page)["data"];
         std::string all;
@@ -603,22 +603,22 @@ TEST_F(Features, AMatchInARoomHonoursItsOwnMode) {
                    {"devour", arena::devour, 12, 100, 70'000, false, Json::list({6})}};
     for (const auto& one : matches) {
         account().set("room", {{"id", 7}, {"model", one.model}});
-        server.settle("100001", kMatchOver,
-                      {{"roomId", 7},
-                       {"status", "1"},
-                       {"fightModel", one.mode},
-                       {"kill", one.kills},
-                       {"len", one.length},
-                       {"weight", one.weight},
-                       {"mvp", one.mvp},
-                       {"titles", one.titles}});
+        server.schedule("100001", kMatchOver,
+                        {{"roomId", 7},
+                         {"status", "1"},
+                         {"fightModel", one.mode},
+                         {"kill", one.kills},
+                         {"len", one.length},
+                         {"weight", one.weight},
+                         {"mvp", one.mvp},
+                         {"titles", one.titles}});
     }
     EXPECT_EQ(told("team_pattern"), "2 1 13 9 3000 0 1x1 3x2 ");
     EXPECT_EQ(told("devour_pattern"), "1 0 12 12 100 70000 6x1 ");
     EXPECT_EQ(account()["progress"]["teamMatches"], 2);
     EXPECT_EQ(account()["events"]["1"]["tasks"], (Json{{"matches", 3}, {"length", 5100}, {"kills", 25}}));
-    account().put("rank").set("stars", 1);
-    account().put("blackHole").set("stars", 0);
+    account().ensure("rank").set("stars", 1);
+    account().ensure("blackHole").set("stars", 0);
     EXPECT_EQ(best("team_pattern"), team);
     EXPECT_EQ(best("devour_pattern"), hole);
 }
@@ -635,30 +635,30 @@ TEST_F(Features, AMatchInARoomMovesTheStarsOfItsMode) {
                    {"rank", 9, "2 2 2"}, {"devour", 3, "2 5 2"}, {"devour", 99, "2 12 2"}, {"devour", -3, "2 12 2"}};
     for (const auto& one : matches) {
         account().set("room", {{"id", 7}, {"model", one.model}, {"together", true}});
-        server.settle("100001", kMatchOver,
-                      {{"roomId", 7},
-                       {"status", "1"},
-                       {"fightModel", int(*one.model == 'r' ? arena::team : arena::devour)},
-                       {"stars", one.stars},
-                       {"kill", 2}});
+        server.schedule("100001", kMatchOver,
+                        {{"roomId", 7},
+                         {"status", "1"},
+                         {"fightModel", int(*one.model == 'r' ? arena::team : arena::devour)},
+                         {"stars", one.stars},
+                         {"kill", 2}});
         EXPECT_EQ(account()["rank"]["stars"].text() + " " + account()["blackHole"]["stars"].text() + " " +
                       account()["starWelfare"]["season"]["stars"].text(),
                   one.told);
     }
     EXPECT_EQ(account()["blackHole"]["tasks"], (Json{{"kills", 6}, {"matches", 3}, {"together", 3}}));
     EXPECT_EQ(account()["history"]["paid"], 8);
-    account().put("history").set("paid", 50);  // what a day pays
+    account().ensure("history").set("paid", 50);  // what a day pays
     set("mails", Json::list());
     for (const char* model : {"rank", "devour"}) {
         account().set("room", {{"id", 7}, {"model", model}});
-        server.settle("100001", kMatchOver, {{"roomId", 7}, {"status", "1"}, {"place", 1}});
+        server.schedule("100001", kMatchOver, {{"roomId", 7}, {"status", "1"}, {"place", 1}});
     }
     EXPECT_TRUE(account()["mails"].empty());
 }
 
 TEST_F(Features, ChestsThatRunOutAreOpenedFirst) {
     constexpr int kChest = 44017;
-    account().put("bag").set(std::to_string(kChest), 3);
+    account().ensure("bag").set(std::to_string(kChest), 3);
     const auto timed = [&](int64_t hours, int num) {
         return Json{{"id", kChest}, {"num", num}, {"limit", now / 1000 + hours * 3600}};
     };
@@ -697,7 +697,7 @@ TEST_F(Features, ATitleComesWithWhatItNames) {
 
 TEST_F(Features, NobodyWearsWhatTheyLack) {
     account().erase("titles");
-    account().put("user").set("dress_lv", 1);
+    account().ensure("user").set("dress_lv", 1);
     ask("userInfo");
     const std::string face = "{host}/avatar/3.png", before = account()["skins"].dump() + account()["user"].dump();
     const struct {
@@ -737,7 +737,7 @@ TEST_F(Features, StarsThatLeavingCostComeBackForAdverts) {
 
 // And the next match as many again.
 TEST_F(Features, AMatchHasSoManyRevivals) {
-    account().put("wallet").set("diamonds", 1'000'000);
+    account().ensure("wallet").set("diamonds", 1'000'000);
     const struct {
         const char *start, *revival;
         Json params;
@@ -783,8 +783,8 @@ TEST_F(Features, LosingOnPurposePaysForTheTimeThatItTook) {
 }
 
 TEST_F(Features, LivesCostCardsThenDiamonds) {
-    server.account("100001").put("bag").set(std::to_string(ItemId::reviveCard), 1);
-    server.account("100001").put("wallet").set("diamonds", 25);
+    server.account("100001").ensure("bag").set(std::to_string(ItemId::reviveCard), 1);
+    server.account("100001").ensure("wallet").set("diamonds", 25);
     ask("fight_start");
     EXPECT_EQ(ask("fight_resurrection")["data"]["costPropNum"], 1);
     EXPECT_EQ(ask("fight_resurrection")["data"]["spend"], 10);  // the first one for diamonds
@@ -810,7 +810,7 @@ TEST_F(Features, ReadsIdentityNumbers) {
 }
 
 TEST_F(Features, TheTimeCabinIsDealtAfreshSoOftenADay) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 1'000'000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 1'000'000);
     const int64_t most = ask("time_shop_index")["data"]["refreshMax"].integer();
     for (int day = 0; day < 2; ++day, now += kDay) {
         for (int64_t i = 0; i < most; ++i) EXPECT_EQ(ask("refresh_goods")["code"], 0);
@@ -839,7 +839,7 @@ TEST_F(Features, EverySoManyMatchesAreLucky) {
 }
 
 TEST_F(Features, NothingIsPaidBeforeItIsDue) {
-    account().put("lengthEvent").set("total", 1'000'000);
+    account().ensure("lengthEvent").set("total", 1'000'000);
     const Json prize{{"id", 3}};  // after one advert
     EXPECT_NE(ask("length_act_reward", prize)["code"], 0);
     ask("length_act_video", prize);
@@ -851,7 +851,7 @@ TEST_F(Features, NothingIsPaidBeforeItIsDue) {
     ASSERT_GT(tasks.size(), 0u);
     for (const Json& task : tasks) EXPECT_NE(ask("txz_task_reward", {{"taskId", task["id"]}})["code"], 0);
 
-    account().put("recharge").set("total", 1000);
+    account().ensure("recharge").set("total", 1000);
     for (int day = 0; day < 2; ++day, now += kDay) {  // of a VIP's envelopes one a day is free
         EXPECT_EQ(ask("vvip_red_package", {{"splitNum", 5}})["code"], 0);
         EXPECT_NE(ask("vvip_red_package", {{"splitNum", 5}})["code"], 0);
@@ -870,10 +870,10 @@ TEST_F(Features, EachWaveOfTheLengthEventIsToldOnce) {
         return told;
     };
     const std::string quick = "100001", done = "100002", slow = "100003", fresh = "100004";
-    account(quick).put("lengthEvent").set("total", 1'000'000);
+    account(quick).ensure("lengthEvent").set("total", 1'000'000);
     EXPECT_EQ(matches(quick, 7, 2000), "!.!.!.!.!.....");
-    account(done).put("lengthEvent").set("total", 1'000'000).set("days", 9);
-    for (int id = 1; id <= 25; ++id) account(done).put("lengthEvent").put("claimed").set(std::to_string(id), 1);
+    account(done).ensure("lengthEvent").set("total", 1'000'000).set("days", 9);
+    for (int id = 1; id <= 25; ++id) account(done).ensure("lengthEvent").ensure("claimed").set(std::to_string(id), 1);
     EXPECT_EQ(matches(done, 1, 2000), "..");
     EXPECT_EQ(matches(slow, 2, 2000), "!!!!");
     account(fresh).erase("veteran");

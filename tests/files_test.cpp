@@ -145,8 +145,8 @@ TEST(Files, JudgesNamesFromOutside) {
                           {"a/..", false, false},
                           {std::string("a\0b", 3), false, false}};
     for (const Case& c : cases) {
-        EXPECT_EQ(Files::plainName(c.name), c.plain) << c.name;
-        EXPECT_EQ(Files::safeRelative(c.name), c.relative) << c.name;
+        EXPECT_EQ(Files::isPlainName(c.name), c.plain) << c.name;
+        EXPECT_EQ(Files::isSafeRelative(c.name), c.relative) << c.name;
     }
 }
 
@@ -243,7 +243,7 @@ TEST(PhoneAccounts, AreNeverWrittenOver) {
     EXPECT_EQ(Files::read(file + ".broken"), half);
     EXPECT_EQ(Files::read(file + ".broken2"), "");
     EXPECT_TRUE(Files::isFolder(file + ".broken3"));
-    PhoneAccounts(file, "").choose("other");  // who played last plays on
+    PhoneAccounts(file, "").switchTo("other");  // who played last plays on
     EXPECT_EQ(PhoneAccounts(file, "").current().accid, "other");
 }
 
@@ -286,9 +286,9 @@ TEST(PhoneAccounts, OfTwoWindowsNeitherUndoesWhatTheOtherHasDone) {
         return found == now.all().end() ? PhoneAccounts::Account() : *found;
     };
     const auto change = [](PhoneAccounts& window) {
-        window.set({{"isPlayMusic", !window.settings()["isPlayMusic"].flag()}});
+        window.changeSettings({{"isPlayMusic", !window.settings()["isPlayMusic"].flag()}});
     };
-    there.choose("");
+    there.switchTo("");
     const PhoneAccounts::Account brother = there.current();
     there.setVisitor(true);
     there.rename(brother.accid, "弟弟");
@@ -300,8 +300,8 @@ TEST(PhoneAccounts, OfTwoWindowsNeitherUndoesWhatTheOtherHasDone) {
     EXPECT_EQ(there.current().accid, brother.accid);
 
     // Nor the switches that the other has turned; each plays on with its own.
-    there.set({{"isPlayEffect", false}});
-    here.set({{"isPlayVibrate", false}});
+    there.changeSettings({{"isPlayEffect", false}});
+    here.changeSettings({{"isPlayVibrate", false}});
     EXPECT_TRUE(here.settings()["isPlayEffect"].flag());
     const PhoneAccounts next(file, "");
     for (const char* off : {"isPlayEffect", "isPlayVibrate"}) EXPECT_FALSE(next.settings()[off].flag()) << off;
@@ -310,21 +310,21 @@ TEST(PhoneAccounts, OfTwoWindowsNeitherUndoesWhatTheOtherHasDone) {
     const auto order = [](const std::string& accid, const char* id) {
         return Json{{"accid", accid}, {"id", id}, {"params", Json::object()}, {"paid", 30}};
     };
-    EXPECT_EQ(here.purse(), PhoneAccounts::kMonthly);
+    EXPECT_EQ(here.playMoney(), PhoneAccounts::kMonthlyMoney);
     here.keepOrder(order(first, "1"));
-    there.choose(first);
-    EXPECT_EQ(there.purse(), PhoneAccounts::kMonthly - 30);
+    there.switchTo(first);
+    EXPECT_EQ(there.playMoney(), PhoneAccounts::kMonthlyMoney - 30);
     there.keepOrder(order(first, "2"));
     change(here);
     EXPECT_EQ(here.orders().size(), 2u);
-    EXPECT_EQ(here.purse(), PhoneAccounts::kMonthly - 60);
+    EXPECT_EQ(here.playMoney(), PhoneAccounts::kMonthlyMoney - 60);
     // Both hear that one was refused, and neither brings back what is done.
     here.endOrder(order(first, "1"), true);
     there.endOrder(order(first, "1"), true);
     there.endOrder(order(first, "2"), false);
     change(here);
     EXPECT_TRUE(PhoneAccounts(file, "").orders().empty());
-    EXPECT_EQ(kept(first).money, PhoneAccounts::kMonthly - 30);
+    EXPECT_EQ(kept(first).money, PhoneAccounts::kMonthlyMoney - 30);
 }
 
 TEST(PhoneAccounts, OfTwoWindowsThatWriteAtOnceNoneLosesAnAccount) {
@@ -333,7 +333,7 @@ TEST(PhoneAccounts, OfTwoWindowsThatWriteAtOnceNoneLosesAnAccount) {
     constexpr int kEach = 50;
     PhoneAccounts window(file, "");
     const pid_t other = fork();
-    for (int i = 0; i < kEach; ++i) window.choose("");
+    for (int i = 0; i < kEach; ++i) window.switchTo("");
     if (other == 0) _exit(0);
     waitpid(other, nullptr, 0);
     EXPECT_EQ(PhoneAccounts(file, "").all().size(), 2u * kEach + 1);
@@ -344,20 +344,20 @@ TEST(PhoneAccounts, WhatCouldNotBeWrittenIsWrittenLaterBesideWhatTheOtherWindowH
     const std::string file = own.path + "phone.json";
     PhoneAccounts here(file, ""), there(file, "");
     const std::string first = here.current().accid;
-    EXPECT_EQ(here.purse(), PhoneAccounts::kMonthly);
+    EXPECT_EQ(here.playMoney(), PhoneAccounts::kMonthlyMoney);
     Log::setSink([](std::string_view) {});
     {
         FullDisk full(100);
         here.keepOrder({{"accid", first}, {"id", "1"}, {"paid", 30}});
-        here.choose("new");
+        here.switchTo("new");
         here.refresh();
         EXPECT_EQ(here.orders().size(), 1u);
     }
-    there.choose("brother");
+    there.switchTo("brother");
     here.refresh();
     EXPECT_EQ(PhoneAccounts(file, "").all().size(), 3u);
-    there.choose(first);
-    EXPECT_EQ(there.purse(), PhoneAccounts::kMonthly - 30);
+    there.switchTo(first);
+    EXPECT_EQ(there.playMoney(), PhoneAccounts::kMonthlyMoney - 30);
     EXPECT_EQ(there.orders().size(), 1u);
 
     // Whatever becomes of the file, who plays plays on, and finds the account again at the next start.

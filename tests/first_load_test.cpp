@@ -79,7 +79,7 @@ TEST_F(FirstLoad, EachWindowThatMissesItOffersToAskAgainAndThenShowsAll) {
         ASSERT_TRUE(reach("hall")) << name;
         driver.wait(2);
         close();
-        for (const std::string& link : links) house.script(link, {.what = Script::What::fail});
+        for (const std::string& link : links) house.script(link, {.action = ServerScript::Action::fail});
         play("open " + name);
         driver.wait(2.5);
         const auto without = words();

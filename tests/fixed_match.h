@@ -27,11 +27,11 @@ inline uint32_t fixedMatch() {
         while (!field->decided()) {
             if (field->world().ticks() % 12 == 0) {
                 Order order{Order::steer, uint8_t(dice.below(4))};
-                order.value = int16_t(dice.below(Order::kTurn));
+                order.value = int16_t(dice.below(Order::kStepsPerTurn));
                 order.boost = dice.happens(0.2);
                 const int what = dice.below(40);
-                if (what == 0) order.kind = Order::goes;
-                if (what == 1) order.kind = Order::comes;
+                if (what == 0) order.kind = Order::steerByComputer;
+                if (what == 1) order.kind = Order::steerByPlayer;
                 if (!field->snakeOf(field->players()[order.player]).alive)
                     order.kind = Order::revive, order.value = 800;
                 field->obey(order);

@@ -36,7 +36,7 @@ struct Gifts : LoggedIn {
         EXPECT_EQ(PD::user.diamond, double(diamonds));
     }
     void setMoney(int64_t gold, int64_t diamonds) {
-        change([&](Json& account) { account.put("wallet").set("gold", gold).set("diamonds", diamonds); });
+        change([&](Json& account) { account.ensure("wallet").set("gold", gold).set("diamonds", diamonds); });
         PD::setCoin(double(gold));
         PD::setDiamond(double(diamonds));
     }
@@ -48,7 +48,8 @@ struct Gifts : LoggedIn {
     }
     int charmOf(const std::string& accid) {
         int charm = 0;
-        house.server([&](LocalServer& server) { charm = int(server.account(accid)["user"]["charm_value"].integer()); });
+        house.runOnServer(
+            [&](LocalServer& server) { charm = int(server.account(accid)["user"]["charm_value"].integer()); });
         return charm;
     }
 };
@@ -78,7 +79,7 @@ TEST_F(Gifts, WhoIsShortReadsSoOnceAndGivesNothing) {
     send(kOfTitles, 1, 3, 0);
     driver.wait(1);
     EXPECT_EQ(sent()["link sendGift"], 0);
-    change([](Json& account) { account.put("bag").set(std::to_string(kOfTitles), 1); });
+    change([](Json& account) { account.ensure("bag").set(std::to_string(kOfTitles), 1); });
     AM::getBagGiftList();
     driver.wait(0.5);
     send(kOfTitles, 1, 3, 0);
@@ -119,7 +120,7 @@ TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
         const int64_t now = Clock::millis() / 1000;
         account.set("timedItems", Json::list({{{"id", kSweet}, {"num", 2}, {"limit", now + 40}},
                                               {{"id", kIce}, {"num", 4}, {"limit", now + 6}}}));
-        account.put("bag").set(std::to_string(kSweet), 5);
+        account.ensure("bag").set(std::to_string(kSweet), 5);
     });
     AM::getBagGiftList();
     openProfile(other);
@@ -180,7 +181,7 @@ TEST_F(Gifts, OnesOwnGiftStandsInBothLists) {
 // Two games at one server: what one gives, the other hears of at once, and both profiles say the same.
 TEST_F(Gifts, TheReceiverHearsOfThem) {
     std::unique_ptr<Visitor> friendly;
-    house.server([&](LocalServer& server) {
+    house.runOnServer([&](LocalServer& server) {
         friendly = std::make_unique<Visitor>(server, Channel::game);
         friendly->logIn("friend");
     });
@@ -196,7 +197,7 @@ TEST_F(Gifts, TheReceiverHearsOfThem) {
     for (const auto& [id, body] : friendly->heard)
         if (id == Messages::SendSysMsg) notices += Json::parse(body["msg"].text())["data"]["giftId"] == kCake;
     EXPECT_EQ(notices, 1);
-    house.server([&](LocalServer&) { friendly.reset(); });
+    house.runOnServer([&](LocalServer&) { friendly.reset(); });
 }
 
 // The page's tab has been left: the picker that comes back by itself still stands where it can be seen.
@@ -224,7 +225,7 @@ TEST_F(Gifts, WhatIsTypedIsGiven) {
         int more = 0;  // taps before it is typed
     };
     for (const Case& one : {Case{"5", 5}, {"0", 1}, {"-3", 1}, {"7", 7, 11}, {"12", 12, 10}}) {
-        house.server([&](LocalServer& server) { server.account(other).erase("gifts"); });
+        house.runOnServer([&](LocalServer& server) { server.account(other).erase("gifts"); });
         ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
         driver.wait(1);
         for (int i = 0; i < one.more; ++i) driver.tap("SendGiftPanel/btn_more");
@@ -232,7 +233,7 @@ TEST_F(Gifts, WhatIsTypedIsGiven) {
         ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
         driver.wait(1);
         Json received;
-        house.server([&](LocalServer& server) { received = server.account(other)["gifts"]["received"]; });
+        house.runOnServer([&](LocalServer& server) { received = server.account(other)["gifts"]["received"]; });
         ASSERT_EQ(received.size(), 1u) << one.typed;
         EXPECT_EQ(received[0]["propNum"], one.given) << one.typed;
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);

@@ -4,7 +4,7 @@
 #include "engine/scene/Events.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/features/phone/Tracking.h"
+#include "src/features/phone/TrackingConsent.h"
 #include "src/features/shop/OwnedSkins.h"
 #include "src/features/storeRating/Rating.h"
 #include "src/parts/requests/Machine.h"
@@ -15,14 +15,14 @@
 #include "tests/harness.h"
 
 namespace {
-using What = Script::What;
+using What = ServerScript::Action;
 using PD::evaluateData, PD::evaluateType;
 
 class GoodNews : public testing::Test {
 protected:
     void start(Platform platform, const std::string& package = "", const std::string& channel = "") {
         game.reset();  // there can be but one
-        game = std::make_unique<PlayedGame>(HouseOptions{.platform = platform});
+        game = std::make_unique<PlayedGame>(AppOptions{.platform = platform});
         PhoneOptions& phone = game->house.phone().options();
         if (!package.empty()) phone.package = package;
         if (!channel.empty()) phone.channel = channel;
@@ -57,7 +57,7 @@ TEST_F(GoodNews, AdsAreAskedForByChannel) {
         game->driver.wait(0.1);
         const auto sent = game->house.sent();
         auto found = [&](const char* pattern) {
-            return std::ranges::any_of(sent, [&](const std::string& l) { return House::fits(pattern, l); });
+            return std::ranges::any_of(sent, [&](const std::string& l) { return App::matchesPattern(pattern, l); });
         };
         EXPECT_TRUE(found(("*" + std::string(c.sent) + "*").c_str())) << testing::PrintToString(sent);
         EXPECT_EQ(found("*cp_order_id*"), c.order);
@@ -73,14 +73,14 @@ TEST_F(GoodNews, AnAdsOrderIsAcknowledgedAndGoesWithItsReward) {
                             [&](const Reply& reply) { heard += reply.done() ? "watched " : "refused "; });
         game->driver.wait(6);
     };
-    game->house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", false}}), .times = 2});
+    game->house.script("youyi_adAck", {.action = What::reply, .body = ok({{"ackResult", false}}), .times = 2});
     watch();
     EXPECT_EQ(asked("link youyi_adAck"), 3);
     Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
     Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
     EXPECT_TRUE(game->house.takeSent(R"(endlessSettleCurReward*"cp_order_id":"100001_*)"));
     EXPECT_TRUE(game->house.takeSent(R"(endlessSettleCurReward*"cp_order_id":"")"));
-    game->house.script("youyi_adAck", {.what = What::reply, .body = refused(5, "忙")});
+    game->house.script("youyi_adAck", {.action = What::reply, .body = refused(5, "忙")});
     watch();
     EXPECT_EQ(heard, "watched refused ");
 }
@@ -100,7 +100,7 @@ TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     EXPECT_EQ(prompts(evaluateType::recharge2), 1);
     EXPECT_EQ(prompts(evaluateType::endless, 99), 0);
     EXPECT_EQ(prompts(evaluateType::endless, 100), 1);
-    game->house.script("userinfo_skin_list", {.what = What::reply, .body = ok({{"skins", Json::list({1})}})});
+    game->house.script("userinfo_skin_list", {.action = What::reply, .body = ok({{"skins", Json::list({1})}})});
     EXPECT_EQ(prompts(evaluateType::skin), 0);
     EXPECT_EQ(evaluateData.prop_num, 3);
 
@@ -108,7 +108,7 @@ TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     AM::tryEvaluateSaveSurprisesGift(false);
     game->driver.wait(0.5);
     EXPECT_EQ(asked("phone showEvaluate"), 0);
-    game->house.script("userinfo_skin_list", {.what = What::reply, .body = ok({{"skins", Json::list({1, 2})}})});
+    game->house.script("userinfo_skin_list", {.action = What::reply, .body = ok({{"skins", Json::list({1, 2})}})});
     AM::tryEvaluateSaveSurprisesGift(false);
     game->driver.wait(0.5);
     EXPECT_EQ(asked("phone showEvaluate"), 1);
@@ -139,7 +139,7 @@ TEST_F(GoodNews, TheVipLevelIsAskedForUntilThePaymentCounts) {
     Events::listen(MainScene::root(), TM::UPDATE_VIP_PRIVILEGE,
                    [&](const Event& event) { raised += event.value.text() == "pay"; });
     auto paid = [&](int amount) {
-        game->house.script("vvipInfo", {.what = What::reply, .body = ok({{"amount", std::to_string(amount)}})});
+        game->house.script("vvipInfo", {.action = What::reply, .body = ok({{"amount", std::to_string(amount)}})});
     };
     PD::VIPConfigInfo = Json{{"amount", 9}};
     PD::reqVIPConfigCount = 5;
@@ -162,8 +162,8 @@ TEST_F(GoodNews, AConsentIsRewardedWherePlayersAreAsked) {
         start(platform);
         const bool asks = platform == Platform::ios;
         game->house.script("track_authorized",
-                           {.what = What::reply, .body = ok({{"show", true}, {"receiveRewarded", false}})});
-        game->house.script("track_authorized_rewards", {.what = What::reply, .body = ok({{"gold", 30}})});
+                           {.action = What::reply, .body = ok({{"show", true}, {"receiveRewarded", false}})});
+        game->house.script("track_authorized_rewards", {.action = What::reply, .body = ok({{"gold", 30}})});
         PM.tracking = {.trackingAuthorizedStatus = true};
         AM::reqTrackAuthorizedData();
         AM::reqAuditTrackAuthorizedData();

@@ -45,10 +45,10 @@ struct Ground {
     }
 };
 
-inline WebAnswer ask(LocalServer& server, const std::string& method, const std::string& target,
-                     const std::string& body = {}) {
-    WebAnswer answer{0, "", ""};
-    server.web(method, target, body, [&](WebAnswer given) {
+inline WebReply ask(LocalServer& server, const std::string& method, const std::string& target,
+                    const std::string& body = {}) {
+    WebReply answer{0, "", ""};
+    server.handleHttp(method, target, body, [&](WebReply given) {
         answer = std::move(given);
         answer.body = answer.bytes();
     });

@@ -13,7 +13,7 @@ namespace {
 class Guide : public testing::Test, protected PlayedGame {
 protected:
     void firstLogin() {
-        change([&](Json& account) { account.put("user").set("is_new", true); });
+        change([&](Json& account) { account.ensure("user").set("is_new", true); });
         start();
         ASSERT_TRUE(driver.waitFor("Panel_1", 30)) << driver.why();
         EXPECT_EQ(house.state(), "fight");
@@ -116,8 +116,8 @@ TEST_F(Guide, NoHintCoversTheEnd) {
 // The server's refusal is no dead end, and the reward is booked once. Who has its skin already gains no dress value by it.
 TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
     change([&](Json& account) {
-        account.put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)).set("21", 0);
-        account.put("skins").put("owned").push(17);
+        account.ensure("locks").set("27", int(PD::funcLockStateEnums::FirstIn)).set("21", 0);
+        account.ensure("skins").ensure("owned").push(17);
     });
     start();
     ASSERT_TRUE(reach("hall"));
@@ -135,7 +135,7 @@ TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
 
 // Also for who steers by the mouse alone, and touches nothing.
 TEST_F(Guide, WhoDoesNotSkipTheBlackHoleGuidePlaysOn) {
-    change([&](Json& account) { account.put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
+    change([&](Json& account) { account.ensure("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"wait 1", "tap modeSc", "wait for btn_skip 20", "wait 1"});

@@ -28,7 +28,7 @@
 #include "src/parts/popups/DialogPanel.h"
 #include "src/parts/popups/Effects.h"
 #include "src/parts/requests/Activities.h"
-#include "src/parts/requests/Booking.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/parts/widgets/Animation.h"
@@ -70,7 +70,7 @@ struct Furnished {  // before the hall is built, which leaves out the marks that
              {"GroupPanel", "DevourPanel", "TowerPanel", "ScuffleDifficultyPanel", "PigSkipPanel", "SignPanel",
               "LengthRewardPanel", "ConcernWXPanel", "ActCenterPanel", "SkinShop", "PassPortPanel"})
             furnish(panel);
-        for (const auto* rows : {&kEntrances, &kCorners})
+        for (const auto* rows : {&kEntrances, &kCornerEntrances})
             for (const Entrance& row : *rows)
                 if (row.panel) furnish(row.panel);
         for (const BarEntrance& row : kBarEntrances)
@@ -102,7 +102,7 @@ protected:
         return opened();
     }
     void showAll() {
-        for (const auto* rows : {&kEntrances, &kCorners})
+        for (const auto* rows : {&kEntrances, &kCornerEntrances})
             for (const Entrance& row : *rows) hall().bg.setVisible(row.node, true);
         hall().sortBtns();
     }
@@ -128,11 +128,11 @@ TEST_F(HallTest, EachEntranceLeadsToItsWindow) {
         if (row.panel && !row.open) {
             EXPECT_NE(windows, "") << button;
         }
-        if (row.dot) {
-            EXPECT_TRUE(house.takeSent(std::to_string(row.dot))) << button;
+        if (row.trackedPage) {
+            EXPECT_TRUE(house.takeSent(std::to_string(row.trackedPage))) << button;
         }
     };
-    for (const auto* rows : {&kEntrances, &kCorners})
+    for (const auto* rows : {&kEntrances, &kCornerEntrances})
         for (const Entrance& row : *rows) check(row, row.node, row.lock);
     for (const BarEntrance& row : kBarEntrances) check(row.way, row.name, row.way.lock);
 }
@@ -212,7 +212,7 @@ TEST_F(HallTest, TheModesNeverMeetTheGoldenButton) {
                 << one->name() << frame.width;
         }
     }
-    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
+    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST_F(HallTest, SwitchesThatComeLateOpenTheirEntrances) {
@@ -226,21 +226,21 @@ TEST_F(HallTest, SwitchesThatComeLateOpenTheirEntrances) {
 }
 
 TEST_F(HallTest, APlaceHasItsOwnMusic) {
-    EXPECT_EQ(Sound::music(), "sound/bg.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/bg.mp3");
     auto fair = make<Node>(), boat = make<Node>(), shop = make<Node>();
     for (const auto& [place, piece] : {std::pair{fair, "fair"}, {boat, "boat"}, {shop, "shop"}}) {
         layer()->addChild(place);
-        AM::placeMusic(place, piece);
-        EXPECT_EQ(Sound::music(), std::string("sound/music/") + piece + ".mp3");
+        AM::playMusicWhileOpen(place, piece);
+        EXPECT_EQ(Sound::currentMusic(), std::string("sound/music/") + piece + ".mp3");
     }
     boat->remove();  // the one before closes after the next has opened
-    EXPECT_EQ(Sound::music(), "sound/music/shop.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/music/shop.mp3");
     shop->remove();
-    EXPECT_EQ(Sound::music(), "sound/music/fair.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/music/fair.mp3");
     AM::playMusic("sound/bgfight.mp3");  // for whoever leaves the place
-    EXPECT_EQ(Sound::music(), "sound/music/fair.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/music/fair.mp3");
     fair->remove();
-    EXPECT_EQ(Sound::music(), "sound/bgfight.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/bgfight.mp3");
 }
 
 // --- Into the modes
@@ -291,7 +291,7 @@ TEST_F(HallTest, WhereTheModeRefusesThePlayerStays) {
             EXPECT_TRUE(driver.waitFor("TipPanel")) << link << answer;
             driver.wait(2.5);
             EXPECT_EQ(house.state(), "hall") << link << answer;
-            house.server([](LocalServer& server) { server.clearScripts(); });
+            house.runOnServer([](LocalServer& server) { server.clearScripts(); });
             reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
         }
     }
@@ -409,7 +409,7 @@ TEST_F(HallTest, ThePlayerIsLedBack) {
         {.what = "screen domination again", .played = fightMode_baping, .state = "skip", .then = fightMode_baping},
         {.what = "the black hole is over", .played = fightMode_devour, .then = fightMode_devour},
     };
-    Rooms::expectNone();  // whoever was matched before
+    Rooms::ignoreAwaitedMatch();  // whoever was matched before
     for (const Case& c : cases) {
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
@@ -441,7 +441,8 @@ TEST_F(HallTest, ThePlayerIsLedBack) {
 TEST_F(HallTest, SurvivalFollowsItsGuideOnce) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     PD::enterSurverGuideState = 1;
-    house.server([](LocalServer& server) { server.script("survival_start", {.what = Script::What::fail}); });
+    house.runOnServer(
+        [](LocalServer& server) { server.script("survival_start", {.action = ServerScript::Action::fail}); });
     for (bool follows : {true, false}) {
         AM::realNameCallBack();
         driver.wait(1);
@@ -522,7 +523,7 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     for (const auto& [code, board, scope, period] : {std::tuple{21, "board_7", "diffTab2", "tab1"},
                                                      {32, "board_7", "diffTab3", "tab2"},
                                                      {42, "board_8", "bapingTab2", "tab2"}}) {
-        skins.put(std::to_string(kBoardSkin)).set("getWay", 11).set("getwayPram", code);
+        skins.ensure(std::to_string(kBoardSkin)).set("getWay", 11).set("getwayPram", code);
         GD::skinClient.fill(skins);
         AM::jumpSkinDebrisPanel(kBoardSkin);
         driver.wait(0.5);
@@ -624,8 +625,9 @@ TEST_F(HallTest, FriendsAreAskedForInTens) {
     EXPECT_EQ(refreshed, 1);
     ask(false);
     EXPECT_EQ(refreshed, 1);
-    house.server(
-        [](LocalServer& server) { server.script("get_online_status", {.what = Script::What::fail, .times = 1}); });
+    house.runOnServer([](LocalServer& server) {
+        server.script("get_online_status", {.action = ServerScript::Action::fail, .times = 1});
+    });
     ask(true);  // without the first ten
     EXPECT_EQ(answers, 8);
     EXPECT_EQ(refreshed, 2);
@@ -633,7 +635,7 @@ TEST_F(HallTest, FriendsAreAskedForInTens) {
 
 // --- What the hall asks for
 TEST_F(HallTest, ANewDayBringsNews) {
-    change([](Json& account) { account.put("locks").set(std::to_string(int(PD::funcEnums::ActRank)), 0); });
+    change([](Json& account) { account.ensure("locks").set(std::to_string(int(PD::funcEnums::ActRank)), 0); });
     PD::setFuncState(PD::funcEnums::ActRank, PD::funcLockStateEnums::Locked);
     ASSERT_EQ(play("clock \"2026-12-22 23:59:57\""), "");
     driver.wait(1.5);
@@ -654,7 +656,7 @@ TEST_F(HallTest, BrokenNewsIsAskedForAgain) {
         driver.wait(1);
         EXPECT_FALSE(driver.shown("swallowTouch")) << broken;  // the player goes on meanwhile
         house.sent();
-        house.server([](LocalServer& server) { server.clearScripts(); });
+        house.runOnServer([](LocalServer& server) { server.clearScripts(); });
         driver.wait(3);
         EXPECT_TRUE(house.takeSent("refresh_hall")) << broken;
     }
@@ -680,7 +682,7 @@ TEST_F(HallTest, SilenceLocksTheHallOnce) {
     }
     EXPECT_LE(locked, 20);
     house.sent();
-    house.server([](LocalServer& server) { server.clearScripts(); });
+    house.runOnServer([](LocalServer& server) { server.clearScripts(); });
     reply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":500}}})");
     EXPECT_TRUE(driver.waitUntil([&] { return driver.text("modeWj/num") == "最高纪录 500"; }, 40));
 }
@@ -691,7 +693,7 @@ TEST_F(HallTest, TheRecordIsThereAtOnceButNobodyElses) {
                                   R"(},"endlessMaxLen":)" + record + "}}");
         hall().refushHall();
         driver.wait(1);
-        house.server([](LocalServer& server) { server.clearScripts(); });
+        house.runOnServer([](LocalServer& server) { server.clearScripts(); });
         EXPECT_EQ(play("delay refresh_hall 9"), "");
         MainScene::gotoScene(MainScene::skip);
         driver.wait(0.1);
@@ -709,16 +711,16 @@ TEST_F(HallTest, TheRecordIsThereAtOnceButNobodyElses) {
 TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
     ASSERT_TRUE(driver.shown("btn_shouchong"));
     change([](Json& account) {
-        account.put("rank").set("stars", 20);
-        account.put("recharge").put("bought").set("201", 1);
+        account.ensure("rank").set("stars", 20);
+        account.ensure("recharge").ensure("bought").set("201", 1);
     });
-    PD::loadAfresh();
+    PD::reloadAccount();
     driver.wait(3);
     EXPECT_FALSE(driver.shown("btn_shouchong"));
     EXPECT_TRUE(driver.shown("btn_newPeopleReward"));
     EXPECT_EQ(driver.text("HallPanel/head/rank/tier"), "黄金Ⅲ");
     PD::newBagStatusOpen = false;  // all of it is claimed
-    Events::dispatch(TM::AFRESH);
+    Events::dispatch(TM::ACCOUNT_RELOADED);
     EXPECT_FALSE(driver.shown("btn_newPeopleReward"));
 }
 
@@ -848,7 +850,7 @@ TEST_F(HallTest, AnAdvertLightsADotAndOpensNoWindow) {
         hall().refushHall();
         driver.wait(1);
         return std::vector{driver.shown("btn_manghe/Panel_redp/redpoint"), driver.shown("btn_zhanbu/redpoint"),
-                           hall().button("btn_lenBox").node<Skeleton>("lenBoxEff")->playing() == "animation1"};
+                           hall().button("btn_lenBox").node<Skeleton>("lenBoxEff")->currentClip() == "animation1"};
     };
     PD::zhanbuActiveOpen = true;
     for (const char* chest :
@@ -1041,7 +1043,7 @@ TEST_F(HallTest, TheBackKeyConfirmsWhatHasNoX) {
             driver.wait(1);
         }
         EXPECT_EQ(heard, one.heard);
-        EXPECT_FALSE(hall().covered());
+        EXPECT_FALSE(hall().isCovered());
         for (const std::string& line : house.sent()) EXPECT_THAT(line, testing::Not(testing::HasSubstr("link ")));
     }
     // Before its button is there, a reward stays.
@@ -1095,7 +1097,7 @@ TEST_F(HallTest, WindowsOpenInTheirOrder) {
     PopQueue& pops = hall().pops;
     auto kinds = [&] {
         std::vector<int> all;
-        for (const Pop& pop : pops.waiting()) all.push_back(pop.kind);
+        for (const Pop& pop : pops.pending()) all.push_back(pop.kind);
         return all;
     };
     pops.addPopQueueLayer(Pop::MoonNotice, 1);
@@ -1104,7 +1106,7 @@ TEST_F(HallTest, WindowsOpenInTheirOrder) {
     pops.addPopQueueLayer(Pop::RealName);
     pops.addPopQueueLayer(Pop::MoneyPoster);
     EXPECT_THAT(kinds(), ElementsAre(Pop::MoneyPoster, Pop::RealName, Pop::Sign, Pop::MoonNotice));
-    EXPECT_EQ(pops.waiting().back().data, Json(2));
+    EXPECT_EQ(pops.pending().back().data, Json(2));
     PD::user.canAutoShowPop = false;
     pops.addPopQueueLayer(Pop::FirstRechange);
     pops.addPopQueueLayer(Pop::OneRechange);
@@ -1262,7 +1264,7 @@ TEST_F(HallTest, TheCashPosterComesAgainAfterARealReturnAlone) {
 
     // One that hasn't told of its end explains no second return.
     EXPECT_EQ(play("clear"), "");
-    house.server([](LocalServer& server) { server.script("pay", {.what = Script::What::drop}); });
+    house.runOnServer([](LocalServer& server) { server.script("pay", {.action = ServerScript::Action::drop}); });
     Machine::requestMsg("pay", {{"productId", 1}}, [](const Reply&) {}, {.withAnimi = false});
     driver.wait(1);
     EXPECT_EQ(back(), "");
@@ -1495,7 +1497,7 @@ TEST_F(HallTest, WindowsFitEachShapeOfScreen) {
             opened();
         }
     }
-    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
+    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST_F(HallTest, AnEntranceIsMarkedUntilItsFirstVisit) {

@@ -11,11 +11,11 @@
 #include "src/Game.h"
 
 struct PlayedGame {
-    House house;
+    App house;
     Driver driver{house};
     std::ostringstream out;
 
-    explicit PlayedGame(HouseOptions options = {}) : house(headless(std::move(options))) {}
+    explicit PlayedGame(AppOptions options = {}) : house(headless(std::move(options))) {}
     void start() { startGame(house); }
     // Through the login, into the hall or wherever it leads.
     bool reach(const std::string& state, double seconds = 30) {
@@ -28,7 +28,7 @@ struct PlayedGame {
         return held;
     }
     void change(const std::function<void(Json&)>& how) {
-        house.server([&](LocalServer& server) { how(server.account(house.phone().accid())); });
+        house.runOnServer([&](LocalServer& server) { how(server.account(house.phone().accid())); });
     }
     std::string play(const std::string& line) { return driver.play(line, out); }
     // Lines of a play script; the first that fails ends it.
@@ -37,7 +37,7 @@ struct PlayedGame {
     }
 
 private:
-    static HouseOptions headless(HouseOptions options) {
+    static AppOptions headless(AppOptions options) {
         options.engine.headless = true;
         return options;
     }

@@ -1,6 +1,6 @@
 // The whole program in one process, in game time.
 
-#include "driver/House.h"
+#include "driver/App.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -10,7 +10,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
 #include "native/Messages.h"
-#include "server/Network.h"
+#include "server/NetworkServer.h"
 #include "tests/disk.h"
 
 using testing::Contains;
@@ -20,7 +20,7 @@ using testing::HasSubstr;
 namespace {
 // A game in small: it logs in and asks for one link at each tap.
 struct SmallGame {
-    House house{{.engine = {.headless = true}}};
+    App house{{.engine = {.headless = true}}};
     Driver driver{house};
     std::vector<std::string> heard;
     std::ostringstream out;
@@ -43,7 +43,7 @@ struct SmallGame {
     }
     void connect() {
         int port = 0;
-        house.server([&](LocalServer& server) { port = server.options().gamePort; });
+        house.runOnServer([&](LocalServer& server) { port = server.options().gamePort; });
         native().call(NativeCommand::connectSocket, Json{{"ip", "127.0.0.1"}, {"port", port}}.dump());
     }
     std::string play(const std::string& line) { return driver.play(line, out); }
@@ -94,7 +94,7 @@ TEST(House, ReadsWhereAServerElsewhereIs) {
                           {"[::1]:9800", "::1", "http://[::1]:9800"},
                           {"::1:9800", "::1", "http://[::1]:9800"}};
     for (const Case& c : cases) {
-        House house{{.engine = {.headless = true}, .server = c.given}};
+        App house{{.engine = {.headless = true}, .server = c.given}};
         EXPECT_EQ(house.address().host, c.host) << c.given;
         EXPECT_EQ(house.phone().options().server, c.links) << c.given;
     }
@@ -104,12 +104,12 @@ TEST(House, ReadsWhereAServerElsewhereIs) {
 TEST(House, InAWindowItsServerComesBackAtItsPort) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     OwnFolder folder;
-    const auto port = [&] { return House({.engine = {.silent = true, .writablePath = folder.path}}).address().http; };
+    const auto port = [&] { return App({.engine = {.silent = true, .writablePath = folder.path}}).address().http; };
     const int first = port();
     EXPECT_EQ(port(), first);
     int second = 0;
     {
-        Network other({.httpPort = first});
+        NetworkServer other({.httpPort = first});
         second = port();
         EXPECT_NE(second, first);
     }

@@ -121,7 +121,7 @@ TEST_F(HttpClient, LastWordsArriveAndNothingElseHoldsTheEndUp) {
                    {});
     });
     Http::send({.url = url("/silent")}, {});
-    for (const uint64_t first = Clock::ticks(); Clock::ticks() == first;) engine.turn();
+    for (const uint64_t first = Clock::ticks(); Clock::ticks() == first;) engine.runFrame();
     const auto began = std::chrono::steady_clock::now();
     engine.quit(3);
     EXPECT_EQ(engine.run(), 3);
@@ -137,7 +137,7 @@ TEST_F(HttpClient, FailsWithStatusZero) {
                                     {.url = "http://"},
                                     {.url = url("/cut")},
                                     {.url = url("/long"), .limit = 200000},
-                                    {.url = url("/silent"), .silence = 1}};
+                                    {.url = url("/silent"), .idleTimeoutSeconds = 1}};
     for (const HttpRequest& request : requests) {
         const HttpReply reply = ask(request);
         EXPECT_EQ(reply.status, 0) << request.url;
@@ -189,7 +189,7 @@ TEST_F(HttpClient, AnswersManyAtOnceOnceEachAndNeverWhatWasCancelled) {
 TEST_F(HttpClient, GivesUpOnSilenceNotOnSlownessOrWaitingForItsTurn) {
     int good = 0, ended = 0;
     for (int i = 0; i < 12; ++i) {
-        Http::send({.url = url("/slow"), .silence = 1},
+        Http::send({.url = url("/slow"), .idleTimeoutSeconds = 1},
                    [&](HttpReply reply) { good += reply.body == "xxxxx", ++ended; });
     }
     EXPECT_TRUE(waitUntil([&] { return ended == 12; }));

@@ -76,7 +76,7 @@ TEST_F(Hub, EveryComplaintLeavesAWayOn) {
         SCOPED_TRACE(c.code);
         PD::user.roomId = 0;
         complain(c.code, "说明");
-        EXPECT_TRUE(House::fits(c.shown, told())) << told();
+        EXPECT_TRUE(App::matchesPattern(c.shown, told())) << told();
         EXPECT_EQ(MainAssist::getRequestError(1234), "说明");
         if (c.after != stays) driver.tap("btn_qd");
         EXPECT_EQ(driver.waitUntil([&] { return house.state() == "login"; }, 1), c.after == logsIn);
@@ -112,7 +112,7 @@ TEST_F(Hub, ALogoutThatIsCalledOffLeadsToTheLoginAllTheSame) {
         SCOPED_TRACE(state);
         if (state != house.state()) MainScene::gotoScene(MainScene::login);
         EXPECT_TRUE(driver.waitUntil([&] { return SocketClient::checkSocket(); }));
-        house.script("logout", {.what = Script::What::fail});
+        house.script("logout", {.action = ServerScript::Action::fail});
         complain(-2);
         driver.wait(1);
         EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
@@ -195,7 +195,7 @@ TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
         SCOPED_TRACE(c.what);
         change([&](Json& account) {
             const Json user = Json::parse(c.user);
-            for (const auto& [key, value] : user.members()) account.put("user").set(key, value);
+            for (const auto& [key, value] : user.members()) account.ensure("user").set(key, value);
         });
         house.script("cloudControlSwitch", {.body = Json::parse(c.switches)});
         MainScene::gotoScene(MainScene::login);
@@ -207,8 +207,8 @@ TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
 }
 
 TEST_F(Hub, AGarbledLoginReplyIsTriedAgain) {
-    house.server([](LocalServer& server) {
-        server.pushBytes(Channel::game, Messages::LoginIn, int(Messages::Body::json), "{\"roomId\":");
+    house.runOnServer([](LocalServer& server) {
+        server.pushBytes(Channel::game, Messages::LoginIn, int(Messages::BodyKind::json), "{\"roomId\":");
     });
     driver.wait(0.5);
     EXPECT_FALSE(SocketClient::checkSocket());
@@ -250,7 +250,7 @@ TEST_F(Hub, AGongAnnouncesItsOwner) {
         MainScene::status = MainScene::login;  // as if the login had just ended
         PD::user.gongData = c.gong;
         sent();
-        house.server([](LocalServer& server) { server.push(Messages::LoginIn, {{"roomId", 0}}); });
+        house.runOnServer([](LocalServer& server) { server.pushToAll(Messages::LoginIn, {{"roomId", 0}}); });
         driver.wait(0.5);
         EXPECT_EQ(sent()["game 1302"], c.times) << c.gong.id;
         EXPECT_EQ(house.state(), "hall");
@@ -261,15 +261,15 @@ TEST_F(Hub, AGongAnnouncesItsOwner) {
 
 TEST_F(Hub, TimeInTheBackgroundRunsOut) {
     PD::bagGiftData.clear();
-    for (int left : {100, 20, -1}) PD::bagGiftData.push_back({{"endTime", PD::momentIn(left)}});
+    for (int left : {100, 20, -1}) PD::bagGiftData.push_back({{"endTime", PD::deadlineIn(left)}});
     MainAssist::checkBagGiftLeftTime();
     PD::setVipTime(50);
     driver.background(30);
-    EXPECT_EQ(PD::secondsTo(PD::user.vipEnds), 20);
+    EXPECT_EQ(PD::secondsUntil(PD::user.vipEndTime), 20);
     driver.wait(1.1);
     EXPECT_EQ(PD::bagGiftData.size(), 2u);
     driver.background(30);
-    EXPECT_EQ(PD::secondsTo(PD::user.vipEnds), 0);
+    EXPECT_EQ(PD::secondsUntil(PD::user.vipEndTime), 0);
     EXPECT_TRUE(PD::user.isVip);
     driver.wait(1.1);
     EXPECT_FALSE(PD::user.isVip);

@@ -2,7 +2,7 @@
 #include "src/parts/goods/Items.h"
 #include "engine/draw/Pictures.h"
 #include "engine/layout/Layouts.h"
-#include "engine/text/LetterText.h"
+#include "engine/text/BitmapText.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/settings/Setting.h"
@@ -27,7 +27,7 @@ protected:
             look += " " + Json(std::round(number * 100) / 100).text();
         if (auto* image = dynamic_cast<const Image*>(&node)) look += " " + image->picture();
         if (auto* text = dynamic_cast<const Text*>(&node)) look += " " + text->text();
-        if (auto* letters = dynamic_cast<const LetterText*>(&node)) look += " " + letters->text();
+        if (auto* letters = dynamic_cast<const BitmapText*>(&node)) look += " " + letters->text();
         look += "\n";
         for (const Ref<Node>& child : node.children()) look += lookOf(*child, depth + 1);
         return look;
@@ -40,7 +40,7 @@ protected:
     std::string textsIn(const Node& node) {
         std::string all;
         if (auto* text = dynamic_cast<const Text*>(&node)) all = text->text() + " ";
-        if (auto* letters = dynamic_cast<const LetterText*>(&node)) all = letters->text() + " ";
+        if (auto* letters = dynamic_cast<const BitmapText*>(&node)) all = letters->text() + " ";
         if (auto* image = dynamic_cast<const Image*>(&node); image && image->picture() == "common/alreadyHave.png")
             all = "owned ";
         for (const Ref<Node>& child : node.children()) all += textsIn(*child);
@@ -121,14 +121,14 @@ TEST_F(Items, ACellShowsTheItemsOwnPicture) {
                                       {4, "hall/money_2.png"}}) {
         const auto icon = AM::getItemIcon(id);
         AM::updateCommonItem(common, {.itemId = id, .num = 2});
-        AM::showGoods(simple, id, 2, root);
+        AM::showItem(simple, id, 2, root);
         EXPECT_EQ(common->find<Image>("icon")->picture(), picture) << id;
         EXPECT_EQ(simple->find<Image>("Image_icon")->picture(), picture) << id;
         EXPECT_EQ(dynamic_cast<Image&>(*simple).picture(), icon->itemBg) << id;
         EXPECT_EQ(dressed({.itemId = id})->picture(), picture) << id;
         EXPECT_EQ(textsIn(*simple), "x2 ");
     }
-    AM::showGoods(simple, 404, 1, root);
+    AM::showItem(simple, 404, 1, root);
     EXPECT_FALSE(simple->find("Image_icon")->visible());
 }
 

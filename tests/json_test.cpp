@@ -19,8 +19,8 @@ TEST(Json, ReadsWithAForgivingHand) {
     EXPECT_EQ(j["missing"]["deeper"][3].integer(7), 7);
     EXPECT_TRUE(j["l"].isList());
     EXPECT_FALSE(j["missing"].exists());
-    EXPECT_TRUE(j["nul"].exists() && j["nul"].isNull() && !j["nul"].given());
-    EXPECT_TRUE(j["z"].given() && j["e"].given() && !j["f"].given());
+    EXPECT_TRUE(j["nul"].exists() && j["nul"].isNull() && !j["nul"].isSet());
+    EXPECT_TRUE(j["z"].isSet() && j["e"].isSet() && !j["f"].isSet());
     EXPECT_EQ(j["u"].text(), "你😀");
     EXPECT_EQ(Json::parse(j["big"].text()).number(), j["big"].number());
 }
@@ -68,7 +68,7 @@ TEST(Json, ALargeObjectIsReadAndWrittenInLinearTime) {
     text.back() = '}';
     const std::clock_t begin = std::clock();
     Json large = Json::parse(text);
-    for (int i = 0; i < kMembers; ++i) large.add("member" + std::to_string(i), 1);
+    for (int i = 0; i < kMembers; ++i) large.addTo("member" + std::to_string(i), 1);
     EXPECT_EQ(large["member77777"].integer(), 77778);
     EXPECT_LT(double(std::clock() - begin) / CLOCKS_PER_SEC, 5);
 }
@@ -86,26 +86,26 @@ TEST(Json, OfTwoMembersOfOneNameTheLastHoldsInTheFirstOnesPlace) {
 TEST(Json, CopiesAreTheirOwn) {
     Json a = {{"list", Json::list({1, 2})}};
     Json b = a;
-    b.put("list").push(3);
+    b.ensure("list").push(3);
     EXPECT_EQ(a["list"].size(), 2u);
     EXPECT_EQ(b["list"].size(), 3u);
 }
 
 TEST(Json, RecordsAreWrittenInPlace) {
     Json record;
-    record.put("user").set("name", "小明").add("coins", 5).add("coins", -2);
-    for (int id : {7, 8, 9}) record.put("mails").push({{"id", id}});
-    EXPECT_EQ(record.put("mails").find("id", 3), nullptr);
-    record.put("mails").find("id", 8)->set("read", true);
-    record.put("mails").erase(record.put("mails").find("id", 7));
+    record.ensure("user").set("name", "小明").addTo("coins", 5).addTo("coins", -2);
+    for (int id : {7, 8, 9}) record.ensure("mails").push({{"id", id}});
+    EXPECT_EQ(record.ensure("mails").find("id", 3), nullptr);
+    record.ensure("mails").find("id", 8)->set("read", true);
+    record.ensure("mails").erase(record.ensure("mails").find("id", 7));
     EXPECT_EQ(record.dump(), R"({"user":{"name":"小明","coins":3},"mails":[{"id":8,"read":true},{"id":9}]})");
 
-    for (int i = 0; i < 40; ++i) record.put("many").set(std::to_string(i), i);
-    record.put("many").erase("5");
+    for (int i = 0; i < 40; ++i) record.ensure("many").set(std::to_string(i), i);
+    record.ensure("many").erase("5");
     EXPECT_EQ(record["many"]["39"], 39);
     EXPECT_FALSE(record["many"].has("5"));
     constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
-    EXPECT_EQ(record.set("full", kMost - 1).add("full", 10)["full"], kMost);
+    EXPECT_EQ(record.set("full", kMost - 1).addTo("full", 10)["full"], kMost);
 }
 
 TEST(Json, AMemberGoesByItsOwnName) {
@@ -124,7 +124,7 @@ TEST(Json, APartOfAFunctionsResultStays) {
 
 TEST(Json, ACopyKeepsItsValueWhenTheOriginalChangesThroughAReference) {
     Json record{{"user", {{"bag", {{"coins", 5}}}}}};
-    Json& bag = record.put("user").put("bag");
+    Json& bag = record.ensure("user").ensure("bag");
     const Json before = record;
     bag.set("coins", 6);
     EXPECT_EQ(before["user"]["bag"]["coins"], 5);
@@ -135,7 +135,7 @@ TEST(Json, AReferenceIntoTheOriginalOutlivesACopy) {
     const Json& bag = record["user"]["bag"];
     {
         const Json before = record;
-        record.put("user").put("bag").set("coins", 6);
+        record.ensure("user").ensure("bag").set("coins", 6);
     }
     EXPECT_EQ(bag["coins"], 6);
 }
@@ -153,14 +153,14 @@ TEST(Json, MovesWithoutCopyingItsParts) {
 TEST(Json, APartCanReplaceItsWhole) {
     Json value{{"a", {{"b", Json::list({"text"})}}}};
     value = value["a"];
-    value = std::move(value.put("b"));
+    value = std::move(value.ensure("b"));
     EXPECT_EQ(value.dump(), R"(["text"])");
 }
 
 TEST(Json, WhatIsWrittenStaysWhereItIsWhileMoreIsAddedBesideIt) {
     Json record;
-    Json& first = record.put("first");
-    Json& list = record.put("list");
+    Json& first = record.ensure("first");
+    Json& list = record.ensure("list");
     list.push(Json{{"id", 1}}).push(Json{{"id", 2}});
     Json* second = list.find("id", 2);
     for (int i = 0; i < 100; ++i) record.set(std::to_string(i), i), list.push(i);

@@ -22,12 +22,13 @@ struct FarmWindows : testing::Test {
     Json ask(const std::string& link, Json params = Json::object()) {
         params.set("publicParams", identity("100001"));
         Json reply;
-        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server.handleHttp("POST", "/link/" + link, params.dump(),
+                          [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply;
     }
     bool refused(const std::string& link, Json params) { return ask(link, std::move(params))["code"].integer() != 0; }
     std::string why(const std::string& link, Json params) { return ask(link, std::move(params))["message"].text(); }
-    Json& farm() { return server.account("100001").put("farm"); }
+    Json& farm() { return server.account("100001").ensure("farm"); }
     int64_t foodValue() { return ask("pig_getInfo")["data"]["food_value"].integer(); }
     Json order(int id) {
         const Json reply = ask("pig_task");
@@ -168,7 +169,7 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
 
     const Json skin = ask("pig_exchange", {{"id", 201}})["data"];
     EXPECT_EQ(skin["owned"].integer(), 0);
-    EXPECT_TRUE(server.account("100001")["skins"]["owned"].holds(201));
+    EXPECT_TRUE(server.account("100001")["skins"]["owned"].contains(201));
     giveSkin(server.account("100001"), 227);
     EXPECT_TRUE(refused("pig_exchange", {{"id", 227}}));  // it is there already
     EXPECT_EQ(why("pig_exchange", {{"id", 203}}), "美食值不足");
@@ -181,12 +182,12 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
 
 TEST_F(FarmWindows, ThePosterInvitesOnceWhoeverMayEnterAndHasNotBeenThere) {
     const auto asks = [this] { return ask("refresh_hall")["data"]["fineFoodPopup"] == 0; };
-    server.account("100001").put("locks").set("4", 1);
+    server.account("100001").ensure("locks").set("4", 1);
     EXPECT_FALSE(asks());
     farm().erase("seen");
-    server.account("100001").put("locks").set("4", 0);
+    server.account("100001").ensure("locks").set("4", 0);
     EXPECT_FALSE(asks());
-    server.account("100001").put("locks").set("4", 1);
+    server.account("100001").ensure("locks").set("4", 1);
     server.account("100001").set("veteran", false);  // in the first week its button introduces itself
     EXPECT_FALSE(asks());
     server.account("100001").set("veteran", true);
@@ -211,7 +212,7 @@ protected:
     }
     std::string picture(const std::string& name) {
         auto* image = dynamic_cast<Image*>(driver.node(name));
-        return image && image->shown() ? image->picture() : "";
+        return image && image->visibleInTree() ? image->picture() : "";
     }
     static std::string table() {
         std::string all;
@@ -260,8 +261,8 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     driver.tap("item_7/btn_buy");  // which isn't for sale yet
     driver.wait(1);
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
-    change([&](Json& account) { account.put("farm").set("freeValueAt", Clock::millis() / 1000 + 200); });
-    PigData::askAfresh();  // which tells of the pauses, too
+    change([&](Json& account) { account.ensure("farm").set("freeValueAt", Clock::millis() / 1000 + 200); });
+    PigData::reloadFarm();  // which tells of the pauses, too
     playAll({"wait 0.5", "tap item_1/btn_buy", "wait 0.5"});
     EXPECT_EQ(PigData::getDropBoxCount(), 0);  // what was bought doesn't come again
     EXPECT_TRUE(driver.shown("Text_cd"));
@@ -302,7 +303,7 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     MainScene::root()->find<BaseGame>("PigHandbookPanel")->close();
     driver.wait(3);
     EXPECT_EQ(PigData::foodMoney, before + 210 + 120);  // granted after it had closed
-    PigData::askAfresh();
+    PigData::reloadFarm();
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("Button_map/redPoint"));
     open("PigTaskPanel");
@@ -356,21 +357,21 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
     EXPECT_EQ(driver.node("PigSpeedUpPanel"), nullptr);
     EXPECT_EQ(PigData::speedUpData.foodLeftTimes, 4);
     playAll({"delay superBox 2", "tap Button_superBox", "wait 0.5", "tap btn_food"});
-    PigData::askAfresh();  // which tells of the boxes before their own answer does
+    PigData::reloadFarm();  // which tells of the boxes before their own answer does
     for (int second = 1; second <= 3; second += 2, driver.wait(2)) {
         driver.wait(1);
         EXPECT_EQ(PigData::getDropBoxCount(), 3) << second;
     }
     PigData::homeBuyData.handDropBoxData.clear();
-    PigData::askAfresh();
+    PigData::reloadFarm();
     driver.wait(0.5);
     playAll({"clear", R"(reply superBox {"code":3,"message":"稍后再试"})", "tap Button_superBox", "wait 1",
              "tap btn_food", "expect text TipPanel 稍后再试"});
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
     const int64_t aDay = Economy::amount("farm.superBox.aDay"), adverts = Economy::amount("farm.superBox.adsADay");
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, aDay - 2);  // until the server says better
-    change([&](Json& account) { account.put("farm").put("today").set("adSuperBoxes", adverts); });
-    PigData::askAfresh();
+    change([&](Json& account) { account.ensure("farm").ensure("today").set("adSuperBoxes", adverts); });
+    PigData::reloadFarm();
     driver.wait(0.5);
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, aDay - 1);
     EXPECT_EQ(PigData::boxData.superBoxOpenByAdLeftTimes, 0);
@@ -396,7 +397,7 @@ TEST_F(Kitchen, ThePriceOnTheTableIsTrueAfterAPurchaseInTheShop) {
 
 TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
     const auto refuses = [this](std::initializer_list<const char*> ways, const std::string& why) {
-        PigData::askAfresh();
+        PigData::reloadFarm();
         driver.wait(0.5);
         for (const char* taps : ways) {
             SCOPED_TRACE(taps);
@@ -408,7 +409,7 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
             EXPECT_FALSE(driver.shown("TipPanel"));
         }
     };
-    change([&](Json& account) { account.put("farm").set("foodValue", 19); });
+    change([&](Json& account) { account.ensure("farm").set("foodValue", 19); });
     refuses({"btn_speedUp;PigSpeedUpPanel/btn_food", "btn_shop;item_6/btn_buy",
              "Button_superBox;PigOpenSuperLevelPanel/btn_food", "Button_zhuanpan;btn_food"},
             "美食值不足");
@@ -424,7 +425,7 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
     lay({1, 2, 3, 4, 5, 6, 7, 8, 0, 0, 0, 0});
     EXPECT_TRUE(driver.shown("Button_freeFoodValue/dot"));
     change([&](Json& account) {
-        Json& today = account.put("farm").put("today");
+        Json& today = account.ensure("farm").ensure("today");
         for (const char* what : {"dishes", "adDishes", "freeValue", "superBoxes", "adSuperBoxes", "speedUps",
                                  "adSpeedUps", "autoMerges", "freeTurns", "foodTurns", "adTurns"})
             today.set(what, 5);
@@ -445,7 +446,7 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
 TEST_F(Kitchen, TheLastOfADayIsStillToBeHad) {
     lay({1, 2, 3, 4, 5, 6, 7, 8, 0, 0, 0, 0});
     change([&](Json& account) {
-        Json& today = account.put("farm").set("foodValue", 500).put("today");
+        Json& today = account.ensure("farm").set("foodValue", 500).ensure("today");
         for (const char* what : {"dishes", "adDishes", "freeValue", "speedUps", "adSpeedUps", "autoMerges"})
             today.set(what, 4);
         today.set("superBoxes", Economy::amount("farm.superBox.aDay") - 1)
@@ -453,7 +454,7 @@ TEST_F(Kitchen, TheLastOfADayIsStillToBeHad) {
             .set("freeTurns", 1)
             .set("adTurns", 3);
     });
-    PigData::askAfresh();
+    PigData::reloadFarm();
     driver.wait(0.5);
     const struct {
         const char *taps, *link;
@@ -508,7 +509,7 @@ TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
     EXPECT_EQ(PigData::foodMoney, before + 60 - 20 + 60);
 
     open("PigLunPanPanel");
-    house.server([](LocalServer& server) {
+    house.runOnServer([](LocalServer& server) {
         server.script("fine_food_turn",
                       {.body = {{"code", 0}, {"data", {{"rewardId", 2}, {"foodValue", 60}}}}, .seconds = 1});
     });
@@ -557,7 +558,7 @@ TEST_F(Kitchen, EachPlateOfTheWheelIsShownAsWhatItBrings) {
 TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
     const auto kept = [this]() -> Json& {
         Json* farm = nullptr;
-        change([&](Json& account) { farm = &account.put("farm"); });
+        change([&](Json& account) { farm = &account.ensure("farm"); });
         return *farm;
     };
     const auto turn = [this, &kept](const char* won, void (*grants)(Json & farm)) {
@@ -566,7 +567,7 @@ TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
         playAll({"tap btn_free", "wait 1"});
         grants(kept());  // as the turn has left it
         PigData::homePanel->syncDataToServer(true);
-        PigData::askAfresh();
+        PigData::reloadFarm();
         driver.wait(0.5);
     };
     turn(R"({"rewardId":3,"spendTime":120})", [](Json& farm) { grantSpeedUp(farm, 120); });

@@ -1,7 +1,7 @@
 // Screens from text: where things stand, what is included, what is told of mistakes.
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
-#include "engine/layout/Arranged.h"
+#include "engine/layout/FlowPanel.h"
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
 #include "tests/disk.h"
@@ -113,12 +113,12 @@ TEST_F(LayoutTest, RefreshFollowsANewSizeAndRowsFollowWhatIsShown) {
 }
 
 TEST_F(LayoutTest, ARowThatOftenMovesIsLookedAtOnceATick) {
-    struct Counted : Arranged {
-        void layoutTick() override { ++looks, Arranged::layoutTick(); }
+    struct Counted : FlowPanel {
+        void layoutTick() override { ++looks, FlowPanel::layoutTick(); }
         int looks = 0;
     };
     auto* row = root->add<Counted>();
-    for (int i = 0; i < 5; ++i) row->moveTo(root);  // as the cells of a list do
+    for (int i = 0; i < 5; ++i) row->reparent(root);  // as the cells of a list do
     Loop::tick();
     row->looks = 0;
     Loop::tick();
@@ -239,7 +239,7 @@ TEST_F(LayoutTest, ClipsEndExactlyAndLeaveTheLastFrame) {
     for (int i = 0; i < 20; ++i) Loop::tick();
     EXPECT_EQ(heard, "missing" + std::to_string(start + 1) + " end" + std::to_string(start + 30) + " ");
     EXPECT_EQ(a->position(), (Vec2{100, 50}));
-    EXPECT_FALSE(Timelines::playing(screen));
+    EXPECT_FALSE(Timelines::isPlaying(screen));
 
     heard.clear();
     Timelines::play(screen, "test", "second", true, at("never"));

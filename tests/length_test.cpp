@@ -22,7 +22,7 @@ protected:
     }
     void reach(int64_t total) {  // today, in the endless mode
         change([&](Json& account) {
-            account.put("dayTotals")
+            account.ensure("dayTotals")
                 .set("endless", {{"day", gameDay(Clock::millis())},
                                  {"total", total},
                                  {"plain", Json::list()},
@@ -163,7 +163,7 @@ TEST_F(LengthEvent, ADragMovesOneWaveOrNone) {
 
 TEST_F(LengthEvent, ALockedWaveCanBeSeenButNotClaimed) {
     Json act = event(3, 1);
-    act.put("rewards").item(2).put("list").item(0).set("status", 1);
+    act.ensure("rewards").item(2).ensure("list").item(0).set("status", 1);
     open(act);
     playAll({"tap wave_3", "expect text TipPanel 第3天登录后解锁这一波奖励", "wait 1"});
     EXPECT_EQ(selected(), "3");
@@ -184,9 +184,9 @@ TEST_F(LengthEvent, AfterAMatchItShowsTheFurthestGiftThatWaits) {
         SCOPED_TRACE(std::string(wave) + " of " + std::to_string(loginDays));
         Json act = event(5, loginDays);
         for (int id = 1; id <= 25; ++id)
-            act.put("rewards")
+            act.ensure("rewards")
                 .item((id - 1) / 5)
-                .put("list")
+                .ensure("list")
                 .item((id - 1) % 5)
                 .set("status", std::ranges::count(waiting, id));
         open(act);
@@ -234,7 +234,7 @@ TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {
 }
 
 TEST_F(LengthEvent, WhatWasPaidWithoutAnAnswerIsDoneAtTheNextTap) {
-    change([](Json& account) { account.put("lengthEvent").set("total", 2000); });
+    change([](Json& account) { account.ensure("lengthEvent").set("total", 2000); });
     HallPanel::current()->refushHall();
     driver.wait(1);
     ASSERT_TRUE(Panels::open("LengthRewardPanel", PD::lengthActData));
@@ -247,7 +247,7 @@ TEST_F(LengthEvent, WhatWasPaidWithoutAnAnswerIsDoneAtTheNextTap) {
 TEST_F(LengthEvent, AVipClaimsWithoutAdvertsAndTheLastClaimEndsIt) {
     PD::user.isVip = true;
     Json act = event(1, 1, 2);
-    for (int i = 1; i < 5; ++i) act.put("rewards").item(0).put("list").item(i).set("status", 2);
+    for (int i = 1; i < 5; ++i) act.ensure("rewards").item(0).ensure("list").item(i).set("status", 2);
     HallPanel::current()->bg.setVisible("btn_lenghtAct", true);
     open(act);
     playAll({"tap reward_1/btn_get", "wait 0.3"});

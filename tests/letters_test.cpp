@@ -6,7 +6,7 @@
 #include "server/features/Families.h"
 #include "server/features/Mail.h"
 #include "server/features/Matches.h"
-#include "server/World.h"
+#include "server/Players.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -26,7 +26,7 @@ struct Letters : AskedServer {
     }
     void joinFamily() {
         ask("familyRankList");
-        server.shared("family 1").put("members").set("100001", 4);
+        server.shared("family 1").ensure("members").set("100001", 4);
         set("familyId", "1");
         set("family.joined", true);
     }
@@ -153,7 +153,7 @@ const Earned kEarned[] = {
 };
 
 TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
-    familyRecord(server, "1")  // the best of all, whatever residents do
+    writableFamily(server, "1")  // the best of all, whatever residents do
         .set("event", {{"week", kWeek}, {"score", 1'000'000}})
         .set("season", {{"month", 2025 * 12 + 11}, {"work", 1'000'000}});
     for (const Earned& row : kEarned)
@@ -161,7 +161,7 @@ TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
             SCOPED_TRACE(row.title + std::to_string(periods));
             const int64_t before = now;
             now += row.start * kDay;
-            server.forget("100001");
+            server.deleteAccount("100001");
             ask("userInfo");
             ask("refresh_hall");
             joinFamily();
@@ -182,7 +182,7 @@ TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
 // Four players ahead of all residents, one behind the other.
 TEST_F(Letters, BringEachPlaceItsOwnPrize) {
     const auto on = [this](const char* board) {
-        return [this, board](Json& one, int64_t value) { score(one, board, value, now); };
+        return [this, board](Json& one, int64_t value) { addScore(one, board, value, now); };
     };
     const struct {
         const char* title;
@@ -196,7 +196,7 @@ TEST_F(Letters, BringEachPlaceItsOwnPrize) {
         {"总动员个人奖励",
          7,
          [this](Json& one, int64_t value) {
-             one.put("familyEvent").set("week", periodAt(Period::week, now)).set("score", value);
+             one.ensure("familyEvent").set("week", periodAt(Period::week, now)).set("score", value);
          },
          {"0 50 64,150;", "0 40 64,120;", "0 30 64,100;", "0 15 64,60;"}},
         {"排行榜奖励", 31, on("guard"), {"12000 0 45001,6;", "7200 0 45001,3;", "7200 0 45001,3;", "4800 0 "}},
@@ -219,7 +219,7 @@ TEST_F(Letters, ThankForInvitedFriendsOnceAStep) {
     for (const auto& [count, held] : {std::pair{4, ""}, {5, "2000 20 "}, {9, ""}, {10, "3000 30 45002,1;"}}) {
         while (int(friends.size()) < count) friends.push(std::to_string(friends.size()));
         ask("invite_activity");
-        account().set("mails", Json::list()).put("invitations").set("friends", friends);
+        account().set("mails", Json::list()).ensure("invitations").set("friends", friends);
         for (const char* looks : {"invite_activity", "refresh_hall"}) ask(looks);
         EXPECT_EQ(letter("邀请好友奖励"), held) << count;
     }
@@ -244,7 +244,7 @@ TEST_F(Letters, BringWhatAMatchInARoomHasEarned) {
         account().set("mails", Json::list()).set("room", {{"id", 7}, {"model", match.model}});
         const Json log{
             {"roomId", 7}, {"status", "1"}, {"fightModel", match.mode}, {"place", match.place}, {"mvp", match.mvp}};
-        for (int i = 0; i < 2; ++i) server.settle("100001", kMatchOver, log);
+        for (int i = 0; i < 2; ++i) server.schedule("100001", kMatchOver, log);
         EXPECT_EQ(letter(match.title), match.held) << match.model << match.place;
     }
 }
@@ -302,18 +302,18 @@ TEST_F(Letters, BringTheSkinOfTheSeventhDay) {
     const Json mail = ask("mail_index")["data"]["list"][0];
     EXPECT_EQ(mail["title"], "七日狂欢奖励");
     const Json skin = mail["prop"][0]["id"], before = account()["skins"]["owned"];
-    EXPECT_FALSE(before.holds(skin));
+    EXPECT_FALSE(before.contains(skin));
     ask("mail_receive_rewards", {{"mail_Key", mail["key"]}});
-    EXPECT_TRUE(account()["skins"]["owned"].holds(skin));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(skin));
 }
 
 // Both modes with seasons: the place is paid though the settlement is claimed first, by who stays in its lobby.
 TEST_F(Letters, BringASeasonsPlaceAndItsFinishedTasks) {
     ask("userInfo");
     ask("refresh_hall");
-    account().put("rank").set("stars", 140);
-    account().put("progress").set("teamMatches", 3);
-    account().put("blackHole").set("stars", 150).set("tasks", {{"matches", 10}, {"kills", 3}});
+    account().ensure("rank").set("stars", 140);
+    account().ensure("progress").set("teamMatches", 3);
+    account().ensure("blackHole").set("stars", 150).set("tasks", {{"matches", 10}, {"kills", 3}});
     now += 10 * kDay;  // into January
     EXPECT_EQ(ask("devour_info")["data"]["lastSeasonInfo"]["reward"]["diamonds"], 60);
     EXPECT_EQ(ask("devour_receiveLastSeasonReward")["data"]["diamonds"], 60);
@@ -333,7 +333,7 @@ TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
     auto win = [this](const char* model, int mode) {
         account().set("room", {{"id", 7}, {"model", model}});
         const Json log{{"roomId", 7}, {"status", "1"}, {"fightModel", mode}, {"place", 1}, {"stars", 1}};
-        server.settle("100001", kMatchOver, log);
+        server.schedule("100001", kMatchOver, log);
     };
     auto winBoth = [&] {
         win("rank", arena::team);
@@ -344,8 +344,8 @@ TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
     };
     ask("userInfo");
     ask("refresh_hall");
-    account().put("rank").set("stars", 19);
-    account().put("blackHole").set("stars", 19);
+    account().ensure("rank").set("stars", 19);
+    account().ensure("blackHole").set("stars", 19);
     winBoth();
     EXPECT_EQ(stars(), std::pair(20, 20));
     now += 10 * kDay;  // into January
@@ -373,8 +373,8 @@ TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
 TEST_F(Letters, BringNoSeasonsEndThatTakesTheNextOnesStars) {
     ask("userInfo");
     ask("refresh_hall");
-    account().put("rank").set("stars", 23);
-    account().put("progress").set("teamMatches", 8);
+    account().ensure("rank").set("stars", 23);
+    account().ensure("progress").set("teamMatches", 8);
     now += 10 * kDay;  // into January
     ask("refresh_hall");
     set("starWelfare.season.stars", 3);
@@ -407,8 +407,8 @@ TEST_F(Letters, AreNotSentToWhoNeverPlayed) {
 TEST_F(Letters, BringAllPlacesOfADayTogether) {
     ask("userInfo");
     ask("userInfo", Json::object(), "100002");
-    account("100002").put("wallet").set("diamonds", 100'000);
-    for (const char* board : {"survival", "charm", "guard"}) score(account(), board, 50000, now);
+    account("100002").ensure("wallet").set("diamonds", 100'000);
+    for (const char* board : {"survival", "charm", "guard"}) addScore(account(), board, 50000, now);
     for (int day = 0; day < 3; ++day) {
         now += kDay;
         EXPECT_EQ(ask("sendGift", {{"propId", 40005}, {"propNum", 20}, {"toAccid", "100001"}}, "100002")["code"], 0);
@@ -426,10 +426,10 @@ TEST_F(Letters, BringAllPlacesOfADayTogether) {
 // Titles and frames for the best come by themselves, when the week or the season is over.
 TEST_F(Letters, AreNotNeededForTitlesAndFrames) {
     ask("userInfo");
-    score(account(), "endless", 5'000'000, now);
-    score(account(), "charm", 5'000'000, now);
-    account().put("rank").set("stars", 60);
-    account().put("progress").set("teamMatches", 3);
+    addScore(account(), "endless", 5'000'000, now);
+    addScore(account(), "charm", 5'000'000, now);
+    account().ensure("rank").set("stars", 60);
+    account().ensure("progress").set("teamMatches", 3);
     ask("refresh_hall");
     auto left = [this](const char* link, int id) {
         const Json list = ask(link)["data"]["list"];
@@ -457,7 +457,7 @@ TEST_F(Letters, AreNotNeededForTheTitlesOfAWeeksBest) {
     for (int i = 0; i < 12; ++i) {
         players.push_back("player" + std::to_string(i));
         ask("userInfo", Json::object(), players.back());
-        for (const char* board : {"endless", "charm"}) score(account(players.back()), board, 9'000'000 - i, now);
+        for (const char* board : {"endless", "charm"}) addScore(account(players.back()), board, 9'000'000 - i, now);
     }
     now += 7 * kDay;
     std::string endless, charm;
@@ -474,13 +474,13 @@ TEST_F(Letters, AreNotNeededForTheTitlesOfAWeeksBest) {
 TEST_F(Letters, CountWhatAMatchPastMidnightCosts) {
     ask("userInfo");
     ask("refresh_hall");
-    account().put("bag").erase("45001");
-    account().put("wallet").set("diamonds", 100);
+    account().ensure("bag").erase("45001");
+    account().ensure("wallet").set("diamonds", 100);
     now += kDay;
     const Json paid = ask("fight_resurrection", {{"type", 1}});
     ask("refresh_hall");
     Call call = callOf(server, "100001");
-    EXPECT_EQ(tallyOf(call, now, now + kDay).spent, 100 - wallet("diamonds"));
+    EXPECT_EQ(spendingBetween(call, now, now + kDay).spentDiamonds, 100 - wallet("diamonds"));
     EXPECT_LT(wallet("diamonds"), 100) << paid.dump();
 }
 

@@ -69,8 +69,8 @@ TEST(LibraryText, SplitsAndFills) {
     EXPECT_EQ(AM::splitStr(",a"), (std::vector<std::string>{"", "a"}));
     EXPECT_TRUE(AM::splitStr("").empty());
     EXPECT_EQ(AM::splitStrI("1,x,3"), (std::vector<std::optional<double>>{1, {}, 3}));
-    check({{AM::fill("买%d次 %s%%", {10, "%d"}), "买10次 %d%"},
-           {AM::fill("%s and %s", {"one"}), "one and "},
+    check({{AM::formatText("买%d次 %s%%", {10, "%d"}), "买10次 %d%"},
+           {AM::formatText("%s and %s", {"one"}), "one and "},
            {AM::removePattern("糖果小蛇(皮肤)", "%(皮肤%)"), "糖果小蛇"}});
 }
 

@@ -395,7 +395,7 @@ TEST_F(Records, MoreRecordsBelowMoveNothingInView) {
 
 TEST_F(Records, ATapTellsTheRecordAndMarksIt) {
     std::vector<std::string> tapped;
-    build({.columns = 3, .chooses = true});
+    build({.columns = 3, .selectable = true});
     list.onClick([&](const std::string& name, int index) { tapped.push_back(name + "=" + std::to_string(index)); });
     list.show(names(100));
     EXPECT_EQ(marked(), "");
@@ -432,7 +432,7 @@ TEST_F(Records, AWindowIsAsLowAsItsRowsAllow) {
 TEST_F(Records, AskForTheNextPageWhenThePlayerPulls) {
     int pages = 1;
     Node* empty = root->add<Node>();
-    build({.empty = empty, .pastEnd = [&] {
+    build({.empty = empty, .onPastEnd = [&] {
                if (++pages <= 3) list.show(names(3 * pages));
            }});
     drag({150, 150}, {0, 100});  // the first page is asked for, too, when it has failed

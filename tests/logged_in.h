@@ -23,15 +23,16 @@ protected:
     bool overlay() { return driver.shown("LoadPanel"); }
     bool connected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
     void tell(int message, const Json& body) {  // by the game server
-        house.server([&](LocalServer& server) { server.push(message, body); });
+        house.runOnServer([&](LocalServer& server) { server.pushToAll(message, body); });
         driver.wait(0.1);
     }
     void tellChat(int message, const Json& body) {
-        house.server([&](LocalServer& server) { server.tell(Channel::chat, PD::user.accid, message, body); });
+        house.runOnServer(
+            [&](LocalServer& server) { server.sendMessage(Channel::chat, PD::user.accid, message, body); });
         driver.wait(0.1);
     }
     void drop(Channel channel) {
-        house.server([&](LocalServer& server) { server.drop(channel); });
+        house.runOnServer([&](LocalServer& server) { server.disconnectAll(channel); });
     }
     // How often each thing left the game since that was last asked: "game 1001", "native 12001", "link userInfo".
     std::map<std::string, int> sent() {

@@ -8,7 +8,7 @@
 #include "src/base/hub/MainScene.h"
 #include "src/base/settings/ParMg.h"
 #include "src/features/payment/PayManage.h"
-#include "src/parts/requests/Booking.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/User.h"
 #include "tests/harness.h"
@@ -17,7 +17,7 @@ namespace {
 using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
-using What = Script::What;
+using What = ServerScript::Action;
 
 constexpr const char* kGateway = "getGameServer";
 
@@ -65,23 +65,23 @@ TEST_F(Login, AllThatFollowsTheRecordLeavesAtOnceAndInOrder) {
 // Each step, with each way to fail: the player reads of it, and one tap goes on once the fault is over.
 TEST(LoginFaults, EachCanBeLeft) {
     const Json refusal{{"code", 7}, {"message", "账号异常"}}, nonsense{{"code", 0}, {"data", false}};
-    const std::pair<std::string, Script> faults[] = {
-        {"checkIsRelease", {.what = What::drop}},
-        {"userInfo", {.what = What::fail}},
-        {"userInfo", {.what = What::drop}},
-        {"userInfo", {.what = What::reply, .body = nonsense}},
-        {"userInfo", {.what = What::reply, .body = refusal}},
-        {"fight_ai_config", {.what = What::reply, .body = refusal}},
-        {"fight_ai_config", {.what = What::drop}},
-        {"bigFight_config", {.what = What::fail}},
-        {kGateway, {.what = What::fail}},
-        {kGateway, {.what = What::drop}},
-        {kGateway, {.what = What::reply, .body = nonsense}},
-        {kGateway, {.what = What::reply, .body = {{"code", 1}}}},
-        {"#1001", {.what = What::drop}},
+    const std::pair<std::string, ServerScript> faults[] = {
+        {"checkIsRelease", {.action = What::drop}},
+        {"userInfo", {.action = What::fail}},
+        {"userInfo", {.action = What::drop}},
+        {"userInfo", {.action = What::reply, .body = nonsense}},
+        {"userInfo", {.action = What::reply, .body = refusal}},
+        {"fight_ai_config", {.action = What::reply, .body = refusal}},
+        {"fight_ai_config", {.action = What::drop}},
+        {"bigFight_config", {.action = What::fail}},
+        {kGateway, {.action = What::fail}},
+        {kGateway, {.action = What::drop}},
+        {kGateway, {.action = What::reply, .body = nonsense}},
+        {kGateway, {.action = What::reply, .body = {{"code", 1}}}},
+        {"#1001", {.action = What::drop}},
     };
     for (const auto& [link, fault] : faults) {
-        SCOPED_TRACE(link + " " + std::to_string(int(fault.what)) + " " + fault.body.dump());
+        SCOPED_TRACE(link + " " + std::to_string(int(fault.action)) + " " + fault.body.dump());
         PlayedGame one;
         one.start();
         ASSERT_TRUE(one.reach("login"));
@@ -98,7 +98,7 @@ TEST(LoginFaults, EachCanBeLeft) {
 TEST_F(Login, ALateAnswerIsTakenOnce) {
     game.start();
     ASSERT_TRUE(game.reach("login"));
-    game.house.script("userInfo", {.what = What::delay, .seconds = 12, .times = 1});
+    game.house.script("userInfo", {.action = What::delay, .seconds = 12, .times = 1});
     ASSERT_TRUE(game.reach("hall"));
     std::vector<std::string> sent = links();
     EXPECT_EQ(std::count(sent.begin(), sent.end(), "userInfo"), 1);
@@ -124,7 +124,7 @@ TEST_F(Login, TheGatewaysFaultIsNamed) {
     const std::pair<Json, const char*> faults[] = {
         {{{"code", 1}}, "获取服务器失败*"}, {{{"code", 2}}, "网络连接失败*"}, {{{"code", 9}}, "服务器开小差了*"}};
     for (const auto& [reply, words] : faults) {
-        game.house.script(kGateway, {.what = What::reply, .body = reply, .times = 1});
+        game.house.script(kGateway, {.action = What::reply, .body = reply, .times = 1});
         ASSERT_TRUE(game.driver.waitFor("btn_qd"));
         EXPECT_EQ(game.play(std::string("expect text DialogPanel *") + words), "");
         if (reply["code"] != 9) game.driver.tap("btn_qd");
@@ -137,7 +137,7 @@ TEST(LoginFaults, LostServersLeadToAQuestion) {
     for (const char* answer : {"btn_login", "btn_connect"}) {
         SCOPED_TRACE(answer);
         PlayedGame game;
-        game.house.script(kGateway, {.what = What::reply, .body = ok(nowhere)});
+        game.house.script(kGateway, {.action = What::reply, .body = ok(nowhere)});
         game.start();
         ASSERT_TRUE(game.driver.waitFor("btn_login", 45));
         game.house.clearScripts();
@@ -150,7 +150,7 @@ TEST(LoginFaults, LostServersLeadToAQuestion) {
 
 TEST_F(Login, WithoutAnAccountTheScreenAsksForOne) {
     game.start();
-    game.house.script("checkIsRelease", {.what = What::reply, .body = {{"pkgname", ""}, {"isPlayEffect", true}}});
+    game.house.script("checkIsRelease", {.action = What::reply, .body = {{"pkgname", ""}, {"isPlayEffect", true}}});
     ASSERT_TRUE(game.reach("login"));
     EXPECT_EQ(game.play("expect text status *点击屏幕登录"), "");
     // The phone's settings hold already: the music alone is off.
@@ -196,7 +196,7 @@ TEST(LoginKinds, AnotherAccountAtTheLastMomentLogsInAsUsual) {
 TEST_F(Login, ItLeavesNoQuestionOfTheLastOne) {
     start();
     PM.resetConnectNum = 2;
-    game.house.server([](LocalServer& server) { server.drop(Channel::game); });
+    game.house.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::game); });
     ASSERT_TRUE(game.driver.waitFor("btn_connect"));
     game.house.sent();
     game.house.push("login", {});
@@ -214,7 +214,7 @@ TEST(LoginKinds, EachKindReachesTheHall) {
         PlayedGame game({.platform = kind});
         game.start();
         ASSERT_TRUE(game.reach("hall"));
-        EXPECT_EQ(PM.onChannel("ios"), kind == Platform::ios);
+        EXPECT_EQ(PM.isChannel("ios"), kind == Platform::ios);
         EXPECT_TRUE(PM.basePackage);
         Machine::requestMsg("logout");  // leads back to the login, whoever plays the phone
         EXPECT_TRUE(game.reach("login"));
@@ -228,7 +228,7 @@ TEST(LoginKinds, NoneTakesALoadForALogin) {
     game.start();
     ASSERT_TRUE(game.reach("hall"));
     game.playAll({"open DevourPanel", "wait 1.5", "tap DevourPanel/btn_start", "wait 1"});
-    PD::loadAfresh();
+    PD::reloadAccount();
     EXPECT_TRUE(game.driver.waitFor("SkipPanel_11", 20));
 }
 
@@ -239,7 +239,7 @@ TEST(LoginKinds, ASalesChannelIsKnownByItsPackage) {
     ASSERT_TRUE(game.reach("login"));
     EXPECT_FALSE(game.driver.shown("logo"));
     ASSERT_TRUE(game.reach("hall"));
-    EXPECT_TRUE(PM.onChannel("youyi"));
+    EXPECT_TRUE(PM.isChannel("youyi"));
     EXPECT_FALSE(PM.basePackage || PM.isColor || PM.lupingOpen);
 }
 
@@ -247,7 +247,7 @@ TEST(LoginKinds, ASalesChannelIsKnownByItsPackage) {
 TEST_F(Login, AFrameEndsByTheServersClock) {
     const int64_t ahead = 3600;
     game.start();
-    game.house.script("userInfo", {.what = What::reply,
+    game.house.script("userInfo", {.action = What::reply,
                                    .body = ok({{"picFrameId", 41007},
                                                {"picFrameTime", Clock::seconds() - ahead + 5},
                                                {"timestamp", Clock::millis() - ahead * 1000}})});
@@ -260,8 +260,8 @@ TEST_F(Login, AFrameEndsByTheServersClock) {
 TEST_F(Login, AMessageInBinaryFormIsReadLikeAnyOther) {
     start();
     const std::string error("\x08\x90\x03\x12\x06\xe6\x9c\xaa\xe5\xbc\x80", 11);  // code 400, info 未开
-    game.house.server([&](LocalServer& server) {
-        server.pushBytes(Channel::game, Messages::SYSTEM_ERROR, int(Messages::Body::protocolBuffer), error);
+    game.house.runOnServer([&](LocalServer& server) {
+        server.pushBytes(Channel::game, Messages::SYSTEM_ERROR, int(Messages::BodyKind::protocolBuffer), error);
     });
     EXPECT_EQ(game.play("expect text MainScene *未开*"), "");
 }
@@ -300,7 +300,7 @@ TEST_F(Login, AGuestBindsAnAccountAndThePurchaseFollows) {
 TEST_F(Login, APaymentIsBookedWhateverTheScreen) {
     start();
     int paid = 0;
-    game.house.script("pay", {.what = What::delay, .seconds = 3});
+    game.house.script("pay", {.action = What::delay, .seconds = 3});
     PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paid += reply.done(); });
     MainScene::gotoScene(MainScene::skip);
     game.driver.wait(5);

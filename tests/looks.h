@@ -33,11 +33,11 @@ inline std::string looks(const Node* node, bool grey, std::string& decoration) {
     if (auto* image = dynamic_cast<const Image*>(node); image && !image->picture().empty()) {
         const std::string& picture = image->picture();
         const std::string seen = (grey ? "grey " : "") + nameOf(picture) + (node->tint() == Color{} ? " " : " tinted ");
-        if (named || !node->made() || picture.ends_with(".png")) all = seen;
+        if (named || !node->layoutData() || picture.ends_with(".png")) all = seen;
         else if (plain.empty()) plain = seen;
     }
     if (auto* frame = dynamic_cast<const Skeleton*>(node); frame && node->name() == "touxiangkuang")
-        all = "in " + frame->playing() + " ";
+        all = "in " + frame->currentClip() + " ";
     for (const Ref<Node>& child : node->children()) all += looks(child.get(), grey, plain);
     return all.empty() ? first : all;
 }
@@ -63,7 +63,7 @@ inline std::string bars(const Node* node) {
 }
 
 inline void expectSeen(const std::string& place, const std::string& expected, const std::string& seen) {
-    if (!House::fits(expected, seen))
+    if (!App::matchesPattern(expected, seen))
         ADD_FAILURE() << place << ": expected \"" << expected << "\", seen \"" << seen << '"';
 }
 

@@ -29,14 +29,14 @@ protected:
 
     // While it loses, the game never hears the first answer to what carries a number.
     virtual void answer(const HttpRequest& request, const std::function<void(HttpReply)>& done) {
-        const House::Address to = house.address();
+        const App::Address to = house.address();
         const std::string own = "http://" + to.host + ":" + std::to_string(to.http);
         if (!request.url.starts_with(own)) return done({.statusText = "no connection"});
         const std::string target = request.url.substr(own.size());
         const std::string number = Json::parse(request.body)["requestId"].text();
         const bool lost = loses_ && !number.empty() && heard_.insert(number).second;
         const std::string link = target.substr(target.rfind('/') + 1), before = goods();
-        auto answered = [=, this](const WebAnswer& given) {
+        auto answered = [=, this](const WebReply& given) {
             if (lost) lost_.push_back(link);
             else if (!number.empty() && Json::parse(given.body)["code"] != 0) refused_ += link + " " + given.body + " ";
             HttpReply reply{.status = 500};
@@ -44,7 +44,8 @@ protected:
                 reply = {.status = given.status, .body = given.bytes(), .headers = {{"Content-Type", given.type}}};
             Loop::postAfter(kWay, [done, reply] { done(reply); });
         };
-        house.server([&](LocalServer& server) { server.web(request.method, target, request.body, answered); });
+        house.runOnServer(
+            [&](LocalServer& server) { server.handleHttp(request.method, target, request.body, answered); });
         if (!number.empty() || kWithoutNumber.contains(link)) return;
         EXPECT_EQ(goods(), before) << link << " needs a number";
     }
@@ -128,7 +129,7 @@ struct RefusedInPlays : LostAnswers, testing::TestWithParam<std::string> {
     RefusedInPlays() { loses_ = false; }
     void answer(const HttpRequest& request, const std::function<void(HttpReply)>& done) override {
         const std::string link = request.url.substr(request.url.rfind('/') + 1);
-        const bool refuses = Json::parse(request.body)["requestId"].given() && !kNotByThatTap.contains(link) &&
+        const bool refuses = Json::parse(request.body)["requestId"].isSet() && !kNotByThatTap.contains(link) &&
                              asked_.insert(link).second;
         if (!refuses) return waiting_.erase(link), LostAnswers::answer(request, done);
         waiting_.insert(link);
@@ -225,9 +226,9 @@ TEST_P(LostElsewhere, AreGivenAgainAndCountOnce) {
     loses_ = false;
     playAll({"reply onBack {}", "account allEvents true", "account wallet.diamonds 100000",
              "account wallet.gold 10000000", "account recharge.total 598"});
-    house.server([](LocalServer& server) {  // somebody who is close to the player
+    house.runOnServer([](LocalServer& server) {  // somebody who is close to the player
         server.shared("relations")
-            .put("pairs")
+            .ensure("pairs")
             .set("100001 200002", {{"one", "100001"}, {"other", "200002"}, {"kind", 1}, {"leaving", ""}});
     });
     const std::string all = GetParam().lines;

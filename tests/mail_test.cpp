@@ -49,7 +49,7 @@ TEST_F(MailTest, IsReadByChoosingItAlsoWhenTheServerFails) {
     fill({letter("a", 0, 1), letter("b", 0, 0)});
     open();
     EXPECT_TRUE(driver.shown(kDot));
-    house.script("mail_read", {.what = Script::What::delay, .body = refused(5, "忙"), .seconds = 1});
+    house.script("mail_read", {.action = ServerScript::Action::delay, .body = refused(5, "忙"), .seconds = 1});
     tap("cell_1");
     EXPECT_EQ(text(kBox + "/title"), "a");  // until the answer is there
     driver.wait(2);
@@ -179,7 +179,7 @@ TEST_F(MailTest, AnOlderServerIsToldWhatToTakeOutOfChests) {
 
 TEST_F(MailTest, ChestsOfClaimedLettersLieInTheBag) {
     fill({});
-    change([](Json& account) { account.put("bag").set("44102", 4); });
+    change([](Json& account) { account.ensure("bag").set("44102", 4); });
     BD::reloadData();
     driver.wait(0.5);
     EXPECT_EQ(play(R"(open SkinSelectedChestPanel {"chestId":44102})"), "");
@@ -197,8 +197,8 @@ TEST_F(MailTest, ChestsAreTakenOutOfSeveralMails) {
     EXPECT_FALSE(driver.tap("btnOk"));
     for (const char* cell : {"cell1", "cell1", "cell2"}) tap(std::string(cell) + "/addBtn");
     EXPECT_FALSE(driver.tap("cell2/addBtn"));  // no more chests
-    house.server([](LocalServer& server) {
-        server.script("receive_box_rewards_all", {.what = Script::What::fail, .times = 1});
+    house.runOnServer([](LocalServer& server) {
+        server.script("receive_box_rewards_all", {.action = ServerScript::Action::fail, .times = 1});
     });
     tap("btnOk");
     driver.wait(3);
@@ -230,7 +230,7 @@ TEST_F(MailTest, ChestsWithOtherChoicesAreOpenedOneAfterTheOther) {
         driver.wait(0.5);
         EXPECT_EQ(Json::parse(asked("receive_box_rewards_all"))["mailAll"].dump(),
                   R"([{"mail_Key":")" + std::string(key) + R"(","parm":"44101,0"}])");
-        EXPECT_TRUE(account()["skins"]["owned"].holds(skin));
+        EXPECT_TRUE(account()["skins"]["owned"].contains(skin));
         MainScene::closeWindows();
     }
 }

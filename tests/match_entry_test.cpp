@@ -128,18 +128,18 @@ TEST_F(MatchEntry, AdvertsAfterAMatchAreChosenAtTheLogin) {
                    {"false", 1, 0}}) {
         PD::endlessSettle_AD = {};
         PD::init();
-        PD::endlessSettle_AD.offer(Json::parse(c.rows));
-        PD::endlessSettle_AD.offer({});
-        PD::takeLogin({{"mold", c.mold}});
+        PD::endlessSettle_AD.setRows(Json::parse(c.rows));
+        PD::endlessSettle_AD.setRows({});
+        PD::applyLogin({{"mold", c.mold}});
         EXPECT_EQ(PD::endlessSettle_AD.time, c.time) << c.rows;
         EXPECT_EQ(PD::endlessSettle_AD.new_no_ad, 0);
     }
     PD::endlessSettle_AD = {};
-    PD::takeLogin({{"mold", 1}});
-    PD::endlessSettle_AD.offer(Json::parse(R"([{"time":60},{"time":90}])"));  // the switches came late
+    PD::applyLogin({{"mold", 1}});
+    PD::endlessSettle_AD.setRows(Json::parse(R"([{"time":60},{"time":90}])"));  // the switches came late
     EXPECT_EQ(PD::endlessSettle_AD.time, 0);
     PD::init();
-    PD::takeLogin({{"mold", 1}});
+    PD::applyLogin({{"mold", 1}});
     EXPECT_EQ(PD::endlessSettle_AD.time, 90);
 }
 

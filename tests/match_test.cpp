@@ -9,9 +9,9 @@
 #include "src/base/io/FightLog.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Setting.h"
-#include "src/features/modes/Farewell.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Revive.h"
+#include "src/features/modes/SceneTransition.h"
 #include "src/features/phone/NativeBridge.h"
 #include "src/parts/bag/Bag.h"
 #include "src/player/Events.h"
@@ -70,31 +70,31 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
         cost->data = {{"times", 3}, {"vip_video_times", 1}};
     PD::endlessTodayBestData = {{"len", 5000}};
     PD::user.topScoreInDJ = 9000, PD::user.topScoreInSC = 250;  // each mode spares by what was reached there
-    EXPECT_EQ(fightStart(fightMode_dj, false)["beginner"], 0);
-    EXPECT_EQ(fightStart(fightMode_survival, false)["beginner"], 1);
-    EXPECT_EQ(fightStart(fightMode_dj, false)["toadyBest"]["len"], 5000);
-    EXPECT_GT(fightStart(fightMode_team, false)["tiers"].size(), 20);
+    EXPECT_EQ(fightStartFields(fightMode_dj, false)["beginner"], 0);
+    EXPECT_EQ(fightStartFields(fightMode_survival, false)["beginner"], 1);
+    EXPECT_EQ(fightStartFields(fightMode_dj, false)["toadyBest"]["len"], 5000);
+    EXPECT_GT(fightStartFields(fightMode_team, false)["tiers"].size(), 20);
     PD::setDevourRankData({{"id", 30107}, {"star", 2}});
-    const Json hole = fightStart(fightMode_devour, false);
+    const Json hole = fightStartFields(fightMode_devour, false);
     EXPECT_EQ(Json::list({hole["rankStar"], hole["rankName"], hole["nick"], hole["headUrl"]}),
               Json::list({2, "青蛇Ⅲ", PD::user.nick, PD::user.headUrl}));
-    EXPECT_EQ(fightStart(fightMode_team, false)["rankId"], PD::getRankId());
+    EXPECT_EQ(fightStartFields(fightMode_team, false)["rankId"], PD::getRankId());
     PD::gameTryOutSkinId = 16;  // of one's own matches alone
     for (const auto& [mode, skin] : {std::pair(fightMode_dj, int64_t(16)),
                                      {fightMode_melee, 16},
                                      {fightMode_baping, 16},
                                      {fightMode_team, PD::user.skinID},
                                      {fightMode_devour, PD::user.skinID}})
-        EXPECT_EQ(fightStart(mode, false)["skinID"], skin) << int(mode);
+        EXPECT_EQ(fightStartFields(mode, false)["skinID"], skin) << int(mode);
     PD::gameTryOutSkinId.reset();
     for (const int hand : {0, 1}) {
         PM.gameLeftOrRight = hand;
         for (const FightMode mode : {fightMode_dj, fightMode_team, fightMode_devour})
-            EXPECT_EQ(fightStart(mode, false)["gameLeftOrRight"], hand);
+            EXPECT_EQ(fightStartFields(mode, false)["gameLeftOrRight"], hand);
     }
     for (const FightMode mode : {fightMode_dj, fightMode_survival, fightMode_melee, fightMode_baping}) {
         SCOPED_TRACE(int(mode));
-        const Json start = fightStart(mode, false);
+        const Json start = fightStartFields(mode, false);
         EXPECT_EQ(start["nick"], PD::user.nick);
         EXPECT_EQ(start["pendantID"], 7);
         EXPECT_EQ(start["fightSkin"], 8);
@@ -161,7 +161,7 @@ TEST_F(Match, TheOldPlaceLeavesInTime) {
     auto sayFarewell = [&] {
         const FrameRef seen = Atlas::put(Pixels(600, 600), Stage::size());
         memory = seen->texture;
-        Farewell::say(seen);
+        SceneTransition::start(seen);
         driver.wait(0.1);
         house.engine().frame();
     };
@@ -316,14 +316,14 @@ TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
 TEST_F(Match, UnderTheResultsAQuietPieceGoesOnUntilTheHallBeginsItsOwn) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    EXPECT_EQ(Sound::music(), "sound/bgfight.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/bgfight.mp3");
     finish();
     driver.wait(2);
-    EXPECT_EQ(Sound::music(), "sound/music/rest.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/music/rest.mp3");
     MainScene::gotoScene(MainScene::hall);
-    EXPECT_EQ(Sound::music(), "sound/music/rest.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/music/rest.mp3");
     driver.wait(0.1);
-    EXPECT_EQ(Sound::music(), "sound/bg.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/bg.mp3");
 }
 
 TEST_F(Match, TheServersWindowsWaitForTheirScreen) {
@@ -383,7 +383,7 @@ TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
     driver.wait(0.5);
     PD::user.noAdTime = 0;
     const double diamonds = PD::user.diamond;
-    house.script("fight_resurrection", {.what = Script::What::delay, .seconds = kTooLate, .times = 1});
+    house.script("fight_resurrection", {.action = ServerScript::Action::delay, .seconds = kTooLate, .times = 1});
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
     playAll({"tap btn_pay", "tap btn_confirm"});
@@ -395,7 +395,7 @@ TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
     finish();
     ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
     playAll({"tap LengthRewardPanel/btn_close"});
-    house.script("endlessSettleCurReward", {.what = Script::What::delay, .seconds = kTooLate, .times = 1});
+    house.script("endlessSettleCurReward", {.action = ServerScript::Action::delay, .seconds = kTooLate, .times = 1});
     const double settled = PD::user.coin;
     EXPECT_TRUE(driver.tap("btn_double")) << driver.why();
     driver.wait(kTooLate);
@@ -437,7 +437,7 @@ TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
 
 TEST_F(Match, ResultsNeedNoAnswerOfTheirAdvert) {
     PD::endlessSettle_AD.interval = PD::endlessSettle_AD.daily_limit = 1;
-    house.script("settle_QPAD", {.what = Script::What::drop});
+    house.script("settle_QPAD", {.action = ServerScript::Action::drop});
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     finish();
@@ -502,7 +502,7 @@ TEST_F(Match, AMeleeAsksForWhatItsPanelSays) {
     playAll({"account melee.won 1", "account history.matches 6", "open ScuffleDifficultyPanel", "wait 1", "tap go#2",
              "wait for btn_use 20", "tap btn_close"});
     ASSERT_TRUE(reach("skip"));
-    const Json start = fightStart(fightMode_melee, false);
+    const Json start = fightStartFields(fightMode_melee, false);
     EXPECT_EQ(Json::list({start["difficulty"], start["winTarget"]}), Json::list({1, 25}));
 }
 
@@ -520,7 +520,7 @@ TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     change([](Json& account) {
-        account.put("bag").set("45001", 1);
+        account.ensure("bag").set("45001", 1);
         account.set("timedItems",
                     Json::list({Json{{"id", 45047}, {"num", 1}, {"limit", Clock::millis() / 1000 + 3600}}}));
     });
@@ -647,12 +647,12 @@ TEST_F(Match, TheFileLogTakesTextsAndRecords) {
 
 TEST_F(Match, ASkinNamedTwiceIsLoadedOnce) {
     PM.fightMode = fightMode_survival;
-    auto names = preloadAnimations({.skins = {2, 2, 1}, .speedField = "speedAnimiPathWhite", .animations = {"x"}});
+    auto names = animationsToPreload({.skins = {2, 2, 1}, .speedField = "speedAnimiPathWhite", .animations = {"x"}});
     ASSERT_GE(names.size(), 2u);
     EXPECT_EQ(names[1], "x");
     std::sort(names.begin(), names.end());
     EXPECT_EQ(std::adjacent_find(names.begin(), names.end()), names.end());
-    auto sheets = preloadSheets({});
+    auto sheets = sheetsToPreload({});
     EXPECT_EQ(std::count(sheets.begin(), sheets.end(), "fight/survival_prop"), 1);
     EXPECT_EQ(std::count(sheets.begin(), sheets.end(), "fight/kill_tip"), 0);
 }
@@ -687,12 +687,12 @@ TEST_F(Match, AThumbThatWaitedForAWindowToGoSteersOnceItIsPulled) {
         driver.touch(kBoost, TouchPhase::began, right);
         if (*answer) playAll({answer});
         const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
-        ASSERT_TRUE(driver.waitUntil([&] { return !driver.shown(window) && match.played() > 0; }, 30));
+        ASSERT_TRUE(driver.waitUntil([&] { return !driver.shown(window) && match.playedSeconds() > 0; }, 30));
 
         driver.wait(0.3);
         const double heading = match.player().heading;
         driver.wait(0.3);
-        EXPECT_TRUE(match.player().heading == heading || match.leadsItself()) << "they only rest there";
+        EXPECT_TRUE(match.player().heading == heading || match.isSteeredByComputer()) << "they only rest there";
         EXPECT_FALSE(match.player().boosting);
         const double wanted = arena::wrapped(match.player().heading + 2);
         for (const double pull : {1, 60}) {

@@ -33,8 +33,8 @@ public:
     Json ask(const std::string& link, const std::string& accid, Json params = Json::object()) {
         params.set("publicParams", identity(accid));
         Json reply;
-        server.web("POST", "/link/" + link, params.dump(),
-                   [&](const WebAnswer& answer) { reply = Json::parse(answer.body); });
+        server.handleHttp("POST", "/link/" + link, params.dump(),
+                          [&](const WebReply& answer) { reply = Json::parse(answer.body); });
         return reply;
     }
 
@@ -63,7 +63,7 @@ public:
         fight_ = connect(Channel::fight);
         say(fight_, Messages::CrossLogin, {{"accid", accid_}});
     }
-    void vanish() { town_.server.closed(std::exchange(fight_, 0)); }
+    void vanish() { town_.server.handleDisconnect(std::exchange(fight_, 0)); }
     void restart() { feed.reset(), vanish(), enter(); }  // the whole program
     void leave() { town_.ask("game_log", accid_, {{"status", "2"}, {"fightModel", 11}, {"roomId", room["roomId"]}}); }
 
@@ -76,13 +76,13 @@ public:
             if (room["mapId"] == 1) say(game_, Messages::BattleResurrection, {{"type", 1}});
             else town_.ask("devour_resurrection", accid_, {{"type", 0}, {"roomId", room["roomId"]}});
         }
-        if (fight_) feed->steer(steers ? std::optional(me.wanted) : finger, steers && me.wantsBoost);
-        while (!feed->field().decided() && feed->next()) {
+        if (fight_) feed->steer(steers ? std::optional(me.targetHeading) : finger, steers && me.wantsBoost);
+        while (!feed->field().decided() && feed->playTick()) {
             const int64_t tick = feed->field().world().ticks();
             if (tick > 0 && tick % arena::kTicksPerSecond == 0) hashes[tick] = feed->field().hash();
         }
     }
-    bool over() const { return feed && (feed->over() || feed->field().decided()); }
+    bool over() const { return feed && (feed->finished() || feed->field().decided()); }
 
     std::unique_ptr<Feed> feed;
     std::map<int64_t, uint32_t> hashes;
@@ -97,13 +97,13 @@ public:
 private:
     int connect(Channel channel) {
         auto frames = std::make_shared<FrameReader>();
-        return town_.server.open(
+        return town_.server.handleConnect(
             channel,
             [this, frames](const LocalServer::Bytes& bytes) {
                 if (std::exchange(breaks, false)) throw std::runtime_error("broken");
                 town_.after(delay_, [this, frames, bytes] {
                     frames->add(*bytes);
-                    for (SocketFrame frame; frames->next(frame) == FrameReader::Result::whole;)
+                    for (SocketFrame frame; frames->next(frame) == FrameReader::Result::complete;)
                         hear(frame.id, Json::parse(frame.body));
                 });
             },
@@ -115,7 +115,7 @@ private:
     }
     void hear(int id, const Json& body) {
         if (id == Messages::CreateRoom) room = body;
-        if (id == Messages::MatchTicks && feed) feed->hear(body);
+        if (id == Messages::MatchTicks && feed) feed->receiveTicks(body);
         if (id == Messages::MatchTicks) {
             std::map<std::pair<int64_t, int64_t>, int> orders;
             for (const Json& row : body["orders"]) revivals += row[2] == int(arena::Order::revive);
@@ -137,19 +137,19 @@ private:
     Town& town_;
     std::string accid_;
     double delay_;
-    arena::Mind mind_;
+    arena::SnakeAi mind_;
     int game_ = 0, fight_ = 0, fallen_ = 0;
 };
 
 // The arena of a program that was just started in the middle of a match.
 struct Program {
     Program(Town& in, const Json& room, const std::string& accid, int mode) : town(in) {
-        line = town.server.open(
+        line = town.server.handleConnect(
             Channel::fight,
             [this](const LocalServer::Bytes& bytes) {
                 frames.add(*bytes);
-                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
-                    if (match && frame.id == Messages::MatchTicks) match->heard(Json::parse(frame.body));
+                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::complete;)
+                    if (match && frame.id == Messages::MatchTicks) match->receiveTicks(Json::parse(frame.body));
             },
             [] {});
         const arena::Mode& rules = *arena::Mode::of(mode);
@@ -159,9 +159,9 @@ struct Program {
             town.after(0, [to = &town, at = line, bytes = writeFrame(id, 0, body)] { to->server.receive(at, bytes); });
         });
         match = std::make_unique<arena::Match>(rules, Json{{"accid", accid}}, game, std::move(feed), 0);
-        match->contestOver();
+        match->endDressContest();
     }
-    ~Program() { town.server.closed(line); }
+    ~Program() { town.server.handleDisconnect(line); }
     void play(double seconds) {
         for (int tick = 0; tick < seconds / kFrame; ++tick) match->steer({}, false), match->tick(), town.pass(kFrame);
     }
@@ -196,25 +196,26 @@ struct TwoInARoom : Together {};
 
 // One is on a slow line and away for a while, and once something goes wrong in its memory. Both stand high.
 TEST_P(Together, AllSeeTheSameMatch) {
-    for (const char* accid : {"200001", "200002"}) town.server.account(accid).put("rank").set("stars", 100);
+    for (const char* accid : {"200001", "200002"}) town.server.account(accid).ensure("rank").set("stars", 100);
     meet(GetParam());
-    EXPECT_EQ(near.feed->field().climbed() > 0.5, GetParam() == std::string("rank"));
+    EXPECT_EQ(near.feed->field().rankDifficulty() > 0.5, GetParam() == std::string("rank"));
     play(30);
     far.vanish();
     play(40);
-    EXPECT_TRUE(near.feed->field().players()[size_t(near.feed->self().accid == "200001")].mind)
+    EXPECT_TRUE(near.feed->field().players()[size_t(near.feed->self().accid == "200001")].autopilot)
         << "who is away is steered";
     far.enter();
     play(10);
     const_cast<arena::World&>(far.feed->field().world()).snakes()[3].length += 1e-9;
     play(20);
-    if (GetParam() == std::string("devour")) Matches::of(town.server).play("200001", "finish");  // after four minutes
+    if (GetParam() == std::string("devour"))
+        Matches::of(town.server).runTestCommand("200001", "finish");  // after four minutes
     for (int i = 0; i < 30 && !(near.over() && far.over()); ++i) play(10);
     EXPECT_TRUE(near.over() && far.over());
     EXPECT_GT(near.hashes.size(), 80);
     EXPECT_EQ(near.hashes, far.hashes);
-    EXPECT_EQ(near.feed->differed(), 0);
-    EXPECT_EQ(far.feed->differed(), 1);
+    EXPECT_EQ(near.feed->mismatchCount(), 0);
+    EXPECT_EQ(far.feed->mismatchCount(), 1);
 }
 INSTANTIATE_TEST_SUITE_P(Rooms, Together, testing::Values("rank", "devour"));
 
@@ -224,7 +225,7 @@ TEST_F(TwoInARoom, AProgramThatComesBackIntoTheMatchHasLeftTheHall) {
     town.ask("refresh_hall", "200002");
     far.restart();
     play(1);
-    EXPECT_TRUE(town.server.record("200002")["leftHall"].flag());
+    EXPECT_TRUE(town.server.readAccount("200002")["leftHall"].flag());
 }
 
 TEST_F(TwoInARoom, NonsenseStaysWithWhoSendsIt) {
@@ -239,7 +240,7 @@ TEST_F(TwoInARoom, NonsenseStaysWithWhoSendsIt) {
         play(1);
     }
     EXPECT_GT(near.hashes.size(), 15);
-    EXPECT_EQ(near.feed->differed(), 0);
+    EXPECT_EQ(near.feed->mismatchCount(), 0);
     EXPECT_EQ(near.most, 1);
 }
 
@@ -249,7 +250,7 @@ TEST_F(TwoInARoom, TheKeyAloneOpensTheMatch) {
     Visitor stranger(town.server, Channel::fight);
     stranger.send(Messages::CrossLogin, {{"accid", "200001"}});
     stranger.heard.clear();
-    stranger.send(Messages::MatchJoin, {{"key", "1"}, {"rules", int64_t(arena::kRules)}});
+    stranger.send(Messages::MatchJoin, {{"key", "1"}, {"rules", int64_t(arena::kRulesHash)}});
     EXPECT_EQ(stranger.ids(), std::vector<int>{Messages::CrossLogin});
     EXPECT_EQ(stranger.heard.back().second["state"], 4);
     play(3);
@@ -308,7 +309,7 @@ TEST_F(TwoInARoom, AfterARevivalTheSnakeGoesOnStraightUntilItIsTurned) {
     for (const double before : {0.0, 2.0}) {
         far.finger = before;
         play(1);
-        Matches::of(town.server).play("200002", "die");
+        Matches::of(town.server).runTestCommand("200002", "die");
         play(0.3);
         far.finger.reset();
         play(0.5);
@@ -330,7 +331,7 @@ TEST_F(TwoInARoom, ASnakeThatNobodySteersComesBackByItself) {
     play(6);
     const size_t away = size_t(&far.feed->self() - far.feed->field().players().data());
     auto alive = [&] { return near.feed->field().snakeOf(near.feed->field().players()[away]).alive; };
-    Matches::of(town.server).play("200002", "die");
+    Matches::of(town.server).runTestCommand("200002", "die");
     play(0.5);
     EXPECT_FALSE(alive());
     play(4);
@@ -338,11 +339,11 @@ TEST_F(TwoInARoom, ASnakeThatNobodySteersComesBackByItself) {
     far.restart();  // with nothing but what the room told
     play(3);
     EXPECT_EQ(far.feed->field().world().ticks() / 30, near.feed->field().world().ticks() / 30);
-    EXPECT_FALSE(far.feed->led()) << "until the hand turns it";
+    EXPECT_FALSE(far.feed->steeredByPlayer()) << "until the hand turns it";
     far.steers = true;
     play(1);
-    EXPECT_TRUE(far.feed->led());
-    EXPECT_FALSE(near.feed->field().players()[away].mind);
+    EXPECT_TRUE(far.feed->steeredByPlayer());
+    EXPECT_FALSE(near.feed->field().players()[away].autopilot);
 }
 
 // The finger may point where it did before it let go.
@@ -351,7 +352,7 @@ TEST_F(TwoInARoom, TheSameTurnCountsAgainAfterTheHandWasEmpty) {
     play(1);
     near.steers = far.steers = false;
     auto led = [&] {
-        return !near.feed->field().players()[size_t(&far.feed->self() - far.feed->field().players().data())].mind;
+        return !near.feed->field().players()[size_t(&far.feed->self() - far.feed->field().players().data())].autopilot;
     };
     auto turn = [&](int heading) {
         far.raw(Messages::MatchSteer, Json{{"tick", 0}, {"heading", heading}}.dump());
@@ -359,7 +360,7 @@ TEST_F(TwoInARoom, TheSameTurnCountsAgainAfterTheHandWasEmpty) {
     };
     turn(256);
     EXPECT_TRUE(led());
-    Matches::of(town.server).play("200002", "die");
+    Matches::of(town.server).runTestCommand("200002", "die");
     play(16);  // fallen for long, it goes on by itself
     EXPECT_FALSE(led());
     turn(256);
@@ -372,7 +373,7 @@ TEST_F(TwoInARoom, RevivalsFloodNobody) {
     play(5);
     near.steers = false;
     for (const bool dead : {false, true}) {
-        if (dead) Matches::of(town.server).play("200002", "die"), town.pass(0.1);
+        if (dead) Matches::of(town.server).runTestCommand("200002", "die"), town.pass(0.1);
         near.revivals = 0;
         for (int i = 0; i < 100; ++i) town.ask("devour_resurrection", "200002", {{"type", 0}});
         play(0.5);
@@ -384,18 +385,18 @@ TEST_F(TwoInARoom, RevivalsFloodNobody) {
 TEST_F(TwoInARoom, ARevivalIsPaidOnce) {
     meet("devour");
     play(5);
-    auto cards = [&]() -> Json& { return town.server.account("200002").put("bag").put("45001"); };
+    auto cards = [&]() -> Json& { return town.server.account("200002").ensure("bag").ensure("45001"); };
     cards() = 9;
     auto pay = [&](const char* number) {
         return town.ask("devour_resurrection", "200002",
                         {{"type", 1}, {"number", number}, {"roomId", far.room["roomId"]}})["code"];
     };
-    Matches::of(town.server).play("200002", "die");
+    Matches::of(town.server).runTestCommand("200002", "die");
     town.pass(0.1);
     for (const char* number : {"1", "1", "2"}) EXPECT_EQ(pay(number), 0);
     EXPECT_EQ(cards(), 8);
-    Matches::of(town.server).play("200002", "die");
-    Matches::of(town.server).play("200001", "finish");
+    Matches::of(town.server).runTestCommand("200002", "die");
+    Matches::of(town.server).runTestCommand("200001", "finish");
     town.pass(0.1);
     EXPECT_EQ(pay("3"), 0);
     town.pass(5);
@@ -420,7 +421,7 @@ TEST_F(TwoInARoom, ABrokenMatchEndsAlone) {
     const size_t seconds = far.hashes.size();
     play(5);
     EXPECT_EQ(far.hashes.size(), seconds + 5);
-    EXPECT_EQ(far.feed->differed(), 0);
+    EXPECT_EQ(far.feed->mismatchCount(), 0);
 }
 
 // A room costs nothing before somebody's program is there, and who comes in time finds the match as far as it should be.
@@ -443,14 +444,14 @@ TEST_F(TwoInARoom, AMatchThatNobodyJoinsEndsAndCostsNoStar) {
         town.pass(13);
         EXPECT_EQ(roomOf(town.server, "200001").exists(), guest != never);
         if (guest == silent) {
-            EXPECT_LT(near.feed->due(), arena::kTicksPerSecond) << "so much was played for it";
+            EXPECT_LT(near.feed->pendingTicks(), arena::kTicksPerSecond) << "so much was played for it";
         }
         if (guest == silent || guest == goes) town.pass(260);
         if (comes) {
             play(1);
             EXPECT_GT(near.feed->field().world().ticks(), 30 * arena::kTicksPerSecond);
             near.vanish();
-            Matches::of(town.server).play("200001", "finish");
+            Matches::of(town.server).runTestCommand("200001", "finish");
             town.pass(2);
         } else {
             EXPECT_FALSE(town.server.account("200001").has("room"));
@@ -467,7 +468,8 @@ TEST_F(TwoInARoom, AMatchThatNobodySeesStandsStillUntilSomebodyComes) {
         what();
         return std::clock() - start;
     };
-    for (Resident who{1}; who.number <= kResidents; ++who.number) town.server.record(who.accid());  // made at leisure
+    for (Resident who{1}; who.number <= kResidents; ++who.number)
+        town.server.readAccount(who.accid());  // made at leisure
     near.wait("rank");
     town.pass(12);
     near.enter();
@@ -484,8 +486,8 @@ TEST_F(TwoInARoom, AMatchThatNobodySeesStandsStillUntilSomebodyComes) {
         EXPECT_LT(2 * standing, took([&] { play(3); })) << open;
         EXPECT_GT(town.events, 250) << "others are served while it catches up";
         EXPECT_GT(ticks(), before + 50 * arena::kTicksPerSecond);
-        EXPECT_EQ(near.feed->differed(), 0);
-        EXPECT_TRUE(near.feed->led());
+        EXPECT_EQ(near.feed->mismatchCount(), 0);
+        EXPECT_TRUE(near.feed->steeredByPlayer());
     }
 
     near.vanish();
@@ -508,9 +510,9 @@ TEST_F(TwoInARoom, WhenTheServerStandsStillTheMatchGoesOnWhereItWas) {
         play(2);
         EXPECT_LE(near.feed->field().world().ticks(), before + 3 * arena::kTicksPerSecond + 6) << still;
         EXPECT_GE(near.feed->field().world().ticks(), before + 2 * arena::kTicksPerSecond) << still;
-        for (const arena::Player& one : near.feed->field().players()) EXPECT_FALSE(one.mind) << still;
+        for (const arena::Player& one : near.feed->field().players()) EXPECT_FALSE(one.autopilot) << still;
     }
-    EXPECT_EQ(near.feed->differed() + far.feed->differed(), 0);
+    EXPECT_EQ(near.feed->mismatchCount() + far.feed->mismatchCount(), 0);
 }
 
 TEST_F(TwoInARoom, WhoHasPlayedMostOfAMatchIsPaidThoughNobodySeesItsEnd) {
@@ -529,9 +531,9 @@ TEST_F(TwoInARoom, AMatchThatAllHaveLeftIsGone) {
     meet("devour");
     play(3);
     far.leave();
-    EXPECT_TRUE(Matches::of(town.server).begun(near.room.set("id", near.room["roomId"])));
+    EXPECT_TRUE(Matches::of(town.server).hasBegun(near.room.set("id", near.room["roomId"])));
     near.leave();
-    EXPECT_FALSE(Matches::of(town.server).begun(near.room));
+    EXPECT_FALSE(Matches::of(town.server).hasBegun(near.room));
     play(3);
 }
 
@@ -542,7 +544,7 @@ TEST_F(TwoInARoom, NobodyHearsAllAnewWithoutEnd) {
     greedy.send(Messages::CrossLogin, {{"accid", "200002"}});
     auto ask = [&] {
         greedy.heard.clear();
-        greedy.send(Messages::MatchJoin, {{"key", far.room["match"]["key"]}, {"rules", int64_t(arena::kRules)}});
+        greedy.send(Messages::MatchJoin, {{"key", far.room["match"]["key"]}, {"rules", int64_t(arena::kRulesHash)}});
         return greedy.heard.size();
     };
     size_t heard = 0;
@@ -559,16 +561,16 @@ TEST_F(TwoInARoom, EachSeatIsThatOfItsPlayer) {
     } players[] = {{"200001", "小近", 40, 10, 2004, 3004, 7}, {"200002", "小远", 4, 13, 2006, 3007, 30}};
     for (const auto& one : players) {
         Json& account = town.server.account(one.accid);
-        account.put("user").set("nickname", one.name).set("dress_lv", one.dress);
-        account.put("skins").set("worn", one.skin).set("killSkin", one.effect).set("pendant", one.pendant);
-        account.put("rank").set("stars", one.stars);
-        account.put("blackHole").set("stars", 2 * one.stars);
+        account.ensure("user").set("nickname", one.name).set("dress_lv", one.dress);
+        account.ensure("skins").set("worn", one.skin).set("killSkin", one.effect).set("pendant", one.pendant);
+        account.ensure("rank").set("stars", one.stars);
+        account.ensure("blackHole").set("stars", 2 * one.stars);
     }
     for (const char* model : {"rank", "devour"}) {
         SCOPED_TRACE(model);
         meet(model);
         for (const auto& one : players) {
-            const Json* seat = near.room.put("battle").find("accid", one.accid);
+            const Json* seat = near.room.ensure("battle").find("accid", one.accid);
             ASSERT_TRUE(seat);
             EXPECT_EQ((*seat)["nickname"], one.name);
             EXPECT_EQ((*seat)["skinId"], one.skin);
@@ -576,7 +578,7 @@ TEST_F(TwoInARoom, EachSeatIsThatOfItsPlayer) {
             EXPECT_EQ((*seat)["dressLv"], one.dress);
             EXPECT_EQ(Json::parse((*seat)["extraInfo"].text())["pendant_id"], one.pendant);
             EXPECT_EQ((*seat)["rankId"],
-                      (model == std::string("rank") ? tierOf(one.stars) : holeTierOf(2 * one.stars))["id"]);
+                      (model == std::string("rank") ? tierOf(one.stars) : blackHoleTierOf(2 * one.stars))["id"]);
         }
         near.leave(), far.leave();
         near.vanish(), far.vanish();
@@ -604,7 +606,7 @@ TEST_F(TwoInARoom, TheServerPaysOnce) {
         if (c.leaves) far.leave();
         else far.vanish();
         town.ask("game_log", "200001", {{"status", "2"}, {"fightModel", 11}, {"roomId", 12345}});  // of another room
-        Matches::of(town.server).play("200001", "finish");
+        Matches::of(town.server).runTestCommand("200001", "finish");
         play(1);
         EXPECT_TRUE(near.over());
         for (int i = 0; i < 2; ++i)
@@ -661,11 +663,11 @@ TEST_F(TwoInARoom, OnlyWhoComesBackDeadIsOfferedARevival) {
     play(20);
     near.vanish();
     for (const bool dead : {true, false}) {
-        if (dead) Matches::of(town.server).play("200001", "die");
+        if (dead) Matches::of(town.server).runTestCommand("200001", "die");
         town.pass(dead ? 0.2 : 5);
         Program anew(town, near.room, "200001", arena::devour);
         anew.play(0.5);
-        EXPECT_GT(anew.match->played(), 15);
+        EXPECT_GT(anew.match->playedSeconds(), 15);
         EXPECT_EQ(anew.match->player().alive, !dead);
         EXPECT_EQ(anew.told.count(arena::showFuHuo), size_t(dead));
     }
@@ -675,7 +677,7 @@ TEST_F(TwoInARoom, WhatTheOthersDoIsSeen) {
     meet("rank");
     Program program(town, near.room, "200001", arena::team);
     program.play(5);
-    Matches::of(town.server).play("200002", "die");
+    Matches::of(town.server).runTestCommand("200002", "die");
     size_t bites = 0, deaths = 0;
     for (int tick = 0; tick < 2 * arena::kTicksPerSecond; ++tick) {
         program.play(kFrame);
@@ -691,13 +693,13 @@ TEST_F(TwoInARoom, NobodySteersBehindAnOpenOffer) {
     meet("devour");
     Program program(town, near.room, "200001", arena::devour);
     program.play(2);
-    Matches::of(town.server).play("200001", "die");
+    Matches::of(town.server).runTestCommand("200001", "die");
     program.play(16);
     EXPECT_TRUE(program.match->player().alive);
-    EXPECT_TRUE(program.match->waits());
+    EXPECT_TRUE(program.match->isSteeringBlocked());
     program.match->setBonus({{"fuhuoType", 6}});
     program.play(0.1);
-    EXPECT_FALSE(program.match->waits());
+    EXPECT_FALSE(program.match->isSteeringBlocked());
 }
 
 TEST_F(TwoInARoom, NobodySteersBehindTheQuestionWhetherToLeave) {
@@ -705,11 +707,11 @@ TEST_F(TwoInARoom, NobodySteersBehindTheQuestionWhetherToLeave) {
     Program program(town, near.room, "200001", arena::devour);
     program.play(4);
     for (const auto& [word, waits] : {std::pair("ask", true), {"stay", false}}) {
-        program.match->leaving(word);
-        EXPECT_EQ(program.match->waits(), waits) << word;
-        const double played = program.match->played();
+        program.match->onLeaveDialog(word);
+        EXPECT_EQ(program.match->isSteeringBlocked(), waits) << word;
+        const double played = program.match->playedSeconds();
         program.play(1);
-        EXPECT_GT(program.match->played(), played + 0.5) << "a room waits for nobody";
+        EXPECT_GT(program.match->playedSeconds(), played + 0.5) << "a room waits for nobody";
     }
 }
 
@@ -718,15 +720,15 @@ TEST_F(TwoInARoom, ASilentLineIsToldOfUntilSomethingIsHeard) {
     Program anew(town, near.room, "200001", arena::team);
     anew.play(5);
     EXPECT_EQ(anew.told.count(arena::showTip), 0u);
-    town.server.closed(anew.line);
+    town.server.handleDisconnect(anew.line);
     anew.play(8);
     EXPECT_EQ(anew.told.count(arena::showTip), 3u);
     ASSERT_EQ(anew.told.count(arena::silent), 3u);
     EXPECT_GE(std::prev(anew.told.upper_bound(arena::silent))->second.integer(), 6900);
-    anew.match->refused();  // a dialog says so
+    anew.match->onRejoinRefused();  // a dialog says so
     anew.play(40);
     EXPECT_EQ(anew.told.count(arena::showTip), 3u);
-    EXPECT_EQ(anew.told.count(arena::lineGone), 0u);
+    EXPECT_EQ(anew.told.count(arena::connectionGone), 0u);
 }
 
 TEST_F(TwoInARoom, AfterARestartOfTheServerTheMatchIsGone) {

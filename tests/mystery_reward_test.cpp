@@ -13,7 +13,7 @@ protected:
     }
     void open(int rewards) {
         Json found{{"len", 9999}, {"multi", 1}, {"rewards", Json::list()}};
-        for (int i = 0; i < rewards; ++i) found.put("rewards").push({{"id", 6}, {"num", 1}});
+        for (int i = 0; i < rewards; ++i) found.ensure("rewards").push({{"id", 6}, {"num", 1}});
         Panels::open("MysteryRewardPanel", found);
         driver.wait(1);
         house.sent();

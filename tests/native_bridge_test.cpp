@@ -30,7 +30,7 @@ protected:
 };
 
 TEST_F(Bridge, AnswersQuestions) {
-    PD::user.vipEnds = PD::momentIn(77);
+    PD::user.vipEndTime = PD::deadlineIn(77);
     GD::vipRebirth.fill(Json::parse(R"({"3":{"ratio":"80"},"4":{}})"));
     struct Case {
         Json level;
@@ -148,12 +148,13 @@ TEST_F(Bridge, GiftsRunOutOneByOne) {
     Events::listen(MainScene::root(), TM::UPDATE_BAG_GIFT_LIST, [&](const Event&) { ++told; });
     auto left = [] {
         std::string all;
-        for (const Json& gift : PD::bagGiftData) all += std::to_string(PD::secondsTo(gift["endTime"].integer())) + " ";
+        for (const Json& gift : PD::bagGiftData)
+            all += std::to_string(PD::secondsUntil(gift["endTime"].integer())) + " ";
         return all;
     };
     auto gifts = [](std::vector<int> times) {
         PD::bagGiftData.clear();
-        for (int time : times) PD::bagGiftData.push_back(Json{{"endTime", PD::momentIn(time)}});
+        for (int time : times) PD::bagGiftData.push_back(Json{{"endTime", PD::deadlineIn(time)}});
         MainAssist::checkBagGiftLeftTime();
     };
     gifts({2, 0, 1, -1});
@@ -170,7 +171,7 @@ TEST_F(Bridge, GiftsRunOutOneByOne) {
 TEST_F(Bridge, VipTimeEndsAfterItsLastSecond) {
     std::vector<bool> told;
     Events::listen(MainScene::root(), TM::UPDATE_VIP_GET_AWARD,
-                   [&](const Event& event) { told.push_back(event.given()); });
+                   [&](const Event& event) { told.push_back(event.hasValue()); });
     PD::setVipTime(3);
     driver.wait(1.9);
     EXPECT_TRUE(PD::user.isVip);

@@ -11,7 +11,7 @@
 #include "engine/sound/Sound.h"
 #include "native/DesktopNative.h"
 #include "native/Messages.h"
-#include "server/Network.h"
+#include "server/NetworkServer.h"
 #include "tests/disk.h"
 #include "tests/waiting.h"
 
@@ -22,7 +22,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
-std::string frame(int id, const std::string& body, Body kind = Body::json, std::optional<int> length = {}) {
+std::string frame(int id, const std::string& body, BodyKind kind = BodyKind::json, std::optional<int> length = {}) {
     std::string bytes;
     for (const int number : {length.value_or(int(body.size()) + 5), id}) {
         for (const int shift : {24, 16, 8, 0}) bytes += char(number >> shift);
@@ -54,7 +54,7 @@ protected:
               peers.push_back(std::make_shared<Peer>(Peer{host, port, std::move(events), "", false}));
               return std::make_unique<PeerWire>(peers.back());
           }) {
-        Clock::useSteps(1766400000);
+        Clock::useTicks(1766400000);
         layer.bind(
             {.onNativeEvent = [this](int key, const std::string& value) { hear(std::to_string(key) + value); },
              .onNativeNet =
@@ -118,7 +118,7 @@ TEST_F(Native, CarriesEachMessageOnItsConnection) {
 TEST_F(Native, ReadsFramesHoweverTheyAreCut) {
     Peer& peer = connected();
     const std::string stream =
-        frame(1002, "{\"n\":1}") + frame(1003, "") + frame(1004, std::string("\x08\0", 2), Body::protocolBuffer);
+        frame(1002, "{\"n\":1}") + frame(1003, "") + frame(1004, std::string("\x08\0", 2), BodyKind::protocolBuffer);
     for (const char byte : stream) peer.events.received(std::string(1, byte));
     peer.events.received(stream);
     const std::vector<std::string> once = {"6 1002 {\"n\":1}", "6 1003 ", std::string("buffer 1004 \x08\0", 14)};
@@ -192,7 +192,7 @@ TEST_F(Native, GoesOnAfterACallbackThatThrows) {
 TEST_F(Native, TakesGarbageForALoss) {
     for (const int length : {0x7FFFFFFF, -2, 3, 0}) {
         Peer& peer = connected(connectFightSocket);
-        peer.events.received(frame(9201, "{}") + frame(1, "", Body::json, length));
+        peer.events.received(frame(9201, "{}") + frame(1, "", BodyKind::json, length));
         EXPECT_THAT(hearing(), ElementsAre("6 9201 {}", "14004")) << length;
         EXPECT_TRUE(peer.closed);
     }
@@ -417,7 +417,7 @@ TEST_F(NativeOverTcp, TalksToARealServer) {
 }
 
 TEST_F(NativeOverTcp, MeetsOurOwnServers) {
-    Network network({});
+    NetworkServer network({});
     const ServerOptions& at = network.options();
     const auto next = [this] {
         EXPECT_TRUE(waitUntil([this] { return !heard.empty(); }));
@@ -429,6 +429,6 @@ TEST_F(NativeOverTcp, MeetsOurOwnServers) {
     EXPECT_THAT(next(), testing::MatchesRegex("6 2 [0-9]+"));
     call(CrossLogin, "{}");  // refused, since that is nobody
     EXPECT_THAT(next(), testing::StartsWith("6 3 {"));
-    network.with([](LocalServer& server) { server.drop(Channel::fight); });
+    network.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::fight); });
     EXPECT_EQ(next(), "14004");
 }

@@ -8,9 +8,9 @@
 #include <thread>
 
 #include "native/Messages.h"
-#include "server/Frames.h"
-#include "server/Network.h"
+#include "server/NetworkServer.h"
 #include "server/Requests.h"
+#include "server/SocketFrames.h"
 
 namespace {
 using asio::ip::tcp;
@@ -29,7 +29,7 @@ struct Client {
     // The next frame; id 0 when the server has closed the connection, or says nothing for a minute.
     SocketFrame hear() {
         SocketFrame frame;
-        while (frames.next(frame) != FrameReader::Result::whole) {
+        while (frames.next(frame) != FrameReader::Result::complete) {
             pollfd heard{socket.native_handle(), POLLIN, 0};
             if (poll(&heard, 1, 60'000) == 0) return {};
             char bytes[512];
@@ -48,7 +48,7 @@ struct Client {
 }  // namespace
 
 TEST(Network, SeveralPlayersMeet) {
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     httplib::Client web(options.host, options.httpPort);
     std::string who = R"({"ttaccid":"a","login_token":"a"})";
@@ -62,14 +62,14 @@ TEST(Network, SeveralPlayersMeet) {
     a.logIn("a");
     b.logIn("b");
     for (int turn = 0; turn < 3; ++turn) {  // the later ones wait for a moment
-        network.with([](LocalServer& server) { server.tell(Channel::game, "b", 1302, {{"from", "a"}}); });
+        network.runOnServer([](LocalServer& server) { server.sendMessage(Channel::game, "b", 1302, {{"from", "a"}}); });
         EXPECT_EQ(b.hear().body, R"({"from":"a"})");
     }
 
     chat.send(Messages::ChatHeartbeat, Json::object());
     EXPECT_EQ(chat.hear().id, Messages::ChatHeartbeat);
     chat.logIn("a", Messages::LoginInChat);
-    network.with([](LocalServer& server) { server.tellAll(Channel::chat, 2302, {{"text", "hello"}}); });
+    network.runOnServer([](LocalServer& server) { server.broadcast(Channel::chat, 2302, {{"text", "hello"}}); });
     EXPECT_EQ(chat.hear().body, R"({"text":"hello"})");
     asio::write(chat.socket, asio::buffer(std::string(100, '\xff')));
     EXPECT_EQ(chat.hear().id, 0);
@@ -82,34 +82,34 @@ TEST(Network, SeveralPlayersMeet) {
 
 // The server hears of it later than its sockets.
 TEST(Network, WhoHangsUpBeforeBeingToldSomethingTakesNobodyElseAlong) {
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     Client leaving(options.host, options.gamePort);
     leaving.logIn("leaving");
-    network.with([&](LocalServer& server) {
+    network.runOnServer([&](LocalServer& server) {
         leaving.socket.shutdown(tcp::socket::shutdown_send);
         EXPECT_EQ(leaving.hear().id, 0);  // its socket has gone by now
-        EXPECT_TRUE(server.online("leaving"));
-        server.tell(Channel::game, "leaving", 1302, {{"text", "too late"}});
+        EXPECT_TRUE(server.isOnline("leaving"));
+        server.sendMessage(Channel::game, "leaving", 1302, {{"text", "too late"}});
     });
     Client(options.host, options.gamePort).logIn("next");
 }
 
 TEST(Network, IsOpenedWherePlayersReachIt) {
-    for (const char* good : {"127.0.0.1", "127.0.0.2", "::1"}) EXPECT_TRUE(playersReach(good)) << good;
+    for (const char* good : {"127.0.0.1", "127.0.0.2", "::1"}) EXPECT_TRUE(isReachableHost(good)) << good;
     for (const char* bad : {"", "0.0.0.0", "::", "localhost", "my-computer", "255.255.255.255", "224.0.0.1",
                             "192.168.1.5:9700", "fe80::1%lo"})
-        EXPECT_FALSE(playersReach(bad)) << bad;
+        EXPECT_FALSE(isReachableHost(bad)) << bad;
     EXPECT_EQ(hostAndPort("192.168.1.5", 9700), "192.168.1.5:9700");
     EXPECT_EQ(hostAndPort("fd00::5", 9700), "[fd00::5]:9700");
 }
 
 TEST(Network, ADroppedRequestKeepsNobodyElseWaiting) {
-    auto network = std::make_unique<Network>(ServerOptions{});
+    auto network = std::make_unique<NetworkServer>(ServerOptions{});
     int port = network->options().httpPort;
-    network->with([](LocalServer& server) {
-        server.script("lost", {Script::What::drop});
-        server.script("slow", {Script::What::delay, {}, 0.05});
+    network->runOnServer([](LocalServer& server) {
+        server.script("lost", {ServerScript::Action::drop});
+        server.script("slow", {ServerScript::Action::delay, {}, 0.05});
     });
     httplib::Client patient("127.0.0.1", port), web("127.0.0.1", port);
     patient.set_read_timeout(0, 200'000);
@@ -123,7 +123,7 @@ TEST(Network, ADroppedRequestKeepsNobodyElseWaiting) {
 }
 
 TEST(Network, UnfinishedRequestsKeepNobodyElseWaiting) {
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     std::vector<std::unique_ptr<Client>> slow;
     for (int i = 0; i < 300; ++i) {
@@ -142,7 +142,7 @@ TEST(Network, UnfinishedRequestsKeepNobodyElseWaiting) {
 // Else a few hundred connections that read nothing fill the memory.
 TEST(Network, WhatWaitsForOneAddressIsBounded) {
     constexpr int kDeaf = 40;
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     std::vector<std::unique_ptr<Client>> all;
     const auto join = [&](const std::string& name) {
@@ -151,21 +151,21 @@ TEST(Network, WhatWaitsForOneAddressIsBounded) {
     };
     for (int i = 0; i < kDeaf; ++i) join("deaf" + std::to_string(i));
     join("other");
-    network.with([&](LocalServer& server) {
+    network.runOnServer([&](LocalServer& server) {
         const Json much{{"text", std::string(3 << 20, 'x')}};
-        for (int i = 0; i < kDeaf; ++i) server.tell(Channel::game, "deaf" + std::to_string(i), 1302, much);
-        server.tell(Channel::game, "other", 1302, {{"text", "short"}});
+        for (int i = 0; i < kDeaf; ++i) server.sendMessage(Channel::game, "deaf" + std::to_string(i), 1302, much);
+        server.sendMessage(Channel::game, "other", 1302, {{"text", "short"}});
     });
     EXPECT_EQ(all.back()->hear().body, R"({"text":"short"})");
-    network.with([&](LocalServer& server) {
-        EXPECT_LT(server.here().size(), size_t(kDeaf) * 2 / 3);
-        EXPECT_GT(server.here().size(), size_t(kDeaf) / 3);
+    network.runOnServer([&](LocalServer& server) {
+        EXPECT_LT(server.connectedPlayers().size(), size_t(kDeaf) * 2 / 3);
+        EXPECT_GT(server.connectedPlayers().size(), size_t(kDeaf) / 3);
     });
 }
 
 // Whoever asks for much waits for the own answers; the others come in between.
 TEST(Network, OneWhoAsksForMuchHoldsUpNobody) {
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     Client greedy(options.host, options.gamePort, "127.0.0.2"), player(options.host, options.gamePort);
     greedy.logIn("greedy");
@@ -185,7 +185,7 @@ TEST(Network, OneWhoAsksForMuchHoldsUpNobody) {
 // From one address, as a school has it. Each begins while all others are on their way.
 TEST(Network, AClassSendsItsPhotosTogether) {
     constexpr size_t kPhoto = 1'700'000;
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     const std::string head = "POST /upload HTTP/1.1\r\nContent-Length: " + std::to_string(kPhoto) + "\r\n\r\n",
                       photo(kPhoto, 'x');
@@ -208,7 +208,7 @@ TEST(Network, AClassSendsItsPhotosTogether) {
 // More of them than one address may have that send next to nothing.
 TEST(Network, NobodyOfAClassOnASlowLineIsTakenForOneWhoTrickles) {
     constexpr size_t kPhoto = 200'000;
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     const std::string head = "POST /upload HTTP/1.1\r\nContent-Length: " + std::to_string(kPhoto) + "\r\n\r\n";
     std::vector<std::unique_ptr<Client>> pupils;
@@ -233,7 +233,7 @@ TEST(Network, NobodyOfAClassOnASlowLineIsTakenForOneWhoTrickles) {
 // However many addresses send: who has most on the way loses the first.
 TEST(Network, WhatIsSentFromAllAddressesIsBounded) {
     constexpr size_t kLargest = 8 << 20, kTurns = 8, kLittle = 300 << 10;
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     const auto begin = [&](const std::string& from, size_t size) {
         auto client = std::make_unique<Client>(options.host, options.httpPort, from);
@@ -276,17 +276,17 @@ TEST(Network, WhatIsSentFromAllAddressesIsBounded) {
 // Whoever is slow, but goes on, may take longer than who sends next to nothing.
 TEST(Network, APhotoArrivesOnASlowLine) {
     constexpr size_t kPiece = 300 << 10;
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     Client slow(options.host, options.httpPort), trickling(options.host, options.httpPort);
     Client player(options.host, options.gamePort), deaf(options.host, options.gamePort);
     player.logIn("player");
     deaf.logIn("deaf");
     constexpr int kMany = 200;  // more than the line takes at once
-    network.with([](LocalServer& server) {
+    network.runOnServer([](LocalServer& server) {
         for (int i = 0; i < kMany; ++i)
             for (const char* one : {"player", "deaf"})
-                server.tell(Channel::game, one, 1302, {{"text", std::string(30'000, 'x')}});
+                server.sendMessage(Channel::game, one, 1302, {{"text", std::string(30'000, 'x')}});
     });
     for (int i = 0; i < kMany; ++i) EXPECT_EQ(player.hear().id, 1302);
     for (Client* one : {&slow, &trickling})
@@ -302,14 +302,14 @@ TEST(Network, APhotoArrivesOnASlowLine) {
     asio::read(slow.socket, asio::buffer(answer), lost);
     EXPECT_EQ(std::string(answer + 9, 3), "200");
     EXPECT_EQ(trickling.hear().id, 0);
-    network.with([](LocalServer& server) {
-        EXPECT_TRUE(server.online("player"));  // who has read it in the end stays
-        EXPECT_FALSE(server.online("deaf"));
+    network.runOnServer([](LocalServer& server) {
+        EXPECT_TRUE(server.isOnline("player"));  // who has read it in the end stays
+        EXPECT_FALSE(server.isOnline("deaf"));
     });
 }
 
 TEST(Network, TakesPicturesAndRefusesWhatIsNoRequest) {
-    Network network({});
+    NetworkServer network({});
     const ServerOptions options = network.options();
     httplib::Client web(options.host, options.httpPort);
     const auto statusOf = [&](const char* path, size_t size) {

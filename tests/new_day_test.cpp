@@ -23,7 +23,7 @@ struct NewDay : LoggedIn {
     NewDay() {
         Events::listen(MainScene::root(), TM::NEW_DAY, [this](const Event&) { ++told; });
     }
-    ~NewDay() override { PD::beginDays({}); }  // as at home, for those who don't log in
+    ~NewDay() override { PD::startDayTracking({}); }  // as at home, for those who don't log in
     int heardIn(double seconds) {
         told = 0;
         driver.wait(seconds);
@@ -45,7 +45,7 @@ TEST_F(NewDay, BeginsAtTheServersMidnightWhereverThePlayerIs) {
     EXPECT_TRUE(house.takeSent("refresh_hall"));
     ASSERT_EQ(play("clock \"2026-12-21 23:59:55\""), "");  // the device's own is nobody's
     EXPECT_EQ(heardIn(kAll), 0);
-    PD::beginDays("0");  // a server in London
+    PD::startDayTracking("0");  // a server in London
     ASSERT_EQ(play("clock \"2026-12-22 00:59:55\""), "");
     EXPECT_EQ(heardIn(kAll), 1);
 }
@@ -90,7 +90,7 @@ void useUpTheDay() {
                                                   {"divination_draw", {{"isVideo", 0}, {"divinationId", 0}}}};
     for (int i = 0; i < kMost; ++i)
         for (const auto& [link, params] : daily)
-            Machine::requestMsg(link, params, {}, {.withAnimi = false, .asksAfresh = true});
+            Machine::requestMsg(link, params, {}, {.withAnimi = false, .callerReloads = true});
 }
 }  // namespace
 
@@ -159,13 +159,14 @@ TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
 // A refusal says that the screen is out of date; so may silence.
 TEST_F(NewDay, WhatIsShownIsLoadedAgainWhenAClaimFailsButNotWhileADrawRuns) {
     struct Screen : BaseGame {
-        using BaseGame::onNewDay;
+        using BaseGame::onOutdated;
     };
     int loads = 0;
     bool draws = true;
-    MainScene::root()->add<Screen>()->onNewDay([&] { ++loads; }, [&] { return draws; });
+    MainScene::root()->add<Screen>()->onOutdated([&] { ++loads; }, [&] { return draws; });
     auto claim = [&](bool asksAfresh = false) {
-        Machine::requestMsg("vip_daily_reward", {}, [](const Reply&) {}, {.books = true, .asksAfresh = asksAfresh});
+        Machine::requestMsg("vip_daily_reward", {}, [](const Reply&) {},
+                            {.changesAccount = true, .callerReloads = asksAfresh});
     };
     house.script("vip_daily_reward", {.body = {{"code", 1}, {"message", "今天的礼包已经领过啦"}}});
     claim();
@@ -177,7 +178,7 @@ TEST_F(NewDay, WhatIsShownIsLoadedAgainWhenAClaimFailsButNotWhileADrawRuns) {
     claim(true);  // whoever asks so does it alone
     driver.wait(2);
     EXPECT_EQ(loads, 1);
-    house.script("vip_daily_reward", {.what = Script::What::drop});
+    house.script("vip_daily_reward", {.action = ServerScript::Action::drop});
     claim();
     driver.wait(60);
     EXPECT_EQ(loads, 2);
@@ -204,7 +205,7 @@ TEST_F(NewDay, TimesRunOnWhileTheAppIsAway) {
         EXPECT_EQ(driver.text("Text_leftTime"), after);
         driver.node(draw)->remove();
     }
-    HallPanel::current()->countOneYuan(PD::momentIn(7200));
+    HallPanel::current()->showOneYuanTime(PD::deadlineIn(7200));
     driver.background(3600);
     driver.wait(1);
     EXPECT_TRUE(driver.text("btn_oneYuan/timeText").starts_with("00:59:")) << driver.text("btn_oneYuan/timeText");
@@ -219,11 +220,11 @@ TEST(Engine, AMachineThatSleptWasAway) {
     std::vector<double> away;
     Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT",
                    [&](const Event& event) { away.push_back(event.value.number()); });
-    for (const uint64_t first = Clock::ticks(); Clock::ticks() == first;) engine.turn();
+    for (const uint64_t first = Clock::ticks(); Clock::ticks() == first;) engine.runFrame();
     EXPECT_TRUE(away.empty());
     Clock::advance(3600);
-    engine.turn();
-    engine.turn();
+    engine.runFrame();
+    engine.runFrame();
     ASSERT_EQ(away.size(), 1u);
     EXPECT_NEAR(away[0], 3600, 1);
 }

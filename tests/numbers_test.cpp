@@ -1,4 +1,4 @@
-// What pays or takes anything carries a number, so that it is done once however often it is asked for (requests/Booking.h). This
+// What pays or takes anything carries a number, so that it is done once however often it is asked for (requests/IdempotentRequest.h). This
 // holds the game's requests against what the server does for them, by the sources of both: a new link needs no line here.
 #include <gtest/gtest.h>
 

@@ -57,7 +57,7 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
         closesEarly = !closesEarly;
     }
     EXPECT_TRUE(house.takeSent("phone pay*\"priceType\":2"));  // the last: the store renews it
-    EXPECT_NEAR(double(PD::secondsTo(PD::user.vipEnds)), 7 * 86400, 60);
+    EXPECT_NEAR(double(PD::secondsUntil(PD::user.vipEndTime)), 7 * 86400, 60);
     EXPECT_FALSE(PD::switches.first_rechange);
     EXPECT_FALSE(PD::newBagStatusOpen);
 }
@@ -66,7 +66,7 @@ TEST_F(OffersTest, AnOfferOpensByItselfOnceOnItsDay) {
     for (const auto& [poster, window] : {std::pair{"first", "FirstRechangePanel"}, {"ride", "oneYuanRecharge"}}) {
         SCOPED_TRACE(poster);
         change([poster = poster](Json& account) {
-            account.set("posters", poster).put("posterTurns").set("asked", false);
+            account.set("posters", poster).ensure("posterTurns").set("asked", false);
         });
         for (bool first : {true, false}) {
             while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
@@ -102,7 +102,7 @@ TEST_F(OffersTest, TheTrainOfOneYuanStandsAtToday) {
     const int days = int(track["data"]["rewards"].size());
     for (int day : {1, days / 2 + 1, days}) {
         SCOPED_TRACE(day);
-        track.put("data").set("day", day);
+        track.ensure("data").set("day", day);
         house.script("yi_yuan_index", {.body = track, .times = 1});
         open("oneYuanRecharge");
         Node* train = driver.node("oneYuanRecharge/xbg2");
@@ -114,7 +114,7 @@ TEST_F(OffersTest, TheTrainOfOneYuanStandsAtToday) {
         };
         search(*train);
         ASSERT_TRUE(today);
-        const double x = train->ownPoint(today->worldPoint({today->width() / 2, 0})).x;
+        const double x = train->localPoint(today->worldPoint({today->width() / 2, 0})).x;
         EXPECT_TRUE(x > 0 && x < train->width()) << x;
         tap("oneYuanRecharge/btn_close");
         driver.wait(0.5);
@@ -139,8 +139,8 @@ TEST_F(OffersTest, AllThatANewcomersPackHoldsCanBeSeen) {
     open("NewPeopleRewardPanel");
     for (const char* nest : {"left_bag", "right_bag"}) {
         Node* list = find(nest)->find("itemList");
-        for (const Ref<Node>& good : list->inside()->children())
-            EXPECT_TRUE(list->covers(good->worldPoint({0, 0}))) << nest;
+        for (const Ref<Node>& good : list->contentNode()->children())
+            EXPECT_TRUE(list->containsPoint(good->worldPoint({0, 0}))) << nest;
     }
 }
 
@@ -176,7 +176,7 @@ TEST_F(OffersTest, WhatIsGivenTellsWhatItIs) {
 }
 
 TEST_F(OffersTest, AVipLevelGivesEachGiftOnce) {
-    change([](Json& account) { account.put("recharge").set("total", 70); });
+    change([](Json& account) { account.ensure("recharge").set("total", 70); });
     open("VipPrivilegePanel");
     EXPECT_EQ(driver.text("vipLevel"), "VIP4");
     for (const char* gift : {"Button_mrLingqu", "Button_levLingqu"}) {
@@ -208,7 +208,7 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
         PM.phoneType = Parameters::package(one.channel);
         PD::user.vipPanelBuyWeekType = one.mode;
         change([&](Json& account) {
-            Json& vip = account.put("vip");
+            Json& vip = account.ensure("vip");
             vip.set("subscribed", one.subscribed ? Json::list({241}) : Json::list()).set("until", -1);
         });
         open("VipFreeAdPanel");
@@ -239,7 +239,7 @@ TEST_F(OffersTest, TheAdFreeDaysSayHowLongTheyLastAndWhatRenewsItself) {
     driver.wait(1.5);
     EXPECT_EQ(driver.text("Node_tipBg"), "永久免广告");
     MainScene::closeWindows();
-    change([](Json& account) { account.put("vip").set("until", Clock::millis() + 5000); });
+    change([](Json& account) { account.ensure("vip").set("until", Clock::millis() + 5000); });
     PD::setVipTime(5);
     open("VipFreeAdPanel");
     EXPECT_TRUE(driver.shown("Button_get"));
@@ -280,8 +280,9 @@ TEST_F(OffersTest, TheAdFreeDaysShowAsManyPricesAsTheyHaveButtons) {
         SCOPED_TRACE(packs);
         Json list = Json::list();
         for (int i = 1; i <= packs; ++i) list.push({{"id", i}, {"price", i}});
-        house.server([&](LocalServer& server) {
-            server.script("privilege_goods", {.what = Script::What::reply, .body = ok({{"list", list}}), .times = 1});
+        house.runOnServer([&](LocalServer& server) {
+            server.script("privilege_goods",
+                          {.action = ServerScript::Action::reply, .body = ok({{"list", list}}), .times = 1});
         });
         open("VipFreeAdPanel");
         EXPECT_EQ(driver.text("Button_buy30Day_add/Text_cost").starts_with("4"), packs >= 4);
@@ -398,10 +399,10 @@ TEST_F(OffersTest, AdFreeDaysRunFromTheirPurchaseWhateverTheAppSleepsThrough) {
     open("VipFreeAdPanel");
     tap("Button_buy7Day");
     EXPECT_TRUE(driver.waitUntil([this] { return account()["vip"]["until"].integer() > 0; }, 2));
-    house.script("center_vip_info", {.what = Script::What::fail, .times = 1});
+    house.script("center_vip_info", {.action = ServerScript::Action::fail, .times = 1});
     driver.background(2048);  // paid, and not yet credited
     driver.wait(8);
-    EXPECT_GT(PD::secondsTo(PD::user.vipEnds), 0);
+    EXPECT_GT(PD::secondsUntil(PD::user.vipEndTime), 0);
     EXPECT_EQ(play("expect sums"), "");
 
     AM::askVipTime();
@@ -421,7 +422,7 @@ TEST_F(OffersTest, ASubscriptionThatIsOverCanBeBoughtAgain) {
         driver.wait(5);
         if (Node* left = find("VipFreeAdPanel")) left->remove();
         EXPECT_GT(account()["vip"]["until"].integer(), 1);
-        change([](Json& account) { account.put("vip").set("until", 1); });
+        change([](Json& account) { account.ensure("vip").set("until", 1); });
     }
 }
 
@@ -441,7 +442,7 @@ TEST_F(OffersTest, ASubscriptionRenewsItselfOnItsLastDay) {
         SCOPED_TRACE(one.what);
         int64_t paid = 0;
         change([&](Json& account) {
-            account.put("vip")
+            account.ensure("vip")
                 .set("subscribed", Json::list({241}))
                 .set("until", Clock::millis() + int64_t(one.hoursLeft * 3600'000));
             paid = account["recharge"]["total"].integer();
@@ -461,7 +462,7 @@ TEST_F(OffersTest, ASubscriptionIsForgottenAWeekAfterItsTime) {
     constexpr int64_t kDay = 24 * 3600'000;
     auto subscribe = [this](int64_t days) {
         change([&](Json& account) {
-            account.put("vip").set("subscribed", Json::list({242})).set("until", Clock::millis() + days * kDay);
+            account.ensure("vip").set("subscribed", Json::list({242})).set("until", Clock::millis() + days * kDay);
         });
     };
     subscribe(-30);
@@ -484,7 +485,7 @@ TEST_F(OffersTest, ALoginTellsThatTheAdFreeTimeEndsOrHasEnded) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
         change([&](Json& account) {
-            account.put("vip").set("until", Clock::millis() + int64_t(one.hoursLeft * 3600'000));
+            account.ensure("vip").set("until", Clock::millis() + int64_t(one.hoursLeft * 3600'000));
         });
         for (int first : {1, 0}) {  // the next login tells nothing new
             Json info;
@@ -519,7 +520,9 @@ TEST_F(OffersTest, TheFirstRechargeIsPaidOnceAlsoWhileItsThanksAreOnTheWay) {
     tap("skin_2");
     tap("btn_cz");
     driver.wait(2);
-    house.server([](LocalServer& server) { server.script("first_gift_callback", {Script::What::delay, {}, 3, 1}); });
+    house.runOnServer([](LocalServer& server) {
+        server.script("first_gift_callback", {ServerScript::Action::delay, {}, 3, 1});
+    });
     house.sent();
     while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(0.5);
     driver.tap("btn_cz");
@@ -530,7 +533,9 @@ TEST_F(OffersTest, TheFirstRechargeIsPaidOnceAlsoWhileItsThanksAreOnTheWay) {
 TEST_F(OffersTest, APackThatWasBoughtStaysSoWhenTheListCannotBeLoadedAgain) {
     PD::newBagStatusOpen = true;
     open("NewPeopleRewardPanel");
-    house.server([](LocalServer& server) { server.script("new_user_bag", {Script::What::fail, {}, 0, -1}); });
+    house.runOnServer([](LocalServer& server) {
+        server.script("new_user_bag", {ServerScript::Action::fail, {}, 0, -1});
+    });
     for (const char* nest : {"left_bag", "right_bag"}) {
         SCOPED_TRACE(nest);
         tap(nest + std::string("/canBuyBtn"));
@@ -551,7 +556,7 @@ TEST_F(OffersTest, WhatWasPaidWithoutAnAnswerIsNotSoldTwice) {
         SCOPED_TRACE(panel);
         open(panel);
         driver.tap("FirstRechangePanel/skin_1");
-        house.server([](LocalServer& server) { server.script("pay", {Script::What::lose, {}, 0, 3}); });
+        house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, 3}); });
         tap(buys);
         driver.wait(4);
         if (panel == std::string("VipFreeAdPanel")) EXPECT_TRUE(PD::user.isVip);
@@ -566,7 +571,7 @@ TEST_F(OffersTest, WhatIsConfirmedOnceItsPageHasGoneIsThereAllTheSame) {
     PM.phoneType = Parameters::package("vivo");
     auto buyAndLeave = [this](const char* panel, const char* buys) {
         open(panel);
-        house.server([](LocalServer& server) { server.script("pay", {Script::What::fail, {}, 0, 3}); });
+        house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::fail, {}, 0, 3}); });
         tap(buys);
         EXPECT_EQ(play("expect text TipPanel 正在确认支付"), "");
         Panels::layer()->removeChildren();

@@ -11,7 +11,7 @@
 class OnStage : public testing::Test {
 protected:
     OnStage() {
-        Clock::useSteps(0);
+        Clock::useTicks(0);
         Stage::run(root);
         Loop::tick();
     }

@@ -14,12 +14,12 @@ namespace {
 struct Owned : AskedServer {
     Owned() {
         account().set("allEvents", true);
-        account().put("wallet").set("diamonds", 100'000).set("gold", 10'000'000);
+        account().ensure("wallet").set("diamonds", 100'000).set("gold", 10'000'000);
     }
     void lend(int skin) {
-        Json& skins = account().put("skins");
-        skins.put("owned").push(skin);
-        skins.put("until").set(std::to_string(skin), now + kDay);
+        Json& skins = account().ensure("skins");
+        skins.ensure("owned").push(skin);
+        skins.ensure("until").set(std::to_string(skin), now + kDay);
     }
     Json listed(const std::string& link, Json params = Json::object(), const char* name = "list") {
         return ask(link, std::move(params))["data"][name];
@@ -42,15 +42,15 @@ TEST_F(Owned, WhatWasLentStaysOnceItIsWonAndCountsThen) {
     };
     for (const Way& way : ways) {
         SCOPED_TRACE(way.link);
-        server.forget("100001");
+        server.deleteAccount("100001");
         account().set("allEvents", true);
-        account().put("bag").set("1011", 40);
+        account().ensure("bag").set("1011", 40);
         ask("mail_index");
         lend(way.skin);
         EXPECT_FALSE(hasAlready(account(), way.skin));
         const int64_t before = dress();
         EXPECT_EQ(ask(way.link, way.params)["code"], 0);
-        EXPECT_GE(dress(), before + dressOf(way.skin));
+        EXPECT_GE(dress(), before + dressValueOf(way.skin));
         now += 30 * kDay;
         EXPECT_TRUE(hasAlready(account(), way.skin));
         EXPECT_TRUE(listed("fight_list").find("id", way.skin));
@@ -63,10 +63,10 @@ TEST_F(Owned, WhatIsOfNoUseComesAsSomethingElse) {
         const char* about;
         Prop won, comes;
     };
-    Json& skins = account().put("skins");
-    for (int item : {kEffect, kGrown}) skins.put("owned").push(item);
-    skins.put("levels").set(std::to_string(kGrown), Economy::amount("evolve.levels"));
-    account().put("bag").set(std::to_string(kFrame), 1).set("2505", 40);
+    Json& skins = account().ensure("skins");
+    for (int item : {kEffect, kGrown}) skins.ensure("owned").push(item);
+    skins.ensure("levels").set(std::to_string(kGrown), Economy::amount("evolve.levels"));
+    account().ensure("bag").set(std::to_string(kFrame), 1).set("2505", 40);
     for (const Case& c : std::vector<Case>{{"a new effect", {2013, 1}, {2013, 1}},
                                            {"pieces that will make one", {2512, 5}, {2512, 5}},
                                            {"a skin again", {kSkin, 1}, {1003, 15}},
@@ -105,18 +105,18 @@ TEST_F(Owned, NobodyPaysForWhatTheyHave) {
     constexpr int kAll[] = {201, 227, 230, 202, 203, 207, 3007, 3004, 2007, 2013, 10, 15};
     for (int item : kAll) giveSkin(account(), item);
     ask("txz_get_info");
-    account().put("farm").set("foodValue", 10'000'000);
-    account().put("pass").set("level", 200).set("king", true);
-    account().put("bag").set("45015", 10'000).set("57", 1000).set("51", 100'000);
+    account().ensure("farm").set("foodValue", 10'000'000);
+    account().ensure("pass").set("level", 200).set("king", true);
+    account().ensure("bag").set("45015", 10'000).set("57", 1000).set("51", 100'000);
 
     for (const Json& row : listed("pig_exchange_page"))
-        if (isWorn(int(row["itemId"].integer()))) {
+        if (isWearable(int(row["itemId"].integer()))) {
             EXPECT_EQ(row["bought"], 1);
             EXPECT_NE(ask("pig_exchange", {{"id", row["id"]}})["code"], 0);
         }
     EXPECT_NE(ask("newYear_exchangeReward", {{"id", 2013}})["code"], 0);
     for (const Json& row : listed("txz_exchange_list"))
-        if (isWorn(int(row["propId"].integer()))) {
+        if (isWearable(int(row["propId"].integer()))) {
             EXPECT_EQ(row["exchanged"], row["limit"]);
             EXPECT_NE(ask("txz_exchange", {{"exchangeId", row["id"]}})["code"], 0);
         }
@@ -143,8 +143,8 @@ TEST_F(Owned, NobodyPaysForWhatTheyHave) {
 TEST_F(Owned, NobodyPaysForPiecesThatMakeNothingMore) {
     constexpr int kCarnival = 13, kThemed = 501, kTop = 10;
     const int season = int(ask("txz_get_info")["data"]["leftRewardPropId"].integer());
-    account().put("pass").set("level", 200);
-    account().put("carnival").set("phase", 1);
+    account().ensure("pass").set("level", 200);
+    account().ensure("carnival").set("phase", 1);
     struct {
         const char* about;
         bool owned;
@@ -157,9 +157,9 @@ TEST_F(Owned, NobodyPaysForPiecesThatMakeNothingMore) {
     for (const auto& one : cases)
         for (int skin : {kCarnival, season, kThemed}) {
             SCOPED_TRACE(one.about + std::to_string(skin));
-            const int pieces = Skins::piecesOf(skin);
-            account().put("bag").set("45015", 1000).set("45009", 1000).set(std::to_string(pieces), one.pieces);
-            account().put("skins").put("levels").set(std::to_string(skin), one.level);
+            const int pieces = Skins::pieceItemOf(skin);
+            account().ensure("bag").set("45015", 1000).set("45009", 1000).set(std::to_string(pieces), one.pieces);
+            account().ensure("skins").ensure("levels").set(std::to_string(skin), one.level);
             if (one.owned) giveSkin(account(), skin);
             Json goods = listed(skin == kCarnival ? "carnival_shopList" : "txz_exchange_list");
             const Json* row = goods.find("propId", pieces);
@@ -203,7 +203,7 @@ TEST_F(Owned, AllPiecesThatTheTimeShopSellsMakeSomething) {
 }
 
 TEST_F(Owned, OldPiecesOfWhatIsSoldWholeMakeItToo) {
-    account().put("bag").set("2511", 30);
+    account().ensure("bag").set("2511", 30);
     const int64_t gold = wallet("gold");
     EXPECT_EQ((*listed("kill_list").find("id", 2011))["unlockType"], 3);
     EXPECT_EQ(ask("kill_obtain", {{"skinId", 2011}})["code"], 0);
@@ -222,7 +222,7 @@ TEST_F(Owned, WhatIsLentAgainIsThereLonger) {
 
 TEST_F(Owned, WhatRunsOutFirstIsUsedFirst) {
     constexpr int kCard = ItemId::timedReviveCard;
-    Json& timed = account().put("timedItems") = Json::list();
+    Json& timed = account().ensure("timedItems") = Json::list();
     for (int days : {0, 3, 1, 2}) timed.push({{"id", kCard}, {"num", 1}, {"limit", (now + days * kDay) / 1000}});
     for (int left : {1, 2, 3}) {
         EXPECT_TRUE(useTimed(account(), now, kCard));
@@ -232,8 +232,8 @@ TEST_F(Owned, WhatRunsOutFirstIsUsedFirst) {
 }
 
 TEST_F(Owned, ASlotGivesTheDressValueOfItsBestOnce) {
-    account().put("skins").put("owned").push(3);
-    account().put("bag").set("45025", 10'000);
+    account().ensure("skins").ensure("owned").push(3);
+    account().ensure("bag").set("45025", 10'000);
     auto worth = [](const Json& id) { return table("skinRecasting")[id.text()]["totalDressNum"].integer(); };
     const int64_t before = dress(), first = worth(listed("fight_list").find("id", 3)->at("holeEntry.1.id"));
     int64_t best = first;
@@ -249,8 +249,8 @@ TEST_F(Owned, ASlotGivesTheDressValueOfItsBestOnce) {
 // What the list of attributes promises: from the least to the most of each, and the best of them, too.
 TEST_F(Owned, RecastingBringsAllThatItsListTells) {
     constexpr int kRolls = 20'000;
-    account().put("skins").put("owned").push(3);
-    account().put("bag").set("45025", kRolls);
+    account().ensure("skins").ensure("owned").push(3);
+    account().ensure("bag").set("45025", kRolls);
     std::map<std::string, std::pair<int64_t, int64_t>> found;
     std::map<int64_t, int> qualities;
     for (int i = 0; i < kRolls; ++i) {
@@ -270,7 +270,7 @@ TEST_F(Owned, RecastingBringsAllThatItsListTells) {
 }
 
 TEST_F(Owned, ASetCountsWhatIsThereForGood) {
-    account().put("skins").set("owned", Json::list({1, 3}));
+    account().ensure("skins").set("owned", Json::list({1, 3}));
     lend(8);
     auto state = [this] { return ask("skinThemeInfo", {{"themeId", 1}})["data"]["propAdd"][0]["actState"].integer(); };
     EXPECT_EQ(state(), 0);

@@ -51,7 +51,7 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
         return all;
     };
 
-    account().set("allEvents", true).put("wallet").set("diamonds", 5000).set("coin", 1000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("coin", 1000);
     ask("userInfo");
     ask("refresh_hall");
     for (const int product : {3, 241}) EXPECT_EQ(refusal("pay", {{"productId", product}}), "");  // 30 yuan, no adverts
@@ -179,7 +179,7 @@ TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
     ask("userInfo");
     ask("txz_task_list");
     set("pass.level", 3);
-    account().put("wallet").set("diamonds", 1000).set("colorful", 100);
+    account().ensure("wallet").set("diamonds", 1000).set("colorful", 100);
     const int64_t bugles = has(45011);
     const Json first{{"gameId", "100001_1"}, {"stage", 1}}, second{{"gameId", "100001_2"}, {"stage", 1}};
     const struct {
@@ -218,8 +218,8 @@ TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
 }
 
 TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 100'000);
-    account().put("recharge").set("total", 68);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 100'000);
+    account().ensure("recharge").set("total", 68);
     bag("57", 1000);
     ask("userInfo");
     EXPECT_EQ(refusal("pay", {{"productId", 242}}), "");  // 30 days without adverts, and a chest by letter
@@ -285,8 +285,8 @@ TEST_F(ServerPages, ItLastsAsLongAsThePageSays) {
 }
 
 TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 5000).set("gold", 100'000);
-    account().put("recharge").set("total", 598);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("gold", 100'000);
+    account().ensure("recharge").set("total", 598);
     own({1, 13});
     for (const char* item : {"50", "54", "55", "56", "57", "60", "61", "62"}) bag(item, 3);
     ask("userInfo");
@@ -523,7 +523,7 @@ TEST_F(ServerPages, WhatStandsInAListHasItsWords) {
 TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
     ask("userInfo");
     ask("fight_start");
-    account().put("wallet").set("gold", 10'000'000).set("diamonds", 100'000);
+    account().ensure("wallet").set("gold", 10'000'000).set("diamonds", 100'000);
     own({1, 13});
     const Json flower{{"propId", 40001}, {"propNum", 1}, {"toAccid", "2000001"}};
     EXPECT_EQ(refusal("sendGift", flower), "");
@@ -679,7 +679,7 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
             EXPECT_EQ(account()["wallet"], before);
         }
     }
-    server.shared("giftCodes").put("taken").set("MANMAN", 1'000'000);
+    server.shared("giftCodes").ensure("taken").set("MANMAN", 1'000'000);
     EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "MANMAN"}}), "来晚一步，礼包已经领完了");
     now += 50 * kDay;
     EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "早睡早起"}}), "这个礼包码已经过期了");
@@ -738,11 +738,11 @@ TEST_F(ServerPages, ARefusalBearsTheNumberThatTheGameGoesBy) {
 }
 
 TEST_F(ServerPages, EachDeedCountsWhereATaskAsksForIt) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 5000).set("gold", 500'000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("gold", 500'000);
     own({1, 501});
     bag("45023", 100), bag("45024", 10), bag("45025", 5);
     ask("userInfo");
-    account().put("skins").set("forms", {{"501", 5}});
+    account().ensure("skins").set("forms", {{"501", 5}});
     const auto play = [this](const char* start, const char* settle, Json result, Json mode = Json::object()) {
         const Json begun = data(start, std::move(mode));
         now += 5 * 60'000;

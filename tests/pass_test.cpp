@@ -81,10 +81,10 @@ TEST_F(PassTest, TheKingPassCountsAlsoWhenItsWindowHasGone) {
 
 TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
     change([](Json& account) {
-        account.put("endless").add("played", 8).add("kills", 12).add("length", 9000);
-        account.put("survival").add("played", 4);
-        account.put("progress").add("teamMatches", 3);
-        account.put("pass").add("taskDay", -1);  // it was yesterday
+        account.ensure("endless").addTo("played", 8).addTo("kills", 12).addTo("length", 9000);
+        account.ensure("survival").addTo("played", 4);
+        account.ensure("progress").addTo("teamMatches", 3);
+        account.ensure("pass").addTo("taskDay", -1);  // it was yesterday
     });
     open(PassTab::tasks);
     for (int i = 0; i < 4; ++i) {  // 40, 40, 80 and 100 points
@@ -124,9 +124,9 @@ TEST_F(PassTest, TheHallMarksWhatCanBeClaimedBeforeWhatWas) {
 // Points would bring nothing more, and another task costs diamonds.
 TEST_F(PassTest, AtTheLastLevelNoTaskIsShown) {
     change([](Json& account) {
-        account.put("pass").set("level", 199).set("points", 90).set("base", Json::list());
-        account.put("endless").add("played", 8).add("kills", 30);
-        for (int level = 1; level <= 200; ++level) account.put("pass").put("base").push(level);
+        account.ensure("pass").set("level", 199).set("points", 90).set("base", Json::list());
+        account.ensure("endless").addTo("played", 8).addTo("kills", 30);
+        for (int level = 1; level <= 200; ++level) account.ensure("pass").ensure("base").push(level);
     });
     PD::passCheckConfig.level = 199;
     open(PassTab::tasks);
@@ -171,7 +171,7 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
     EXPECT_EQ(points(), worth);  // as hard as the ones before them, which don't come back
     const Json pass = account()["pass"];
     EXPECT_EQ(pass["dropped"].size(), 3u);
-    for (const Json& task : pass["tasks"]) EXPECT_FALSE(pass["dropped"].holds(task["id"])) << task.dump();
+    for (const Json& task : pass["tasks"]) EXPECT_FALSE(pass["dropped"].contains(task["id"])) << task.dump();
     expectSame();
 }
 
@@ -207,8 +207,8 @@ TEST_F(PassTest, TheHallLeadsToTheKingPassAndATaskToItsMatch) {
 
 TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
     change([](Json& account) {
-        account.put("pass").put("exchanged").set("4", 18);
-        account.put("bag").set("45015", 65);
+        account.ensure("pass").ensure("exchanged").set("4", 18);
+        account.ensure("bag").set("45015", 65);
     });
     open(PassTab::exchange);
     EXPECT_EQ(play("tap TXZExchange/cell_1"), "");  // from level 10 on
@@ -231,8 +231,8 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
 
 TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
     change([](Json& account) {
-        account.put("pass").set("level", 30);
-        account.put("bag").set("45015", 2000);
+        account.ensure("pass").set("level", 30);
+        account.ensure("bag").set("45015", 2000);
     });
     PD::passCheckConfig.level = 30;
     open(PassTab::exchange);
@@ -247,9 +247,9 @@ TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
 
 TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
     change([](Json& account) {
-        account.put("pass").set("level", 5);
-        account.put("bag").set("45015", 60);
-        account.put("skins").put("owned").push(2006);
+        account.ensure("pass").set("level", 5);
+        account.ensure("bag").set("45015", 60);
+        account.ensure("skins").ensure("owned").push(2006);
     });
     PD::passCheckConfig.level = 5;
     open(PassTab::exchange);
@@ -268,7 +268,7 @@ TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
 
 // Two hundred levels cost what is in view; a claim leaves the track where it is.
 TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
-    change([](Json& account) { account.put("pass").set("level", 103).set("points", 50); });
+    change([](Json& account) { account.ensure("pass").set("level", 103).set("points", 50); });
     PD::passCheckConfig.level = 103;
     PD::passCheckConfig.integral = 50;
     PD::passCheckConfig.rewardShowType = 1;
@@ -293,7 +293,7 @@ TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
 
 // Whether the answer comes or not. Who buys the king pass sees their own level again.
 TEST_F(PassTest, WhoClaimsFurtherBackStaysThere) {
-    change([](Json& account) { account.put("pass").set("level", 12); });
+    change([](Json& account) { account.ensure("pass").set("level", 12); });
     PD::passCheckConfig.level = 12;
     open(PassTab::rewards);
     const auto* track = dynamic_cast<TableViewEx*>(MainScene::root()->find("track")->children().front().get());
@@ -342,7 +342,7 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
     expectSame();
     tap("TXZBuyLevel/btn_close");
     driver.wait(1);
-    house.server([](LocalServer& server) { server.script("pay", {Script::What::lose, {}, 0, -1}); });
+    house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, -1}); });
     tap("BuyPassPort/buyBtn");
     driver.wait(4);
     EXPECT_TRUE(PD::passCheckConfig.isBuy);
@@ -353,8 +353,8 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
 // In the hall alone, and with each page open.
 TEST_F(PassTest, AnOpenPageShowsPointsAndLevelsWhoseAnswersWereLost) {
     change([](Json& account) {
-        account.put("endless").set("played", 900).set("kills", 900);
-        account.put("wallet").set("diamonds", 5000);
+        account.ensure("endless").set("played", 900).set("kills", 900);
+        account.ensure("wallet").set("diamonds", 5000);
     });
     open(PassTab::tasks);
     for (const char* line : {"lose txz_task_reward", "tap TXZTask/cell_0/getBtn", "wait 1", "clear", "wait 4"})
@@ -372,7 +372,7 @@ TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
     for (int page : {0, +PassTab::rewards, +PassTab::tasks, +PassTab::exchange}) {
         if (page) open(page);
         const int stage = PD::passCheckConfig.stage;
-        change([](Json& account) { account.put("pass").add("ahead", 1); });
+        change([](Json& account) { account.ensure("pass").addTo("ahead", 1); });
         Events::dispatch(TM::NEW_DAY);
         driver.wait(2);
         EXPECT_EQ(PD::passCheckConfig.stage, stage + 1) << page;
@@ -383,7 +383,7 @@ TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
 
 TEST_F(PassTest, TheNextSeasonIsAskedForUntilItComes) {
     for (const char* trouble : {"fail txz_get_info", R"(reply txz_get_info {"code":7})"}) {
-        change([](Json& account) { account.put("pass").add("ahead", 1); });
+        change([](Json& account) { account.ensure("pass").addTo("ahead", 1); });
         play(trouble);
         Events::dispatch(TM::NEW_DAY);
         driver.wait(8);
@@ -398,7 +398,7 @@ TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
     open(PassTab::rewards);
     const int stage = PD::passCheckConfig.stage;
     const double gold = PD::user.coin;
-    change([](Json& account) { account.put("pass").set("ahead", 1); });
+    change([](Json& account) { account.ensure("pass").set("ahead", 1); });
     Machine::requestMsg("refresh_hall");  // begins the season at the server, and tells the game nothing of it
     driver.wait(1);
     tap("getawardBtn");
@@ -446,7 +446,8 @@ TEST_F(PassTest, TheKingPassIsOfTheSeasonThatWasOffered) {
         Clock::advance(double(PD::passCheckConfig.endTime + 1 - PD::getServerTime_Sec()) - left);
         if (late == cashier) play("delay pay 5");
         if (late == answer || late == never)
-            house.server([what = late == answer ? Script::What::delay : Script::What::lose](LocalServer& server) {
+            house.runOnServer([what = late == answer ? ServerScript::Action::delay
+                                                     : ServerScript::Action::lose](LocalServer& server) {
                 server.script("pay", {what, {}, 25, -1});  // the next season is heard of before
             });
         tap("BuyPassPort/buyBtn");
@@ -461,7 +462,7 @@ TEST_F(PassTest, TheKingPassIsOfTheSeasonThatWasOffered) {
         const Json after = account();
         EXPECT_FALSE(after["pass"]["king"].flag());
         EXPECT_EQ(after["recharge"]["total"].integer() - before["recharge"]["total"].integer(), sold ? 68 : 0);
-        EXPECT_EQ(after["skins"]["owned"].holds(skin), sold);
+        EXPECT_EQ(after["skins"]["owned"].contains(skin), sold);
         EXPECT_EQ(play("expect sums"), "");
     }
 }

@@ -21,7 +21,7 @@
 namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
-using What = PhoneScript::What;
+using What = PhoneScript::Behavior;
 
 struct Phone : testing::Test {
     Engine engine{{.headless = true, .silent = true}};
@@ -36,7 +36,7 @@ struct Phone : testing::Test {
             const std::string own = "http://127.0.0.1:7000";
             sent = request.body;
             if (request.url.rfind(own, 0) != 0) return Loop::postAfter(0, [done] { done({}); }), true;
-            server.web(request.method, request.url.substr(own.size()), request.body, [done](WebAnswer answer) {
+            server.handleHttp(request.method, request.url.substr(own.size()), request.body, [done](WebReply answer) {
                 Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });
             });
             return true;
@@ -79,7 +79,7 @@ struct Phone : testing::Test {
     }
     void tap(const std::string& name) {  // by somebody who has seen it
         const Vec2 point = middle(name);
-        while (Input::tooSoon(point)) engine.tick();
+        while (Input::isClickBlocked(point)) engine.tick();
         tap(point);
     }
 };
@@ -113,7 +113,7 @@ TEST_F(Phone, AsksTheServerForLinks) {
     EXPECT_THAT(after(), ElementsAre(R"({"code":0,"message":"","data":{}})"));
     EXPECT_TRUE(server.knows(shell->accid()));
 
-    server.script("no_such_link", {Script::What::fail, {}, 0, 1});
+    server.script("no_such_link", {ServerScript::Action::fail, {}, 0, 1});
     link("no_such_link");
     EXPECT_THAT(after(), ElementsAre(R"({"code":-1,"message":"网络异常，请稍后再试"})"));
     for (const char* address : {"http://nobody.invalid/x", "file:///etc/passwd", ""}) {
@@ -123,13 +123,13 @@ TEST_F(Phone, AsksTheServerForLinks) {
 }
 
 TEST_F(Phone, GivesUpALinkAfterItsTimeWhichStandsStillWhileAway) {
-    server.script("lost", {Script::What::drop});
+    server.script("lost", {ServerScript::Action::drop});
     link("lost");
     engine.tick(10 * 60);
-    Loop::toBackground();
+    Loop::enterBackground();
     Clock::advance(60);
     engine.tick(60 * 60);
-    Loop::toForeground();
+    Loop::enterForeground();
     EXPECT_THAT(std::exchange(heard, {}), ElementsAre("BACK", "FORE"));
     EXPECT_THAT(after(4 * 60), ElementsAre());
     EXPECT_THAT(after(2 * 60), ElementsAre(HasSubstr(R"("code":-1)")));
@@ -181,19 +181,19 @@ TEST_F(Phone, TellsWhoPlaysAndOnWhat) {
 }
 
 TEST_F(Phone, KeepsItsAccountOnTheMachine) {
-    start({.pages = true});
+    start({.showPages = true});
     std::string first = shell->accid();
     EXPECT_GT(first.size(), 8u);
-    start({.pages = true});
+    start({.showPages = true});
     EXPECT_EQ(shell->accid(), first);
-    start({.pages = true, .accid = "5"});
+    start({.showPages = true, .accid = "5"});
     EXPECT_EQ(shell->accid(), "5");
 }
 
 TEST_F(Phone, EachOfItsAccountsIsWithinReach) {
-    start({.pages = true});
+    start({.showPages = true});
     const std::string first = shell->accid();
-    for (int more = 1; more <= 11; ++more) start({.pages = true, .accid = std::to_string(more)});
+    for (int more = 1; more <= 11; ++more) start({.showPages = true, .accid = std::to_string(more)});
     for (const char* expected : {"10", "11"}) {  // the last one stands first, the one before it second
         send("logout");
         engine.tick(3);
@@ -207,7 +207,7 @@ TEST_F(Phone, EachOfItsAccountsIsWithinReach) {
 }
 
 TEST_F(Phone, OneTapLeadsToNoNewAccount) {
-    start({.pages = true});
+    start({.showPages = true});
     const std::string first = shell->accid();
     send("logout");
     engine.tick(3);
@@ -227,7 +227,7 @@ TEST_F(Phone, OneTapLeadsToNoNewAccount) {
 }
 
 TEST_F(Phone, ASecondTapIsNotForThePageThatHasComeMeanwhile) {
-    start({.pages = true});
+    start({.showPages = true});
     for (int page = 0; page < 2; ++page) send("openAgeBox");
     engine.tick(3);
     const Vec2 known = middle("choice_1");
@@ -256,7 +256,7 @@ TEST_F(Phone, ASecondTapIsNotForThePageThatHasComeMeanwhile) {
 }
 
 TEST_F(Phone, ItsAccountsHaveTheNamesOfTheirPlayers) {
-    start({.pages = true});
+    start({.showPages = true});
     const std::string first = shell->accid();
     auto listed = [&](const char* choice) {
         send("logout");
@@ -268,15 +268,15 @@ TEST_F(Phone, ItsAccountsHaveTheNamesOfTheirPlayers) {
     };
     link("userInfo");
     after();
-    server.script("modifyUserInfo", {Script::What::delay, {}, 1, 1});
+    server.script("modifyUserInfo", {ServerScript::Action::delay, {}, 1, 1});
     link("modifyUserInfo", {{"nickname", "小青蛇"}});
     EXPECT_THAT(listed("choice_1"), HasSubstr("小蛇"));
     engine.tick(90);  // the answer is for who has asked
     EXPECT_EQ(listed("choice_2"), "小青蛇（" + first + "）");
-    server.account(first).put("user").set("nickname", "大青蛇").set("is_new", false);
+    server.account(first).ensure("user").set("nickname", "大青蛇").set("is_new", false);
     link("userInfo");
     engine.tick(6);
-    start({.pages = true});
+    start({.showPages = true});
     EXPECT_EQ(listed("choice_1"), "大青蛇（" + first + "）");
 }
 
@@ -307,7 +307,7 @@ TEST_F(Phone, UploadsAPictureThatTheServerServes) {
 }
 
 TEST_F(Phone, ThePictureThatWasChosenIsTheOneOthersSee) {
-    start({.pages = true});
+    start({.showPages = true});
     link("pay", {{"productId", 1}, {"orderId", "1"}});
     after();
     auto load = [this](const std::string& address) {
@@ -345,7 +345,7 @@ TEST_F(Phone, NotesAllCallsInOrderWithoutSecrets) {
 }
 
 TEST_F(Phone, APageStopsTheGameUntilItCloses) {
-    start({.pages = true});
+    start({.showPages = true});
     int steps = 0;
     Schedule::every(0, [&](double) { ++steps; });
     for (bool patient : {false, true}) {
@@ -364,7 +364,7 @@ TEST_F(Phone, APageStopsTheGameUntilItCloses) {
 }
 
 TEST_F(Phone, AnAdvertLeadsToDaysWithoutThem) {
-    start({.pages = true});
+    start({.showPages = true});
     send("commonFunc");
     for (bool isVip : {true, false}) {
         send("changeVipState", {{"isVip", isVip}, {"showVipEntrance", true}});
@@ -378,7 +378,7 @@ TEST_F(Phone, AnAdvertLeadsToDaysWithoutThem) {
 }
 
 TEST_F(Phone, TheBackKeyLeavesAPage) {
-    start({.pages = true});
+    start({.showPages = true});
     int released = 0;
     scene->onKey([&](int, bool down) { released += !down; });
     send("goToSetting");
@@ -397,14 +397,14 @@ TEST_F(Phone, TheBackKeyLeavesAPage) {
 }
 
 TEST_F(Phone, TheSettingsTellWhatEachSwitchChanged) {
-    start({.pages = true});
+    start({.showPages = true});
     send("goToSetting");
     engine.tick(3);
     for (int i = 1; scene->find("row_" + std::to_string(i)); ++i) tap("row_" + std::to_string(i) + "/switch");
     tap("settings/close");
     engine.tick(3);
     EXPECT_EQ(heard.back(), R"({"isPlayMusic":false,"isPlayEffect":false,"gameLeftOrRight":0})");
-    start({.pages = true});  // on another day
+    start({.showPages = true});  // on another day
     heard.clear();
     send("checkIsRelease");
     const Json known = Json::parse(after().at(0));
@@ -412,7 +412,7 @@ TEST_F(Phone, TheSettingsTellWhatEachSwitchChanged) {
 }
 
 TEST_F(Phone, EachChoiceOnAPageIsWhatTheGameHears) {
-    start({.pages = true});
+    start({.showPages = true});
     for (const auto& [page, choice, answer] :
          {std::tuple{"selectCity", "choice_1", R"({"province":"上海","city":"上海"})"},
           {"selectCity", "choice_2", R"({"province":"广东","city":"深圳"})"},
@@ -436,7 +436,7 @@ TEST_F(Phone, EachChoiceOnAPageIsWhatTheGameHears) {
 }
 
 TEST_F(Phone, WhatIsSharedIsReadFirstAndToldOnceItIsSent) {
-    start({.pages = true});
+    start({.showPages = true});
     for (const bool sends : {false, true}) {
         send("share", {{"nickName", "小绿"}, {"tier", "黄金Ⅲ"}, {"snakeLength", "1234"}});
         engine.tick(3);
@@ -448,7 +448,7 @@ TEST_F(Phone, WhatIsSharedIsReadFirstAndToldOnceItIsSent) {
 }
 
 TEST_F(Phone, WhoFollowsTheGameIsPaidOnceAsTheSettingsClose) {
-    start({.pages = true});
+    start({.showPages = true});
     for (const auto& [choice, paid] : {std::pair{"choice_2", false}, {"choice_1", true}, {"choice_2", false}}) {
         send("toWX");
         engine.tick(3);
@@ -462,7 +462,7 @@ TEST_F(Phone, WhoFollowsTheGameIsPaidOnceAsTheSettingsClose) {
 }
 
 TEST_F(Phone, TheGameEndsForWhoSaysSo) {
-    start({.pages = true});
+    start({.showPages = true});
     int ended = 0;
     shell->quit = [&] { ++ended; };
     for (const bool ends : {false, true}) {
@@ -476,7 +476,7 @@ TEST_F(Phone, TheGameEndsForWhoSaysSo) {
 TEST_F(Phone, WhatIsCopiedCanBePastedElsewhere) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     ASSERT_EQ(SDL_VideoInit(nullptr), 0);
-    start({.pages = true});
+    start({.showPages = true});
     send("copyToClipBoard", {{"content", "100001"}});
     char* pasted = SDL_GetClipboardText();
     EXPECT_STREQ(pasted, "100001");
@@ -489,7 +489,7 @@ TEST_F(Phone, APageWithoutAllItsPartsIsAnsweredAndTheNextOneComes) {
     Folder pack;
     pack.write("layouts/phone/settings.xml", R"(<layout><node name="row_1"><check name="switch"/></node></layout>)");
     Files::addSearchPath(pack.path.string(), true);
-    start({.pages = true});
+    start({.showPages = true});
     send("goToSetting");
     EXPECT_EQ(after().size(), 1u);
     EXPECT_FALSE(scene->find("settings"));
@@ -499,9 +499,9 @@ TEST_F(Phone, APageWithoutAllItsPartsIsAnsweredAndTheNextOneComes) {
 }
 
 TEST_F(Phone, TheSettingsEndASubscription) {
-    start({.pages = true});
+    start({.showPages = true});
     const int64_t until = server.now() + 20 * 24 * 3600'000;
-    server.account(shell->accid()).put("vip").set("subscribed", Json::list({242})).set("until", until);
+    server.account(shell->accid()).ensure("vip").set("subscribed", Json::list({242})).set("until", until);
     send("goToSetting");
     engine.tick(3);
     for (const char* next : {"settings/subscriptions", "choice_2"}) {  // and back
@@ -531,7 +531,7 @@ TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
     EXPECT_EQ(diamonds(), before + 60);
 
     // The answer gets lost, not the order.
-    server.script("pay", {Script::What::delay, {}, 20, 1});
+    server.script("pay", {ServerScript::Action::delay, {}, 20, 1});
     send("pay", pack);
     engine.tick(40 * 60);
     EXPECT_EQ(Json::parse(heard.back())["result"].integer(-1), 0);
@@ -548,7 +548,7 @@ TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
 
 // The line breaks while the server books: it is confirmed later, also after a restart, and nobody pays twice.
 TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
-    start({.pages = true});
+    start({.showPages = true});
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
     const int64_t before = diamonds();
     const Json pack{{"productId", 1}, {"name", "60钻石"}, {"price", "6"}, {"payType", 7}};
@@ -560,11 +560,11 @@ TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
         engine.tick(5 * 60);
         return Json::parse(heard.back())["result"].integer(1);
     };
-    server.script("pay", {Script::What::lose, {}, 0, 7});
+    server.script("pay", {ServerScript::Action::lose, {}, 0, 7});
     EXPECT_EQ(pay(false), -1);
     EXPECT_EQ(pay(true), -1);
     EXPECT_EQ(diamonds(), before + 60);
-    start({.pages = true});
+    start({.showPages = true});
     heard.clear();
     send("commonFunc");
     engine.tick(30 * 60);
@@ -578,25 +578,25 @@ TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
 TEST_F(Phone, APaymentIsConfirmedWhereItWasMade) {
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
     for (const bool away : {true, false}) {
-        start({.away = away, .pages = true});
+        start({.usesRemoteServer = away, .showPages = true});
         const int64_t before = diamonds();
-        server.script("pay", {Script::What::fail, {}, 0, 3});
+        server.script("pay", {ServerScript::Action::fail, {}, 0, 3});
         send("pay", {{"productId", 1}, {"price", "6"}});
         engine.tick(3);
         tap("pay");
         engine.tick(5 * 60);
-        start({.away = !away, .pages = true});
+        start({.usesRemoteServer = !away, .showPages = true});
         engine.tick(60 * 60);
         EXPECT_EQ(diamonds(), before);
-        start({.away = away, .pages = true});
+        start({.usesRemoteServer = away, .showPages = true});
         engine.tick(30 * 60);
         EXPECT_EQ(diamonds(), before + 60);
     }
 }
 
 TEST_F(Phone, WhoPlaysNextOnThisMachineBuysNothingForWhoPaidBefore) {
-    start({.pages = true, .accid = "brother"});
-    start({.pages = true, .accid = "buyer"});
+    start({.showPages = true, .accid = "brother"});
+    start({.showPages = true, .accid = "buyer"});
     auto diamonds = [&](const char* who) { return server.account(who)["wallet"]["diamonds"].integer(); };
     const int64_t buyers = diamonds("buyer"), brothers = diamonds("brother");
     auto change = [&](const char* to) {
@@ -608,7 +608,7 @@ TEST_F(Phone, WhoPlaysNextOnThisMachineBuysNothingForWhoPaidBefore) {
         send("commonFunc");
         engine.tick(60 * 60);
     };
-    server.script("pay", {Script::What::fail, {}, 0, 1});
+    server.script("pay", {ServerScript::Action::fail, {}, 0, 1});
     send("pay", {{"productId", 1}, {"price", "6"}});
     engine.tick(3);
     tap("pay");
@@ -623,7 +623,7 @@ TEST_F(Phone, WhoPlaysNextOnThisMachineBuysNothingForWhoPaidBefore) {
 
 // As two children do who play at one computer, each in a window of his own.
 TEST_F(Phone, OfTwoWindowsNeitherUndoesWhatWasDoneInTheOther) {
-    const PhoneOptions own{.pages = true, .purse = true};
+    const PhoneOptions own{.showPages = true, .limitedMoney = true};
     start(own);
     const std::string first = shell->accid();
     auto other = std::make_unique<DesktopShell>(own);
@@ -654,7 +654,7 @@ TEST_F(Phone, OfTwoWindowsNeitherUndoesWhatWasDoneInTheOther) {
     // What is paid for and not confirmed yet is known to both, and is given to him once.
     const auto diamonds = [&] { return server.account(first)["wallet"]["diamonds"].integer(); };
     const int64_t before = diamonds();
-    server.script("pay", {Script::What::fail, {}, 0, 3});
+    server.script("pay", {ServerScript::Action::fail, {}, 0, 3});
     act("pay", {"pay"}, {{"productId", 1}, {"price", "6"}});
     std::swap(shell, other);
     changeASetting();
@@ -685,13 +685,13 @@ TEST_F(Phone, WhoAllowsTrackingHasAllowedItAsTheGameComesBack) {
         shell->postMessage(ask.dump(), [&](const std::string& reply) { status = reply; });
     });
     for (const bool allows : {false, true}) {
-        start({.platform = Platform::ios, .pages = true});
+        start({.platform = Platform::ios, .showPages = true});
         send("open_tracking");
         engine.tick(3);
         tap(allows ? "choice_2" : "choice_1");
         EXPECT_EQ(Json::parse(status)["status"], allows ? 200 : -1);
     }
-    start({.platform = Platform::ios, .pages = true});
+    start({.platform = Platform::ios, .showPages = true});
     heard.clear();
     send("get_track_authorized_status");
     EXPECT_THAT(after(), ElementsAre(R"({"status":200})"));
@@ -699,7 +699,7 @@ TEST_F(Phone, WhoAllowsTrackingHasAllowedItAsTheGameComesBack) {
 
 // Play money: what a payment takes is gone until the next month brings more, unless the server refuses the purchase.
 TEST_F(Phone, PaymentsTakeFromAPurse) {
-    start({.pages = true, .purse = true});
+    start({.showPages = true, .limitedMoney = true});
     auto buy = [&](int product, const char* price, const char* purse, bool enough = true) {
         SCOPED_TRACE(purse);
         send("pay", {{"productId", product}, {"price", price}});
@@ -719,7 +719,7 @@ TEST_F(Phone, PaymentsTakeFromAPurse) {
     ASSERT_TRUE(Clock::set("2027-01-01 12:00:00"));
     buy(4, "68", "有￥231，");
     buy(4, "68", "有￥163，");
-    server.script("pay", {Script::What::delay, {}, 2, 2});
+    server.script("pay", {ServerScript::Action::delay, {}, 2, 2});
     for (const bool again : {false, true}) {  // refused twice, it is given back once
         send("pay", {{"productId", 231}, {"price", "1"}});
         engine.tick(3);
@@ -728,7 +728,7 @@ TEST_F(Phone, PaymentsTakeFromAPurse) {
     engine.tick(5 * 60);
     buy(4, "68", "有￥95，");
     send("commonFunc");
-    server.script("pay", {Script::What::fail, {}, 0, 3});
+    server.script("pay", {ServerScript::Action::fail, {}, 0, 3});
     buy(231, "1", "有￥27，");
     engine.tick(25 * 60);  // who was told to wait hears that it was refused
     EXPECT_THAT(heard, ElementsAre(R"({"type":"notPaid"})"));
@@ -747,7 +747,7 @@ TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
 // Where somebody plays, anything will do, and none of it is sent.
 TEST_F(Phone, TheVerificationComesAsANotice) {
     for (const auto& [pages, number] : {std::pair{false, "11010519491231002X"}, {true, "123"}}) {
-        start({.pages = pages});
+        start({.showPages = pages});
         send("commonFunc");
         link("toIdentification", {{"name", "王小明"}, {"IdCard", number}});
         std::vector<std::string> got = after(10);
@@ -760,7 +760,7 @@ TEST_F(Phone, TheVerificationComesAsANotice) {
 
 // The game has said before what it needs that for.
 TEST_F(Phone, TheSystemAsksForAPermissionWhenItIsNeededAndOnce) {
-    start({.pages = true});
+    start({.showPages = true});
     for (bool granted : {false, true}) {
         send("hasPermission", {{"permissions", "android.permission.WRITE_EXTERNAL_STORAGE"}});
         engine.tick(3);
@@ -778,7 +778,7 @@ TEST_F(Phone, TheSystemAsksForAPermissionWhenItIsNeededAndOnce) {
 }
 
 TEST_F(Phone, WhoTakesANewAccountIsNotAskedForAnIdentity) {
-    start({.pages = true});
+    start({.showPages = true});
     const auto status = [this] {
         link("getIdentifyInfo");
         engine.tick(6);

@@ -10,9 +10,9 @@
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Pictures.h"
 #include "engine/draw/Redraw.h"
-#include "engine/draw/Sketch.h"
 #include "engine/draw/Texture.h"
-#include "engine/io/PictureHead.h"
+#include "engine/draw/VectorPicture.h"
+#include "engine/io/PictureHeader.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Font.h"
@@ -114,8 +114,8 @@ TEST_F(PictureFiles, WhoHoldsAFrameKeepsItsPicture) {
     Pictures::loadSheet("s");
     FrameRef held = Pictures::find("prop_1");
     std::weak_ptr<const Frame> unheld = Pictures::find("x1");
-    Pictures::drop("prop_1");
-    Pictures::dropUnused();
+    Pictures::unload("prop_1");
+    Pictures::unloadUnused();
     EXPECT_TRUE(unheld.expired());
     for (int i = 1; i <= 50; ++i) Pictures::find("x" + std::to_string(i));
     EXPECT_EQ(colorOf(held), kRed);
@@ -145,7 +145,7 @@ TEST_F(PictureFiles, OneMalformedPictureIsNamedAndLeavesTheOthersAlone) {
         Pictures::find("bad");
         Pictures::find("bad");
         EXPECT_EQ(colorOf(Pictures::find("good")), kBlue) << c.broken;
-        Atlas::finish();
+        Atlas::waitUntilDrawn();
         EXPECT_TRUE(wasTold(c.message)) << c.broken << (told.empty() ? "" : told[0]);
     }
     declare("");
@@ -211,7 +211,7 @@ TEST_F(PictureFiles, IsSharpInAPictureThatShowsItLargerAndInOneThatAsksForMorePi
         EXPECT_EQ(pixels.row(15)[15], kBlue) << name;
     }
     EXPECT_EQ(Pictures::find("finer")->size, Pictures::find("halves")->size);
-    EXPECT_EQ(Pictures::find("finer")->middle, Pictures::find("halves")->middle);
+    EXPECT_EQ(Pictures::find("finer")->centreSlice, Pictures::find("halves")->centreSlice);
     EXPECT_EQ(Pictures::find("halves")->area.width, 10);
     EXPECT_TRUE(Pictures::find("around"));
 }
@@ -238,7 +238,7 @@ namespace {
 class OtherScale : public PictureFiles {
 protected:
     OtherScale() {
-        Atlas::remember(false);  // as in a window
+        Atlas::setCaching(false);  // as in a window
         declare(R"("plain": {"size": [20, 10], "round": [0, 0, 20, 10], "fill": "#0000FF"},
 "large": {"size": [600, 600], "round": [0, 0, 600, 600], "fill": "#FF0000"},
 "both": {"size": [20, 10], "draw": [{"picture": "plain"}, {"picture": "photo", "in": [0, 0, 5, 5]}]},
@@ -249,12 +249,12 @@ protected:
     }
     ~OtherScale() override { Stage::setFrame(1334, 750); }
     static void change(double scale) {
-        Stage::fit(int(1334 * scale), int(750 * scale));
+        Stage::resizeFrame(int(1334 * scale), int(750 * scale));
         Pictures::redraw();
     }
     static void finish() {
-        Atlas::finish();
-        Pictures::renew();
+        Atlas::waitUntilDrawn();
+        Pictures::applyRedrawn();
     }
 };
 }  // namespace
@@ -273,12 +273,12 @@ TEST_F(OtherScale, WhoHoldsAFrameGetsItsNewPixelsInTheSameSize) {
                           {photo, 1, kRed},
                           {Pictures::masked(photo, mask), 2, kRed},
                           {Pictures::masked(plain, mask), 2, kBlue}};
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
     std::vector<Frame> before;
     for (const Case& c : cases) before.push_back(*c.frame);
     change(2);
-    Pictures::renew();
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(Atlas::drawn(*cases[i].frame)) << i;  // still on show
+    Pictures::applyRedrawn();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(Atlas::isDrawn(*cases[i].frame)) << i;  // still on show
     finish();
     for (size_t i = 0; i < before.size(); ++i) {
         const Frame& frame = *cases[i].frame;
@@ -291,23 +291,23 @@ TEST_F(OtherScale, WhoHoldsAFrameGetsItsNewPixelsInTheSameSize) {
 TEST_F(OtherScale, MeanwhileWhatThereIsIsShownButNothingNewIsMadeOfIt) {
     const FrameRef shown[] = {Pictures::find("mask.png"), Pictures::find("mask")};
     auto pixels = [](const FrameRef& frame) { return frame->texture->read(frame->area).data; };
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
     change(2);
     EXPECT_EQ(Pictures::find("mask.png"), shown[0]);
     EXPECT_EQ(Pictures::find("mask"), shown[1]);
     const auto around = pixels(Pictures::find("around")), cut = pixels(Pictures::masked(shown[0], shown[1]));
     finish();
-    Pictures::drop("around");
+    Pictures::unload("around");
     EXPECT_EQ(pixels(Pictures::find("around")), around);
     EXPECT_EQ(pixels(Pictures::masked(shown[1], shown[0])), cut);
 }
 
 TEST_F(OtherScale, OnlyTheLastOneCountsAndWhatNobodyHoldsIsNotDrawn) {
     std::weak_ptr<const Frame> unheld = Pictures::find("unheld");
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
     change(2);
     EXPECT_TRUE(unheld.expired());
-    EXPECT_FALSE(Atlas::waiting());
+    EXPECT_FALSE(Atlas::hasPending());
     const FrameRef held = Pictures::find("plain");
     for (const double scale : {3.0, 1.0, 1.5}) change(scale);
     finish();
@@ -353,7 +353,7 @@ TEST_F(DrawingFiles, EachGroupWithABoxIsAPictureThatKnowsItsPlace) {
     FrameRef lamp = Pictures::find("den/lamp");
     ASSERT_TRUE(lamp);
     EXPECT_EQ(lamp->size, (Size{30, 40}));
-    EXPECT_EQ(lamp->home, (Vec2{25, 40}));
+    EXPECT_EQ(lamp->drawingCentre, (Vec2{25, 40}));
     EXPECT_EQ(pixel(lamp, 0, 0), kRed);
     EXPECT_EQ(pixel(lamp, 29, 39), kRed);
     EXPECT_FALSE(Pictures::declared("den/bare"));
@@ -454,7 +454,7 @@ TEST_F(DrawingFiles, ARasterFileTakesItsPartsPlace) {
     raster("den/a.png", kBlue);
     FrameRef shown = Pictures::find("den/a");
     EXPECT_EQ(colorOf(shown), kBlue);
-    EXPECT_EQ(shown->home, (Vec2{14, 66}));
+    EXPECT_EQ(shown->drawingCentre, (Vec2{14, 66}));
 }
 
 TEST_F(DrawingFiles, ASignOfTheGamesOwnGoesBeforeTheEmojiFont) {
@@ -470,7 +470,7 @@ TEST_F(DrawingFiles, ASignOfTheGamesOwnGoesBeforeTheEmojiFont) {
     EXPECT_EQ(colorOf(Pictures::find("chest")), kRed);
 
     auto inText = [](const char* text) {
-        const Pixels written = Fonts::written(text, {}, 1);
+        const Pixels written = Fonts::renderText(text, {}, 1);
         return written.row(written.height / 2)[written.width / 2];
     };
     for (const char* own : {"🎁", "❤️", "👩‍🐍"}) EXPECT_EQ(inText(own), kRed) << own;
@@ -499,9 +499,9 @@ TEST_F(PictureFiles, NotShownBeforeItIsWhole) {
         FrameRef frame = Pictures::find(name);
         Canvas canvas;
         canvas.picture(*frame, {0, 0, 9, 9});
-        EXPECT_EQ(canvas.quadCount(), Atlas::drawn(*frame) ? 1u : 0u);
-        EXPECT_FALSE(Atlas::drawn(*frame)) << name;
-        Atlas::finish();
+        EXPECT_EQ(canvas.quadCount(), Atlas::isDrawn(*frame) ? 1u : 0u);
+        EXPECT_FALSE(Atlas::isDrawn(*frame)) << name;
+        Atlas::waitUntilDrawn();
         canvas.picture(*frame, {0, 0, 9, 9});
         EXPECT_EQ(canvas.quadCount(), 1u);
     }
@@ -513,7 +513,7 @@ TEST_F(PictureFiles, TheLongestUnusedGoWhenThereIsNoMoreRoom) {
     std::vector<std::weak_ptr<const Frame>> frames;
     for (int i = 1; i <= 40; ++i) {
         frames.push_back(Pictures::find("big_" + std::to_string(i)));
-        Atlas::finish();
+        Atlas::waitUntilDrawn();
         Pictures::find("big_2");
     }
     auto kept = [&](int number) { return !frames[size_t(number) - 1].expired(); };
@@ -527,13 +527,13 @@ TEST_F(PictureFiles, TheLongestUnusedGoWhenThereIsNoMoreRoom) {
 }
 
 TEST_F(PictureFiles, WhatNobodyLooksAtLeavesItsPlaceToOthers) {
-    Atlas::remember(true);  // as it is without a window
+    Atlas::setCaching(true);  // as it is without a window
     std::set<const Texture*> pages;
     for (int i = 0; i < 1000; ++i)
-        pages.insert(Atlas::later(
+        pages.insert(Atlas::putAsync(
                          {}, 500, 500, [] { return Pixels(500, 500); }, std::to_string(i))
                          ->texture.get());
-    Atlas::remember(false);
+    Atlas::setCaching(false);
     EXPECT_LT(pages.size(), 20u);  // 16 of them fill one
 }
 
@@ -544,7 +544,7 @@ TEST_F(PictureFiles, SenselessMeasuresHarmNobody) {
 "dot": {"size": [1, 1], "round": [0, 0, 1, 1], "fill": "#FF0000"})");
     EXPECT_EQ(colorOf(Pictures::find("dot")), kRed);
     EXPECT_TRUE(Pictures::find("far"));
-    Atlas::finish();
+    Atlas::waitUntilDrawn();
 }
 
 TEST(PictureHead, ReadsTheMeasuresOfEachKind) {
@@ -571,10 +571,10 @@ TEST(PictureHead, ReadsTheMeasuresOfEachKind) {
         {"", 0, 0, false},
     };
     for (const Case& c : cases) {
-        PictureHead head = PictureHead::read(c.bytes);
+        PictureHeader head = PictureHeader::read(c.bytes);
         EXPECT_EQ(head.width, c.width) << c.bytes;
         EXPECT_EQ(head.height, c.height) << c.bytes;
-        EXPECT_EQ(head.sensible(), c.sensible) << c.bytes;
+        EXPECT_EQ(head.hasUsableSize(), c.sensible) << c.bytes;
     }
 }
 
@@ -622,7 +622,7 @@ TEST_F(PictureFiles, ForeignPicturesThatWouldKeepTheirReaderBusyAreNone) {
     for (const Case& c : cases) {
         Files::write(folder.path + c.name, c.bytes);
         Pictures::fromFile(folder.path + c.name);
-        Atlas::finish();
+        Atlas::waitUntilDrawn();
         EXPECT_EQ(wasTold(c.name + " is no picture that can be read"s), !c.good) << c.name;
     }
 }
@@ -651,7 +651,7 @@ TEST(Sketch, DrawsItsPiecesWhereTheyAreSaidToBe) {
     for (double scale : {1.0, 2.0}) {
         for (const Case& c : cases) {
             std::vector<std::string> problems;
-            Sketch sketch(Json::list({Json::parse(c.piece)}), {40, 40}, scale, problems);
+            VectorPicture sketch(Json::list({Json::parse(c.piece)}), {40, 40}, scale, problems);
             Pixels drawn = sketch.draw(0, sketch.height(), problems);
             EXPECT_TRUE(problems.empty()) << c.piece;
             for (auto [x, y, color] : c.pixels) {

@@ -37,17 +37,17 @@ TEST_F(PlayerRows, AUsedRowKeepsNothingOfThePlayerBefore) {
                                                 {"sex", 2},
                                                 {"dress", {{"dress_up_lv", 36}}},
                                                 {"rank", {{"id", 30501}, {"star", 3}}}}));
-    AM::showPlace(ByName(row), 2);
+    AM::showBoardRank(ByName(row), 2);
     EXPECT_EQ(seen(), "今天也很长的... 钻石Ⅲ ×3 kit/sex-2 fashionIcon2_2.png 36 dw_105.png star hall/rank_2.png ");
     AM::showPlayer(ByName(row), AM::PlayerCard({{"nickname", "月亮邮差"}}));
-    AM::showPlace(ByName(row), 7);
+    AM::showBoardRank(ByName(row), 7);
     EXPECT_EQ(seen(), "月亮邮差 7 ");
 }
 
 TEST_F(PlayerRows, PlacesOfAllKinds) {
     auto shown = [this](std::optional<int64_t> place) {
         AM::showPlayer(ByName(row), {});
-        AM::showPlace(ByName(row), place);
+        AM::showBoardRank(ByName(row), place);
         return seen();
     };
     EXPECT_EQ(shown(3), "hall/rank_3.png ");

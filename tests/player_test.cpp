@@ -169,7 +169,7 @@ TEST_F(Player, VipTimeRunsOutOnce) {
     PD::setVipTime(-1, true);
     PD::setVipTime(86400, true);
     driver.wait(2);
-    EXPECT_EQ(PD::secondsTo(PD::user.vipEnds), -1);
+    EXPECT_EQ(PD::secondsUntil(PD::user.vipEndTime), -1);
     EXPECT_TRUE(PD::user.isVip);
     EXPECT_EQ(sent("changeVipState"), 3);
 }
@@ -190,7 +190,7 @@ TEST_F(Player, ACountdownEndsAtTheSameMomentWhenTheLineIsSlow) {
     };
     const int64_t prompt = ends();
     EXPECT_GT(prompt, PD::getServerTime_Sec());
-    house.script("skin_lottery_index", {.what = Script::What::delay, .seconds = 8});
+    house.script("skin_lottery_index", {.action = ServerScript::Action::delay, .seconds = 8});
     EXPECT_NEAR(double(ends()), double(prompt), 1);
 }
 
@@ -477,7 +477,7 @@ TEST_F(Player, SkinsAreOwnedForGoodOrForATime) {
     EXPECT_EQ(PD::skinDatas[30].overTimestamp, end);
     PD::setSkinDatas(30, Json::object());
     EXPECT_EQ(PD::getSkinIsLimit(30), Kind::permanent);
-    house.script("fight_list", {.what = Script::What::fail});
+    house.script("fight_list", {.action = ServerScript::Action::fail});
     PD::requestSkinDatas();
     driver.wait(1);
     EXPECT_EQ(PD::skinDatas.size(), 3u);

@@ -84,7 +84,8 @@ TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
         driver.wait(kPopIn);
         driver.key("back");  // never closes one
         EXPECT_EQ(driver.shown("btn_close"), kind == 1 || kind == 6 || kind > 7);
-        EXPECT_TRUE(House::fits(words[kind > 7 ? 1 : kind], driver.text("DialogPanel"))) << driver.text("DialogPanel");
+        EXPECT_TRUE(App::matchesPattern(words[kind > 7 ? 1 : kind], driver.text("DialogPanel")))
+            << driver.text("DialogPanel");
         tap(button);
         EXPECT_EQ(heard, expected);
         EXPECT_FALSE(there("DialogPanel"));
@@ -95,7 +96,7 @@ TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
 
 TEST_F(PopupsTest, TheFaceOverADialogSaysWhetherItIsTrouble) {
     for (const auto& [trouble, face] : {std::pair{true, "kit/face-dizzy"}, {false, "kit/face-pleased"}}) {
-        DialogMg::showDialog("text", {.showType = DialogMg::okOnly, .trouble = trouble});
+        DialogMg::showDialog("text", {.showType = DialogMg::okOnly, .isFailure = trouble});
         driver.wait(kPopIn);
         EXPECT_EQ(dynamic_cast<Image&>(*driver.node("DialogPanel/bg/peek")).picture(), face);
         tap("btn_qd");
@@ -423,7 +424,7 @@ TEST_F(PopupsTest, ATipOpensToWhereThereIsRoom) {
         const Vec2 left = bubble->worldPoint({0, 0}), right = bubble->worldPoint({bubble->width(), 0});
         EXPECT_EQ(left.x > right.x, mirrored);
         EXPECT_GT(bubble->find("Text_tip")->toWorld().a, 0);  // its text reads from the left all the same
-        EXPECT_TRUE(bubble->covers(bubble->find("Text_tip")->worldPoint({130, 10})));
+        EXPECT_TRUE(bubble->containsPoint(bubble->find("Text_tip")->worldPoint({130, 10})));
         root->removeChildren();
     }
 }
@@ -460,7 +461,7 @@ TEST_F(PopupsTest, AGuideAtTheFootOfTheScreenStandsBesideItsControl) {
     const double wide = Stage::size().width;
     auto box = [&](const char* part) {
         const Node* node = root->find(part);
-        return node->toWorld().around({0, 0, node->width(), node->height()});
+        return node->toWorld().boundsOf({0, 0, node->width(), node->height()});
     };
     for (const double x : {150.0, wide / 2 + 100, wide - 150}) {
         AM::createGuide({.parent = root,

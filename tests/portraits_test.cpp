@@ -1,15 +1,15 @@
 // Who stands where: avatars and their frames, medals, badges and bubbles, which no text tells apart.
-#include "server/World.h"
+#include "server/Players.h"
 #include "tests/looks.h"
 
 namespace {
 using Portraits = LookingTest;
 
 TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
-    house.server([](LocalServer& server) {  // these are ahead, whatever the others do
+    house.runOnServer([](LocalServer& server) {  // these are ahead, whatever the others do
         for (int64_t place = 1; const int number : {7, 8, 12})
-            score(server.account(Resident{number}.accid()), "charm", 1'000'000 / place++, server.now());
-        score(server.account(Resident{16}.accid()), "activity", 1'000'000, server.now());
+            addScore(server.account(Resident{number}.accid()), "charm", 1'000'000 / place++, server.now());
+        addScore(server.account(Resident{16}.accid()), "activity", 1'000'000, server.now());
     });
     look({{"tap btn_rank"},
           {"climber_1", "avatar 8 in animation9 "},
@@ -60,7 +60,7 @@ TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
 }
 
 TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
-    house.server([](LocalServer& server) { server.account("2000005").set("guards", {{"2000269", 1'000'000}}); });
+    house.runOnServer([](LocalServer& server) { server.account("2000005").set("guards", {{"2000269", 1'000'000}}); });
     look({{R"(account follows ["200002","2000005"])"},
           {R"(account visits {"list": [{"accid": "2000007", "time": 1766390000000}]})"},
           {R"(neighbour attentionTarget {"oid": "ME"})"},

@@ -129,7 +129,7 @@ TEST_F(ProfilePages, AWiderScreenHasMoreSeatsAndMoreGifts) {
         EXPECT_TRUE(driver.shown("giftIcon_" + std::to_string(one.gifts))) << one.width;
         EXPECT_FALSE(driver.shown("giftIcon_" + std::to_string(one.gifts + 1))) << one.width;
     }
-    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
+    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
@@ -141,7 +141,7 @@ TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
          {Case{1000, "1000.00克"}, {1001, "1.00千克"}, {999999, "1000.00千克"}, {1000000, "1.00吨"}}) {
         house.script(
             "devour_pattern",
-            {.what = Script::What::delay,
+            {.action = ServerScript::Action::delay,
              .body = {{"code", 0},
                       {"data", {{"matchInfo", {{"icon", 10001}, {"name", "蛇蛋Ⅲ"}, {"maxWeight", one.grams}}}}}},
              .seconds = 3});
@@ -161,16 +161,16 @@ TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
 TEST_F(ProfilePages, MatchesAreInTheHallOfHonours) {
     const Json before = account()["honours"]["team"];
     change([](Json& account) { account.set("room", {{"id", 7}, {"model", "rank"}, {"battle", Json::list()}}); });
-    house.server([](LocalServer& server) {
-        server.settle(PD::user.accid, kMatchOver,
-                      {{"roomId", 7},
-                       {"status", "1"},
-                       {"fightModel", 1},
-                       {"place", 1},
-                       {"mvp", true},
-                       {"kill", 30},
-                       {"len", 10},
-                       {"titles", Json::list({2, 5})}});
+    house.runOnServer([](LocalServer& server) {
+        server.schedule(PD::user.accid, kMatchOver,
+                        {{"roomId", 7},
+                         {"status", "1"},
+                         {"fightModel", 1},
+                         {"place", 1},
+                         {"mvp", true},
+                         {"kill", 30},
+                         {"len", 10},
+                         {"titles", Json::list({2, 5})}});
     });
     driver.wait(1);
     const Json after = account()["honours"]["team"];
@@ -229,8 +229,8 @@ TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
     Json album = Json::list();
     for (int photo : {0, 1}) album.push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
     change([&](Json& account) { account.set("album", album); });
-    house.script("/photo/0.png", {.what = Script::What::delay, .seconds = 3});
-    house.script("/photo/1.png", {.what = Script::What::delay, .seconds = 6});
+    house.script("/photo/0.png", {.action = ServerScript::Action::delay, .seconds = 3});
+    house.script("/photo/1.png", {.action = ServerScript::Action::delay, .seconds = 6});
     open("", 2);
     ASSERT_TRUE(driver.tap("film/cell_1")) << driver.why();
     driver.wait(3);
@@ -291,7 +291,7 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
     driver.wait(1);
     EXPECT_EQ(account()["voice"]["plays"].integer(), 0);
 
-    house.server([this](LocalServer& server) {
+    house.runOnServer([this](LocalServer& server) {
         server.account(other).set("voice",
                                   {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 12}, {"plays", 4}});
     });
@@ -314,7 +314,7 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
     EXPECT_TRUE(leave());
 
     // Before the phone has said that it plays, too.
-    house.phone().script("setRecording", {.what = PhoneScript::What::delay, .seconds = 3, .times = 1});
+    house.phone().script("setRecording", {.behavior = PhoneScript::Behavior::delay, .seconds = 3, .times = 1});
     open(other, 1);
     ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
     EXPECT_TRUE(leave());
@@ -323,25 +323,25 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
 // Where the phone does not see to that itself.
 TEST_F(ProfilePages, TheMusicRestsWhileAVoicePlays) {
     house.phone().options().platform = Platform::ios;
-    house.server([this](LocalServer& server) {
+    house.runOnServer([this](LocalServer& server) {
         server.account(other).set("voice", {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 3}});
     });
     PM.isPlayMusic = true;
     AM::playMusic("sound/bg.mp3", true, true);
     open(other, 1);
-    const std::string before = Sound::music();
+    const std::string before = Sound::currentMusic();
     EXPECT_NE(before, "");
     ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
     driver.wait(0.5);
-    EXPECT_EQ(Sound::music(), "");
+    EXPECT_EQ(Sound::currentMusic(), "");
     driver.wait(5);
-    EXPECT_EQ(Sound::music(), before);
+    EXPECT_EQ(Sound::currentMusic(), before);
 }
 
 TEST_F(ProfilePages, WhoCameByIsToldAndLitInReturn) {
-    house.server([this](LocalServer& server) {
+    house.runOnServer([this](LocalServer& server) {
         for (const char* link : {"centIndex", "centIndex", "spot_guard"})
-            server.act(other, 1, link, {{"_accid", PD::user.accid}});
+            server.scheduleResident(other, 1, link, {{"_accid", PD::user.accid}});
     });
     driver.wait(3);
     Panels::open("VistorRecrdPanel");

@@ -3,8 +3,8 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
-#include "server/features/Letters.h"
-#include "server/World.h"
+#include "server/features/PeriodEnds.h"
+#include "server/Players.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/Setting.h"
 #include "src/features/chat/ChatHistory.h"
@@ -54,14 +54,14 @@ TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
     auto gold = [this] { return account()["wallet"]["gold"].number(); };
     auto charm = [this] {
         int64_t charm = 0;
-        house.server([&](LocalServer& server) { charm = server.account(other)["user"]["charm_value"].integer(); });
+        house.runOnServer([&](LocalServer& server) { charm = server.account(other)["user"]["charm_value"].integer(); });
         return charm;
     };
     const double before = gold();
     open(other);
     const int64_t liked = charm();
-    house.server([](LocalServer& server) {
-        server.script("sendGift", {.what = Script::What::delay, .seconds = 2, .times = 1});
+    house.runOnServer([](LocalServer& server) {
+        server.script("sendGift", {.action = ServerScript::Action::delay, .seconds = 2, .times = 1});
     });
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(1);
@@ -79,8 +79,8 @@ TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
 
     // It was paid, but the answer got lost: the game asks what is left.
     open(other);
-    change([](Json& account) { account.put("wallet").add("gold", -500); });
-    house.script("sendGift", {.what = Script::What::fail, .times = 1});
+    change([](Json& account) { account.ensure("wallet").addTo("gold", -500); });
+    house.script("sendGift", {.action = ServerScript::Action::fail, .times = 1});
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(1);
     ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
@@ -138,7 +138,7 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
     ASSERT_TRUE(driver.tap("editBtn")) << driver.why();
     driver.wait(1);
     PD::setDiamond(80);
-    change([](Json& account) { account.put("wallet").set("diamonds", 80); });
+    change([](Json& account) { account.ensure("wallet").set("diamonds", 80); });
     for (const auto& [wanted, left] : {std::pair{1, 80}, {2, 30}}) {
         ASSERT_TRUE(driver.tap("sex_" + std::to_string(wanted))) << driver.why();
         driver.wait(1);
@@ -166,9 +166,9 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
 TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     constexpr const char *kFirst = "小青蛇", *kSecond = "小白蛇";
     const double before = PD::user.diamond, price = double(Economy::amount("profile.name"));
-    house.server([](LocalServer& server) {
-        server.script("modifyUserInfo", {.what = Script::What::lose, .times = 1});
-        server.script("centIndex", {.what = Script::What::lose, .times = 1});
+    house.runOnServer([](LocalServer& server) {
+        server.script("modifyUserInfo", {.action = ServerScript::Action::lose, .times = 1});
+        server.script("centIndex", {.action = ServerScript::Action::lose, .times = 1});
     });
     Panels::open("ModifyNickNamePanel");
     driver.wait(1);
@@ -192,7 +192,7 @@ TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     choose("小<蛇 ");
     EXPECT_EQ(PD::user.nick, "小＜蛇");  // as all others read it
 
-    change([price](Json& account) { account.put("wallet").set("diamonds", price - 1); });
+    change([price](Json& account) { account.ensure("wallet").set("diamonds", price - 1); });
     PD::setDiamond(price - 1);
     Panels::open("ModifyNickNamePanel");
     driver.wait(1);
@@ -237,8 +237,8 @@ TEST_F(Profiles, LongFactsAreWrittenSmaller) {
                                               {"fockOnCount", crowd},
                                               {"fansCount", crowd + 1}}}}});
         open(other);
-        EXPECT_TRUE(House::fits("*关注 " + std::to_string(crowd) + " 粉丝 " + std::to_string(crowd + 1) + "*",
-                                driver.text("UserInfoPanel")));
+        EXPECT_TRUE(App::matchesPattern("*关注 " + std::to_string(crowd) + " 粉丝 " + std::to_string(crowd + 1) + "*",
+                                        driver.text("UserInfoPanel")));
         const Node* facts = driver.node("facts");
         EXPECT_EQ(facts->scaleX() == 1, whole);
         EXPECT_LE(facts->width() * facts->scaleX(), 607);
@@ -314,7 +314,7 @@ TEST_F(Profiles, AnEarnedAvatarIsNewUntilItIsWorn) {
         driver.wait(0.5);
     };
     change([](Json& account) {
-        for (Resident who{1}; who.number <= 5; ++who.number) account.put("follows").push(who.accid());
+        for (Resident who{1}; who.number <= 5; ++who.number) account.ensure("follows").push(who.accid());
     });
     refresh();
     EXPECT_EQ(fresh, 43005);
@@ -337,7 +337,7 @@ TEST_F(Profiles, AFrameCanBeWornAfterALostAnswer) {
     Panels::open("ChangeHeadPanel", {{"tab", 2}});
     driver.wait(1);
     ASSERT_TRUE(driver.tap("frames/cell_1")) << driver.why();
-    house.script("setHeadBox", {.what = Script::What::drop});
+    house.script("setHeadBox", {.action = ServerScript::Action::drop});
     ASSERT_TRUE(driver.tap("Button_use")) << driver.why();
     driver.wait(60);
     EXPECT_EQ(PD::user.picFrameId, 41000);
@@ -371,14 +371,14 @@ TEST_F(Profiles, AWornFrameStaysOnWhenItWasRenewed) {
 }
 
 void wonLastWeek(LocalServer& server) {
-    score(server.account(PD::user.accid), "endless", 9'000, server.now() - 7 * 24 * 3600'000LL);
+    addScore(server.account(PD::user.accid), "endless", 9'000, server.now() - 7 * 24 * 3600'000LL);
     Call call = callOf(server, PD::user.accid);
-    closeEnded(call);
+    closeEndedPeriods(call);
 }
 
 TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     constexpr int kLaurel = 41009;
-    house.server(wonLastWeek);
+    house.runOnServer(wonLastWeek);
     AM::getHeadBoxList();
     driver.wait(1);
     auto frame = [&] {
@@ -388,7 +388,7 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     Machine::requestMsg("setHeadBox", {{"propId", kLaurel}}, [](const Reply& reply) { EXPECT_TRUE(reply.ok()); });
     driver.wait(1);
     EXPECT_EQ(account()["user"]["picFrameId"], kLaurel);
-    change([](Json& account) { account.put("lentFrames").set(std::to_string(kLaurel), 1); });
+    change([](Json& account) { account.ensure("lentFrames").set(std::to_string(kLaurel), 1); });
     Machine::requestMsg("userInfo", {}, [](const Reply& reply) { EXPECT_EQ(reply.data()["picFrameId"], 41000); });
     driver.wait(1);
     EXPECT_EQ(account()["user"]["picFrameId"], 41000);
@@ -396,7 +396,7 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
 
 TEST_F(Profiles, ALentAvatarComesOffByItself) {
     constexpr int kPig = 43011;
-    house.server(wonLastWeek);
+    house.runOnServer(wonLastWeek);
     AM::getHeadList();
     driver.wait(1);
     const Json& all = PD::headListData["list"];
@@ -404,7 +404,7 @@ TEST_F(Profiles, ALentAvatarComesOffByItself) {
     EXPECT_EQ(pig["owned"], 1);
     SocketClient::sendData({.key = Messages::ChangeUserParams, .value = {{"headUrl", pig["imgPath"]}}});
     driver.wait(1);
-    change([](Json& account) { account.put("lentFrames").set(std::to_string(kPig), Clock::millis() / 1000 + 8); });
+    change([](Json& account) { account.ensure("lentFrames").set(std::to_string(kPig), Clock::millis() / 1000 + 8); });
     EXPECT_EQ(driver.play("push login {}", std::cout), "");
     ASSERT_TRUE(driver.waitUntil([&] { return house.state() == "hall" && PD::user.headUrl == pig["imgPath"].text(); }));
     driver.wait(10);

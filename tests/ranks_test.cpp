@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "server/features/Tiers.h"
-#include "server/World.h"
+#include "server/Players.h"
 #include "tests/visitor.h"
 
 namespace {
@@ -12,7 +12,8 @@ struct RankBoards : testing::Test {
     Json ask(const std::string& link, Json params = Json::object()) {
         params.set("publicParams", identity("me"));
         Json reply;
-        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server.handleHttp("POST", "/link/" + link, params.dump(),
+                          [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply;
     }
     // Page by page to the end; the player's row, when it is there.
@@ -31,7 +32,7 @@ struct RankBoards : testing::Test {
 TEST_F(RankBoards, TheOwnPlaceIsThatInTheList) {
     ask("userInfo");
     for (int length : {900, 12000}) {
-        score(server.account("me"), "endless", length, server.now());
+        addScore(server.account("me"), "endless", length, server.now());
         const Json own = ownRow("daily_rank", "rank", {{"is_province", 0}});
         const Json first = ask("daily_rank", {{"page_num", 1}, {"is_province", 0}})["data"];
         EXPECT_EQ(own["len"], length);
@@ -43,7 +44,7 @@ TEST_F(RankBoards, TheOwnPlaceIsThatInTheList) {
 
 TEST_F(RankBoards, WhoMovesIsRankedThere) {
     ask("userInfo");
-    score(server.account("me"), "charm", 500, server.now());
+    addScore(server.account("me"), "charm", 500, server.now());
     const Json params{{"list_type", 1}, {"rank_type", "total"}, {"is_province", 1}};
     EXPECT_EQ(ask("meili_shouhu_rank", params)["data"]["province"], "上海");  // for who hasn't told a place
     EXPECT_EQ(ownRow("meili_shouhu_rank", "rank", params)["val"], 500);
@@ -58,7 +59,7 @@ TEST_F(RankBoards, WhoMovesIsRankedThere) {
 
 TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
     ask("userInfo");
-    for (const char* board : {"survival", "charm"}) score(server.account("me"), board, 500'000, now);
+    for (const char* board : {"survival", "charm"}) addScore(server.account("me"), board, 500'000, now);
     auto letters = [&] {  // what both places bring lies in one
         int count = 0;
         const Json list = ask("mail_index");
@@ -77,7 +78,7 @@ TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
 
 TEST_F(RankBoards, AnEndlessPlaceIsToldOnceInTheHall) {
     ask("userInfo");
-    score(server.account("me"), "endless", 50000, now);
+    addScore(server.account("me"), "endless", 50000, now);
     const int64_t before = ask("userInfo")["data"]["gold"].integer();
     now += 86'400'000;
     EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
@@ -87,17 +88,17 @@ TEST_F(RankBoards, AnEndlessPlaceIsToldOnceInTheHall) {
         EXPECT_EQ(told["gold"], 2000);
         if (!lost) seen.set("daily", told["of"]);
     }
-    EXPECT_FALSE(ask("refresh_hall", {{"rankSeen", seen}})["data"]["endless_rank_rewad"].given());
-    EXPECT_FALSE(server.record("me").has("rankWon"));
+    EXPECT_FALSE(ask("refresh_hall", {{"rankSeen", seen}})["data"]["endless_rank_rewad"].isSet());
+    EXPECT_FALSE(server.readAccount("me").has("rankWon"));
     EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
 }
 
 // A phone may be put away in the evening, and taken up in a match.
 TEST_F(RankBoards, WhoPlaysOnPastMidnightIsPaidForTheDayBefore) {
     ask("userInfo");
-    for (const char* board : {"endless", "survival"}) score(server.account("me"), board, 50000, now);
+    for (const char* board : {"endless", "survival"}) addScore(server.account("me"), board, 50000, now);
     now += 86'400'000;
-    for (const char* board : {"endless", "survival"}) score(server.account("me"), board, 105, now);
+    for (const char* board : {"endless", "survival"}) addScore(server.account("me"), board, 105, now);
     EXPECT_EQ(ask("refresh_hall")["data"]["endless_rank_rewad"]["daily"]["gold"], 2000);
     int letters = 0;
     const Json list = ask("mail_index");
@@ -108,7 +109,7 @@ TEST_F(RankBoards, WhoPlaysOnPastMidnightIsPaidForTheDayBefore) {
 
 TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {
     ask("userInfo");
-    server.account("me").put("rank").set("stars", 900).set("season", 2);
+    server.account("me").ensure("rank").set("stars", 900).set("season", 2);
     for (int login : {1, 2}) {
         ask("userInfo");
         int letters = 0;
@@ -123,8 +124,8 @@ TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {
 TEST_F(RankBoards, ASeasonsPlaceIsThatOfItsEndHoweverLateItIsPaid) {
     ask("userInfo");
     ask("refresh_hall");
-    server.account("me").put("rank").set("stars", 62);
-    server.account("better").put("rank").set("stars", 63);
+    server.account("me").ensure("rank").set("stars", 62);
+    server.account("better").ensure("rank").set("stars", 63);
     now = periodEnd(Period::month, now) - 1;
     const int64_t place = standings(server, "teamStars").placeOf("me");
     now += 5 * 86'400'000;
@@ -138,7 +139,7 @@ TEST_F(RankBoards, ASeasonsPlaceIsThatOfItsEndHoweverLateItIsPaid) {
         EXPECT_TRUE(letters.ends_with("：第" + std::to_string(place) + "名")) << letters;
         EXPECT_EQ(letters.find("名次"), letters.rfind("名次")) << "after login " << login;
     }
-    server.account("better").put("rank").set("stars", 42);  // has begun the new season first
+    server.account("better").ensure("rank").set("stars", 42);  // has begun the new season first
     EXPECT_EQ(ask("receive_season_reward")["code"], 0);
     EXPECT_EQ(ask("team_pattern")["data"]["historySeason"][0]["rank"], place);
 }
@@ -149,14 +150,14 @@ TEST_F(RankBoards, AnAccountThatNoLongerExistsHasTheFirstStar) {
 
 TEST_F(RankBoards, ResidentsPlayEachSeasonByThePlayersRules) {
     for (const auto& [board, starsAfter] :
-         {std::pair{"teamStars", &starsAfterSeason}, {"blackHole", &holeStarsAfterSeason}}) {
+         {std::pair{"teamStars", &starsAfterSeason}, {"blackHole", &blackHoleStarsAfterSeason}}) {
         SCOPED_TRACE(board);
         std::set<int64_t> leaders;
         for (int64_t month = periodAt(Period::month, now), last = month + 12; month < last; ++month) {
             const int64_t before = lastMomentOf(Period::month, month - 1);
-            const std::vector<int64_t> left = residentsOn(board, Period::all, before),
-                                       start = residentsOn(board, Period::all, before + 1),
-                                       end = residentsOn(board, Period::all, lastMomentOf(Period::month, month));
+            const std::vector<int64_t> left = simulatedScores(board, Period::all, before),
+                                       start = simulatedScores(board, Period::all, before + 1),
+                                       end = simulatedScores(board, Period::all, lastMomentOf(Period::month, month));
             int climbed = 0;
             for (size_t i = 0; i < kResidents; ++i) {
                 EXPECT_EQ(start[i], starsAfter(left[i])) << "resident " << i + 1;
@@ -185,7 +186,7 @@ TEST_F(RankBoards, EachShowsWhatWasDoneForItTheBestFirst) {
                  {"pipeline", "baping_fight_rankInfo", {{"model", "pipeline"}}, 24}};
     const auto timed = [](const auto& one) { return one.done < 100; };
     for (const auto& one : cases)
-        score(server.account("me"), one.board, timed(one) ? speedOf(one.done) : one.done, server.now());
+        addScore(server.account("me"), one.board, timed(one) ? speedOf(one.done) : one.done, server.now());
     for (const auto& one : cases) {
         SCOPED_TRACE(one.board);
         Json params = one.which;

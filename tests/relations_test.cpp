@@ -27,7 +27,7 @@ struct Relations : testing::Test {
         follow("anna", "ben");
         follow("ben", "anna");
         for (const char* who : {"anna", "ben"})
-            server.account(who).put("wallet").set("gold", 10000).set("diamonds", 500);
+            server.account(who).ensure("wallet").set("gold", 10000).set("diamonds", 500);
     }
     void pass(double seconds) {
         const int64_t end = now + int64_t(seconds * 1000);
@@ -41,7 +41,8 @@ struct Relations : testing::Test {
     Json ask(const std::string& accid, const std::string& link, Json params = Json::object()) {
         params.set("publicParams", identity(accid));
         Json reply;
-        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server.handleHttp("POST", "/link/" + link, params.dump(),
+                          [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply;
     }
     bool did(const std::string& accid, const std::string& link, Json params) {
@@ -127,7 +128,7 @@ TEST_F(Relations, AreAskedForPaidAcceptedAndEnded) {
 }
 
 TEST_F(Relations, ATokenComesBackWhenTheAnswerIsNo) {
-    server.account("anna").put("bag").set(std::to_string(kBracelet), 1);
+    server.account("anna").ensure("bag").set(std::to_string(kBracelet), 1);
     const int64_t before = gold("anna");
     ASSERT_TRUE(apply("anna", "ben", kBestie));
     EXPECT_EQ(gold("anna"), before);
@@ -153,7 +154,7 @@ TEST_F(Relations, ATokenComesBackWhenThereIsNoAnswerForLong) {
     follow("cleo", "anna");
     ASSERT_TRUE(apply("anna", "ben", kBestie));
     ASSERT_TRUE(apply("anna", "cleo", kBestie));
-    server.account("cleo").put("relationRequests").item(0).erase("at");
+    server.account("cleo").ensure("relationRequests").item(0).erase("at");
     now += 13 * kDay;
     EXPECT_EQ(tokens(), 0);
     now += kDay;
@@ -172,20 +173,20 @@ TEST_F(Relations, ATokenComesBackWhenThereIsNoAnswerForLong) {
 
 // Nobody pays more than they were told.
 TEST_F(Relations, APriceThatHasRisenMeanwhileIsNotTaken) {
-    server.account("anna").put("bag").set(std::to_string(kLock), 1);
+    server.account("anna").ensure("bag").set(std::to_string(kLock), 1);
     ask("anna", "establish_relation_popup");
-    server.account("anna").put("bag").set(std::to_string(kLock), 0);
+    server.account("anna").ensure("bag").set(std::to_string(kLock), 0);
     const int64_t before = diamonds("anna");
     const Json asked{{"friendType", 0}, {"otherAccid", "ben"}};
     EXPECT_FALSE(did("anna", "apply_establish_relation", asked));
     EXPECT_EQ(diamonds("anna"), before);
-    server.account("anna").put("wallet").set("diamonds", 1);
+    server.account("anna").ensure("wallet").set("diamonds", 1);
     EXPECT_FALSE(apply("anna", "ben", 0));
     EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 1}}).size(), 0u);
 }
 
 TEST_F(Relations, WhoHasManyQuestionsToAnswerIsAskedNoMore) {
-    Json& questions = server.account("ben").put("relationRequests");
+    Json& questions = server.account("ben").ensure("relationRequests");
     for (int fan = 0; fan < 50; ++fan) questions.push({{"from", "fan " + std::to_string(fan)}, {"kind", kBestie}});
     EXPECT_FALSE(apply("anna", "ben", kBestie));
     EXPECT_EQ(gold("anna"), 10000);
@@ -195,7 +196,7 @@ TEST_F(Relations, AKindThatIsFullTakesNobodyMore) {
     for (const char* who : {"cleo", "dora"}) {
         follow("anna", who);
         follow(who, "anna");
-        server.account(who).put("wallet").set("diamonds", 500);
+        server.account(who).ensure("wallet").set("diamonds", 500);
     }
     const size_t letters = listOf("dora", "mail_index").size();
     ASSERT_TRUE(apply("cleo", "anna", 0));
@@ -216,13 +217,13 @@ TEST_F(Relations, EachResidentAnswers) {
     Resident who{1};
     for (const char* asker : {"anna", "ben", "cleo", "dora"}) {
         SCOPED_TRACE(asker);
-        server.account(asker).put("wallet").set("diamonds", 100'000);
+        server.account(asker).ensure("wallet").set("diamonds", 100'000);
         for (int i = 0; i < kAtOnce; ++i, ++who.number) {
-            server.account(asker).put("follows").push(who.accid());
+            server.account(asker).ensure("follows").push(who.accid());
             server.account(who.accid()).set("follows", Json::list({asker}));
             EXPECT_TRUE(apply(asker, who.accid(), 0)) << who.number;
         }
-        server.account(asker).put("follows").push(who.accid());
+        server.account(asker).ensure("follows").push(who.accid());
         server.account(who.accid()).set("follows", Json::list({asker}));
         EXPECT_FALSE(apply(asker, who.accid(), 0)) << "one more at once";
         pass(120);
@@ -350,7 +351,7 @@ TEST_F(Relations, GiftsFromBeforeCountOnTheBoardAtOnce) {
 TEST_F(Relations, TheBestPairsOfAWeekGetAGiftEach) {
     ASSERT_TRUE(apply("anna", "ben", kBestie));
     ASSERT_TRUE(answer("ben", "anna", 1));
-    server.account("anna").put("wallet").set("diamonds", 100'000);
+    server.account("anna").ensure("wallet").set("diamonds", 100'000);
     ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40005}, {"propNum", 300}, {"toAccid", "ben"}, {"send_type", 1}}));
     const Json first = ask("anna", "social_contact_rank",
                            {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}})["data"]["rank"][0];
@@ -368,7 +369,7 @@ TEST_F(Relations, TheBestPairsOfAWeekGetAGiftEach) {
     EXPECT_EQ(letters("anna"), 1);
     EXPECT_EQ(letters("ben"), 1);
 
-    server.account("ben").put("bag").set(std::to_string(gift), 1);
+    server.account("ben").ensure("bag").set(std::to_string(gift), 1);
     ASSERT_TRUE(did("ben", "sendGift", {{"propId", gift}, {"propNum", 1}, {"toAccid", "anna"}, {"send_type", 1}}));
     const Json titles = ask("ben", "titleList")["data"]["list"];
     EXPECT_TRUE(std::ranges::any_of(titles, [](const Json& one) { return one["id"] == 42101 && one["owned"] == 1; }));
@@ -381,7 +382,7 @@ TEST_F(Relations, EachPairIsPaidForItsOwnPlace) {
         const std::string one = name("one", pair), other = name("other", pair);
         follow(one, other);
         follow(other, one);
-        server.account(one).put("wallet").set("gold", 10'000).set("diamonds", 1'000'000);
+        server.account(one).ensure("wallet").set("gold", 10'000).set("diamonds", 1'000'000);
         ASSERT_TRUE(apply(one, other, kBestie));
         ASSERT_TRUE(answer(other, one, 1));
         ASSERT_TRUE(did(one, "sendGift", {{"propId", 40005}, {"propNum", 1000 - pair}, {"toAccid", other}}));
@@ -419,7 +420,7 @@ TEST_F(Relations, FurtherPairsGetAnotherGiftEachWeek) {
     now += 7 * 24 * 3600'000LL;
     EXPECT_NE(gift(), before);
     for (int one : {before, gift()}) {
-        server.account("anna").put("bag").set(std::to_string(one), 1);
+        server.account("anna").ensure("bag").set(std::to_string(one), 1);
         EXPECT_TRUE(did("anna", "sendGift", {{"propId", one}, {"propNum", 1}, {"toAccid", "ben"}, {"send_type", 1}}))
             << one;
         now += 1000;
@@ -428,11 +429,11 @@ TEST_F(Relations, FurtherPairsGetAnotherGiftEachWeek) {
 
 TEST_F(Relations, ResidentsAnswerAndShowWhomTheyHave) {
     int yes = 0, no = 0;
-    server.account("anna").put("wallet").set("gold", 1'000'000);
+    server.account("anna").ensure("wallet").set("gold", 1'000'000);
     for (Resident who{1}; who.number <= 12; ++who.number) {
         const std::string accid = who.accid();
         did("anna", "attentionTarget", {{"oid", accid}});
-        server.account(accid).put("follows").push("anna");
+        server.account(accid).ensure("follows").push("anna");
         const size_t before = listOf("anna", "my_relationship").size();
         if (!apply("anna", accid, 1 + who.number % 3)) continue;
         pass(60);
@@ -460,8 +461,8 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
     Visitor anna(server, Channel::game);
     anna.logIn("anna");
     for (Resident who{1}; who.number <= kResidents; ++who.number) {
-        server.account("anna").put("follows").push(who.accid());
-        server.account(who.accid()).put("follows").push("anna");
+        server.account("anna").ensure("follows").push(who.accid());
+        server.account(who.accid()).ensure("follows").push("anna");
     }
     pass(4 * 3600);
     const Json asked = listOf("anna", "relation_request_list", {{"type", 1}});
@@ -480,7 +481,7 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
     const auto leaving = [this] { return listOf("anna", "relation_request_list", {{"type", 2}}).size(); };
     EXPECT_EQ(leaving(), 0u);
     for (int hour = 0; hour < 240 && !leaving(); ++hour, pass(3600))  // neither has given for long
-        server.account(first).put("relations").put("anna").set("warm", 0);
+        server.account(first).ensure("relations").ensure("anna").set("warm", 0);
     EXPECT_EQ(leaving(), 1u);
 }
 
@@ -490,34 +491,34 @@ struct RelationScreens : LoggedIn {
     const std::string partner = Resident{7}.accid();
 
     RelationScreens() {
-        house.server([this](LocalServer& server) {
+        house.runOnServer([this](LocalServer& server) {
             const std::string me = PD::user.accid;
-            server.account(me).put("follows").push(partner);
-            server.account(partner).put("follows").push(me);
+            server.account(me).ensure("follows").push(partner);
+            server.account(partner).ensure("follows").push(me);
         });
     }
     void bond(const std::string& leaving = {}) {
-        house.server([&](LocalServer& server) {
+        house.runOnServer([&](LocalServer& server) {
             const std::string me = PD::user.accid;
             server.shared("relations")
-                .put("pairs")
+                .ensure("pairs")
                 .set(
                     std::min(me, partner) + " " + std::max(me, partner),
                     {{"one", me}, {"other", partner}, {"kind", kBestie}, {"leaving", leaving}, {"warm", server.now()}});
         });
     }
     void beAsked() {
-        house.server([this](LocalServer& server) {
-            server.account(partner).put("bag").set(std::to_string(kBracelet), 1);
-            server.act(partner, 0.1, "apply_establish_relation",
-                       {{"friendType", kBestie}, {"otherAccid", PD::user.accid}});
+        house.runOnServer([this](LocalServer& server) {
+            server.account(partner).ensure("bag").set(std::to_string(kBracelet), 1);
+            server.scheduleResident(partner, 0.1, "apply_establish_relation",
+                                    {{"friendType", kBestie}, {"otherAccid", PD::user.accid}});
         });
         driver.wait(1);
     }
     double wallet(const char* what) { return account()["wallet"][what].number(); }
     void late(const std::string& link, double seconds) {
-        house.server([&](LocalServer& server) {
-            server.script(link, {.what = Script::What::delay, .seconds = seconds, .times = 1});
+        house.runOnServer([&](LocalServer& server) {
+            server.script(link, {.action = ServerScript::Action::delay, .seconds = seconds, .times = 1});
         });
     }
     void open(int tab = 1) {
@@ -533,7 +534,8 @@ struct RelationScreens : LoggedIn {
 
 TEST_F(RelationScreens, AGiftReachesThePartnerOnceAndRaisesTheLevel) {
     bond();
-    house.server([this](LocalServer& server) { server.account(partner).put("guards").set(PD::user.accid, 49); });
+    house.runOnServer(
+        [this](LocalServer& server) { server.account(partner).ensure("guards").set(PD::user.accid, 49); });
     open();
     tap("btn_gift");
     const double before = PD::user.coin;
@@ -550,7 +552,7 @@ TEST_F(RelationScreens, AGiftReachesThePartnerOnceAndRaisesTheLevel) {
 }
 
 TEST_F(RelationScreens, AnApplicationIsPaidOnceAlsoWhenItsScreensHaveGone) {
-    change([](Json& account) { account.put("wallet").set("gold", 5000); });
+    change([](Json& account) { account.ensure("wallet").set("gold", 5000); });
     PD::setCoin(5000);
     open();
     tap("bar/tab2");
@@ -595,7 +597,7 @@ TEST_F(RelationScreens, WhatBothWantToEndIsOver) {
 TEST_F(RelationScreens, EndingAtOnceCostsDiamondsThatOneHas) {
     bond(PD::user.accid);
     auto rich = [](int diamonds) { PD::setDiamond(diamonds); };
-    change([](Json& account) { account.put("wallet").set("diamonds", 150); });
+    change([](Json& account) { account.ensure("wallet").set("diamonds", 150); });
     rich(99);
     open();
     tap("btn_force");
@@ -657,7 +659,8 @@ TEST_F(RelationScreens, AnAnswerCountsAlsoWhenItsBoxHasClosed) {
 
 TEST_F(RelationScreens, ALevelIsClaimedOnceAlsoWhenTheWindowCloses) {
     bond();
-    house.server([this](LocalServer& server) { server.account(partner).put("guards").set(PD::user.accid, 60); });
+    house.runOnServer(
+        [this](LocalServer& server) { server.account(partner).ensure("guards").set(PD::user.accid, 60); });
     open(5);
     EXPECT_TRUE(driver.shown("tab_5/redpoint"));
     const double before = PD::user.coin;
@@ -680,10 +683,10 @@ TEST_F(RelationScreens, ABoardKeepsToThePeriodItWasAskedFor) {
     };
     open(3);
     tap("time2");
-    house.server([&](LocalServer& server) {
+    house.runOnServer([&](LocalServer& server) {
         server.script("social_contact_rank",
-                      {.what = Script::What::delay, .body = rows("旧的"), .seconds = 2, .times = 1});
-        server.script("social_contact_rank", {.what = Script::What::reply, .body = rows("新的"), .times = 2});
+                      {.action = ServerScript::Action::delay, .body = rows("旧的"), .seconds = 2, .times = 1});
+        server.script("social_contact_rank", {.action = ServerScript::Action::reply, .body = rows("新的"), .times = 2});
     });
     // Any message may end the overlay before its request has ended.
     auto impatient = [this](const char* name) {

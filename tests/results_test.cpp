@@ -205,7 +205,7 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
         EXPECT_EQ(play(std::string("expect sent ") + c.settle + "*" + c.report), "");
         reads(std::string(c.screen) + " " + c.shown);
         const double earned = PD::user.coin;
-        house.script("AD", {.what = Script::What::fail, .times = 1});
+        house.script("AD", {.action = ServerScript::Action::fail, .times = 1});
         tap(c.button);
         driver.wait(1.5);
         EXPECT_EQ(PD::user.coin, earned);
@@ -309,7 +309,7 @@ TEST_F(Results, OfAMeleeHaveRoomForEveryKindOfStreak) {
     for (const auto& kind : room->children()) {
         const Node* word = kind->child("word");
         if (!word) continue;
-        const Vec2 at = room->ownPoint(word->worldPoint({word->width() / 2, word->height() / 2}));
+        const Vec2 at = room->localPoint(word->worldPoint({word->width() / 2, word->height() / 2}));
         EXPECT_LE(std::abs(at.x - room->width() / 2) + kWide / 2, room->width() / 2) << words.size();
         EXPECT_LE(std::abs(at.y - room->height() / 2) + kHigh / 2, room->height() / 2) << words.size();
         for (const Vec2 other : words)
@@ -442,7 +442,7 @@ TEST_F(Results, OfTheBlackHoleOfferPointsBackForAnAdvert) {
     EXPECT_EQ(play(R"(open FinishPanel11 {"data": [{"accid": "me", "weight": 9}]})"), "");
     playAll({"wait 1", "tap touch", "wait 1"});
     for (const bool seen : {false, true}) {
-        if (!seen) house.script("AD", {.what = Script::What::fail, .times = 1});
+        if (!seen) house.script("AD", {.action = ServerScript::Action::fail, .times = 1});
         tap("btn_reduce");
         driver.wait(1);
         EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), seen);
@@ -601,8 +601,9 @@ TEST_F(Results, OfALifeFollowEachRefusalOfAnother) {
     }
     // A price that comes late is the one that is asked for.
     PD::user.surviveReviveDiamond.reset();
-    house.script("survival_resurrection_popup",
-                 {.what = Script::What::delay, .body = {{"code", 0}, {"data", {{"spend", 25}}}}, .seconds = 1});
+    house.script(
+        "survival_resurrection_popup",
+        {.action = ServerScript::Action::delay, .body = {{"code", 0}, {"data", {{"spend", 25}}}}, .seconds = 1});
     AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
     playAll({R"(open FuhuoPanel4 {"score": 9})", "wait 0.5"});
     EXPECT_EQ(driver.text("text_diamond"), "");

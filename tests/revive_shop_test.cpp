@@ -48,11 +48,11 @@ TEST_F(ReviveShopTest, WhatIsTakenIsBookedOnce) {
         SCOPED_TRACE(one.what);
         const Held before = booked();
         ASSERT_EQ(held(), before);
-        house.script(one.link, {Script::What::delay, one.answer, 2, 1});
+        house.script(one.link, {ServerScript::Action::delay, one.answer, 2, 1});
         change([&](Json& account) {
             if (!one.answer.exists()) return;  // else it had booked before its answer got lost
-            account.put("wallet").add("diamonds", one.change.diamonds);
-            account.put("bag").add(std::to_string(TM::ID_REVIVECARD), one.change.cards);
+            account.ensure("wallet").addTo("diamonds", one.change.diamonds);
+            account.ensure("bag").addTo(std::to_string(TM::ID_REVIVECARD), one.change.cards);
         });
         EXPECT_TRUE(driver.tap(one.button)) << driver.why();
         driver.wait(0.7);
@@ -86,8 +86,8 @@ TEST_F(ReviveShopTest, WhoHasTooFewDiamondsIsLedToMoreAndAsksForNothing) {
 // Those that can still be taken stand first, and a cooling advert asks again when its time has come.
 TEST_F(ReviveShopTest, OffersFollowTheirLimitsAndTheirClock) {
     shop()->parent()->parent()->remove();
-    house.server([](LocalServer& server) {
-        server.script("getConf", {Script::What::reply, Json::parse(R"({"code": 0, "data": {
+    house.runOnServer([](LocalServer& server) {
+        server.script("getConf", {ServerScript::Action::reply, Json::parse(R"({"code": 0, "data": {
             "a": {"id": 1, "isOpen": "1", "type": 2, "limit": "5", "exchangeNum": 5, "cost": 90, "reward": "45001,10"},
             "b": {"id": 2, "isOpen": "1", "type": 1, "limit": "-1", "exchangeTime": 65, "reward": "45001,1"},
             "c": {"id": 3, "isOpen": "0", "type": 1, "limit": "-1"},

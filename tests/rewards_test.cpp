@@ -275,9 +275,9 @@ TEST_F(RewardTest, CellsSayWhatTheyHold) {
     }
     ASSERT_TRUE(progress);
     EXPECT_EQ(progress->percent(), 30);
-    EXPECT_FALSE(progress->shown());
+    EXPECT_FALSE(progress->visibleInTree());
     driver.wait(0.6);
-    EXPECT_TRUE(progress->shown());
+    EXPECT_TRUE(progress->visibleInTree());
     EXPECT_EQ(all[0]->find<Text>("num")->text(), "x5");
     EXPECT_TRUE(all[0]->find("quality")->visible());
     EXPECT_EQ(all[1]->children().size(), all[0]->children().size() - 1);  // a skin that is owned needs no progress

@@ -7,7 +7,7 @@
 #include "engine/io/Files.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
-#include "engine/text/LetterText.h"
+#include "engine/text/BitmapText.h"
 #include "engine/text/RichText.h"
 #include "tests/disk.h"
 
@@ -84,7 +84,7 @@ TEST(RichText, HasItsSizeAfterEachElement) {
     EXPECT_EQ(node->parent(), rich);
     EXPECT_EQ(node->position(), (Vec2{15, rich->height() - 30}));
     rich->clear();
-    EXPECT_FALSE(node->there());
+    EXPECT_FALSE(node->isValid());
     EXPECT_EQ(rich->size(), (Size{80, 0}));
 }
 
@@ -124,9 +124,9 @@ TEST(LetterText, ShowsArtForTheLettersOfItsFont) {
         "letters": {"pay": {"size": 20, "signs": {"z": "送礼", "zs": "gem"}}}})");
     Files::setSearchPaths({own.path});
     Pictures::reset();
-    EXPECT_EQ(make<LetterText>("pay.fnt", "z")->size(), (Size{40, 25}));
-    EXPECT_DOUBLE_EQ(make<LetterText>("pay", "zs")->width(), 44);  // its height follows the letters'
-    EXPECT_DOUBLE_EQ(make<LetterText>("pay", "中zs中z")->width(), 20 + 44 + 20 + 40);
-    EXPECT_EQ(make<LetterText>("other", "中")->width(), 24);
+    EXPECT_EQ(make<BitmapText>("pay.fnt", "z")->size(), (Size{40, 25}));
+    EXPECT_DOUBLE_EQ(make<BitmapText>("pay", "zs")->width(), 44);  // its height follows the letters'
+    EXPECT_DOUBLE_EQ(make<BitmapText>("pay", "中zs中z")->width(), 20 + 44 + 20 + 40);
+    EXPECT_EQ(make<BitmapText>("other", "中")->width(), 24);
     Pictures::reset();
 }

@@ -9,7 +9,7 @@ namespace {
 class RoomMatch : public LoggedIn {
 protected:
     RoomMatch() {
-        house.server([](LocalServer& server) {
+        house.runOnServer([](LocalServer& server) {
             PM.serverPortFight = {server.options().host, server.options().fightPort};
         });
     }
@@ -85,7 +85,7 @@ TEST_F(RoomMatch, ALostConnectionLeadsBackIntoTheMatchOrToTheHall) {
 
 TEST_F(RoomMatch, WhoIsNotLetInIsToldOnce) {
     playAll({"tap modeZd", "wait 2", "tap btn_start", "wait for SkipPanel_1 20"});
-    house.server([](LocalServer& server) { Matches::of(server).leave(PD::user.accid); });
+    house.runOnServer([](LocalServer& server) { Matches::of(server).leave(PD::user.accid); });
     EXPECT_TRUE(reach("fight", 20));
     driver.wait(15);
     drop(Channel::fight);
@@ -109,7 +109,7 @@ TEST_F(RoomMatch, WhoJoinsIsDressedAsInTheHall) {
 }
 
 TEST_F(RoomMatch, AnAnswerThatIsLostBlocksNothing) {
-    house.script("#9201", {.what = Script::What::drop, .times = 1});
+    house.script("#9201", {.action = ServerScript::Action::drop, .times = 1});
     begin();
     EXPECT_TRUE(overlay());
     drop(Channel::fight);
@@ -137,7 +137,7 @@ TEST_F(RoomMatch, WithoutItsMapTheMatchIsLeft) {
                                R"({"roomId":5,"state":1,"mapid":"../3","mapversion":"v9"})",
                                R"({"roomId":5,"state":1,"mapid":3,"mapversion":"../v9"})"}) {
         SCOPED_TRACE(answer);
-        house.script("/app/resource/v9/map3.json", {.what = Script::What::fail, .times = 3});
+        house.script("/app/resource/v9/map3.json", {.action = ServerScript::Action::fail, .times = 3});
         room(answer);
         begin();
         driver.wait(2);

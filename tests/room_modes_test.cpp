@@ -23,10 +23,10 @@ struct Played {
                  },
                  [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }},
                 7) {
-        match.contestOver();
+        match.endDressContest();
     }
     void run(double seconds) {
-        for (int i = 0; i < seconds * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++i)
+        for (int i = 0; i < seconds * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::finished; ++i)
             match.tick();
     }
     Json own() const {  // what the results say of the player
@@ -43,7 +43,7 @@ struct Played {
 
 TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
     Played played(arena::team);
-    played.match.playItself(true);
+    played.match.setAutopilot(true);
     played.run(300);
     std::vector<double> sums;
     for (const Json& team : played.result["matchList"]) {
@@ -53,12 +53,13 @@ TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
             sum += player["length"].number();
             arena::Player booked;
             booked.snake = int(player["index"].integer()) - 1;
-            EXPECT_EQ(player["length"], played.match.alone()->log(booked, "1")["len"]);
+            EXPECT_EQ(player["length"], played.match.localField()->logRecord(booked, "1")["len"]);
         }
     }
     ASSERT_EQ(sums.size(), 3);
     EXPECT_NEAR(sums[0], 4000, 60);
-    EXPECT_EQ(sums[0], std::floor(std::ranges::max(played.match.challenge()->race->sums))) << "as the match has shown";
+    EXPECT_EQ(sums[0], std::floor(std::ranges::max(played.match.challenge()->race->teamLengths)))
+        << "as the match has shown";
     EXPECT_LT(sums[1], 4000);
     EXPECT_TRUE(std::ranges::is_sorted(sums, std::greater()));
     EXPECT_LT(played.result["duration"].number(), 300);
@@ -77,7 +78,7 @@ TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
 TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
     Played played(arena::team);
     for (const auto& [before, after] : {std::pair(600.0, 300.0), {150.0, 100.0}}) {
-        arena::Snake& me = played.match.alone()->world().snakes()[size_t(played.match.player().id)];
+        arena::Snake& me = played.match.localField()->world().snakes()[size_t(played.match.player().id)];
         me.length = before;
         played.match.die("");
         played.match.tick();
@@ -88,7 +89,7 @@ TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
 
 TEST(RoomModes, WhoFellsTheDragonFeedsTheTeam) {
     Played played(arena::team);
-    arena::Field& field = *played.match.alone();
+    arena::Field& field = *played.match.localField();
     arena::World& world = field.world();
     field.playedTicks = 60 * arena::kTicksPerSecond;
     const size_t crowd = world.snakes().size();
@@ -127,13 +128,13 @@ TEST(RoomModes, EachTitleIsEarned) {
     for (const Case& c : {Case{arena::team, {1, 2, 3, 5}, {}, {3}}, {arena::devour, {6, 7, 8, 9}, {}, {8}}}) {
         Played played(c.mode);
         played.match.tick();
-        arena::World& world = played.match.alone()->world();
+        arena::World& world = played.match.localField()->world();
         arena::Snake& me = world.snakes()[size_t(played.match.player().id)];
         me.length = 1500;
         int fallen = 0;
         for (int i = int(world.snakes().size()) - 1; i > 0 && me.kills < 3; --i) {
             arena::Snake& other = world.snakes()[size_t(i)];
-            if (other.mateOf(me)) continue;
+            if (other.isTeammateOf(me)) continue;
             other.safeTicks = other.armour = 0, other.length = 100;
             world.kill(other, me.id);
             played.match.tick();
@@ -145,16 +146,17 @@ TEST(RoomModes, EachTitleIsEarned) {
         EXPECT_EQ(challenge.titles(me), c.best);
         EXPECT_EQ(challenge.titles(world.snakes()[size_t(fallen)]), c.fallen);
         EXPECT_EQ(challenge.titles(world.snakes()[1]), c.other);
-        EXPECT_EQ(played.match.alone()->log(played.match.alone()->players().front(), "1")["titles"], Json(c.best));
+        EXPECT_EQ(played.match.localField()->logRecord(played.match.localField()->players().front(), "1")["titles"],
+                  Json(c.best));
     }
 }
 
 TEST(RoomModes, TheBooksNameTheBest) {
     Played played(arena::team);
-    arena::Field& field = *played.match.alone();
+    arena::Field& field = *played.match.localField();
     for (const bool best : {true, false}) {
         field.snakeOf(field.players().front()).length = best ? 9000 : 1;
-        const Json log = field.log(field.players().front(), "1");
+        const Json log = field.logRecord(field.players().front(), "1");
         EXPECT_EQ(log["mvp"].flag(), best);
         EXPECT_EQ(log["rank"], best ? 1 : int(field.ranking().size()));
     }
@@ -166,27 +168,27 @@ TEST(RoomModes, APaidRevivalLeavesMoreOfTheWeight) {
     arena::Snake snake = played.match.player();
     for (const double length : {20, 150, 300, 800, 2000}) {
         snake.length = length;
-        const arena::Field& field = *played.match.alone();
-        EXPECT_GT(field.keptBy(shares, snake, false), field.keptBy(shares, snake, true)) << length;
+        const arena::Field& field = *played.match.localField();
+        EXPECT_GT(field.keptPerMille(shares, snake, false), field.keptPerMille(shares, snake, true)) << length;
     }
 }
 
 TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
     Played played(arena::devour);
-    const double small = played.match.alone()->world().hole.radius;
+    const double small = played.match.localField()->world().hole.radius;
     played.run(5);
-    played.match.alone()->world().snakes()[size_t(played.match.player().id)].armour = 0;
-    played.match.alone()->world().snakes()[size_t(played.match.player().id)].safeTicks = 0;
-    played.match.alone()->world().snakes()[size_t(played.match.player().id)].head = {};
+    played.match.localField()->world().snakes()[size_t(played.match.player().id)].armour = 0;
+    played.match.localField()->world().snakes()[size_t(played.match.player().id)].safeTicks = 0;
+    played.match.localField()->world().snakes()[size_t(played.match.player().id)].head = {};
     played.match.tick();
-    EXPECT_EQ(played.match.phase(), arena::Match::Phase::offered);
+    EXPECT_EQ(played.match.phase(), arena::Match::Phase::revivalOffered);
     const double weight = played.match.scoreOf(played.match.player());
     played.match.setBonus({{"fuhuoType", 2}});
     EXPECT_LE(played.match.scoreOf(played.match.player()), std::max(weight, 1000.0));
-    EXPECT_GT(played.match.player().head.length(), played.match.alone()->world().hole.radius + 100);
-    played.match.playItself(true);
+    EXPECT_GT(played.match.player().head.length(), played.match.localField()->world().hole.radius + 100);
+    played.match.setAutopilot(true);
     played.run(240);
-    EXPECT_GT(played.match.alone()->world().hole.radius, 2 * small);
+    EXPECT_GT(played.match.localField()->world().hole.radius, 2 * small);
     const Json list = played.result["data"];
     ASSERT_EQ(list.size(), 40);
     for (int i = 1; i < 40; ++i) EXPECT_GE(list[i - 1]["weight"].number(), list[i]["weight"].number());
@@ -198,7 +200,7 @@ TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
 // What is shown runs ahead of the room's match. It goes on from there, without a step back, and tells what counts.
 TEST(RoomModes, TheLastMomentGoesOnSmoothlyAndShowsTheResults) {
     arena::Mode mode = *arena::Mode::of(arena::devour);
-    mode.seconds = 20;
+    mode.matchSeconds = 20;
     const Json room{{"battle", seatsOf(mode)}, {"match", {{"seed", 7}, {"players", Json::list({"0"})}}}};
     Json result;
     arena::Match match(mode, {{"accid", "0"}},
@@ -207,15 +209,15 @@ TEST(RoomModes, TheLastMomentGoesOnSmoothlyAndShowsTheResults) {
                         },
                         [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }},
                        std::make_unique<arena::Feed>(mode, room, "0", [](int, const std::string&) {}), 0);
-    match.contestOver();
+    match.endDressContest();
     constexpr int kAtOnce = 3;
-    for (int tick = 0; match.phase() < arena::Match::Phase::closing; ++tick) {
+    for (int tick = 0; match.phase() < arena::Match::Phase::ending; ++tick) {
         ASSERT_LT(tick, 21 * arena::kTicksPerSecond);
-        if (tick % kAtOnce == 0) match.heard({{"from", tick}, {"to", tick + kAtOnce}});
+        if (tick % kAtOnce == 0) match.receiveTicks({{"from", tick}, {"to", tick + kAtOnce}});
         const Vec2 before = match.player().head;
         match.steer(tick * 0.01, false);
         match.tick();
-        if (match.played() < 15) continue;
+        if (match.playedSeconds() < 15) continue;
         const Vec2 way = match.player().head - before, ahead = arena::towards(match.player().heading);
         EXPECT_GT(way.x * ahead.x + way.y * ahead.y, 1) << tick;
         EXPECT_LT(way.length(), 8) << tick;
@@ -244,7 +246,7 @@ TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
         Storage::setText("GRANDING_STAR", std::to_string(c.stars));
         Played played(arena::team, {{"accid", "me"}, {"rankId", c.tier}, {"tiers", tiers}});
         const int own = played.match.player().team;
-        for (arena::Snake& snake : played.match.alone()->world().snakes())
+        for (arena::Snake& snake : played.match.localField()->world().snakes())
             snake.length = snake.team == own ? 300 : (snake.team + 3 - own) % 3 < c.place ? 400 : 200;
         played.match.finish();
         const Json mine = played.own();
@@ -268,7 +270,7 @@ TEST(RoomModes, TheResultsAddTheBookedStarsToWhatThePlayerHad) {
         for (const auto& [length, stars] : {std::pair(9000, mode.longest), {1, mode.shortest}}) {
             SCOPED_TRACE(std::string(mode.model) + ", length " + std::to_string(length));
             Played played(mode.id, {{"accid", "me"}, {"rankStar", kHad}});
-            arena::Field& field = *played.match.alone();
+            arena::Field& field = *played.match.localField();
             const arena::Player& me = field.players().front();
             field.snakeOf(me).length = length;
             played.match.tick();
@@ -279,9 +281,9 @@ TEST(RoomModes, TheResultsAddTheBookedStarsToWhatThePlayerHad) {
 
             LocalServer server{{}};
             server.account("me").set("room", {{"id", 1}, {"model", mode.model}});
-            server.account("me").put(mode.record).set("stars", kHad);
-            server.settle("me", kMatchOver, field.log(me, "1").set("roomId", 1));
-            EXPECT_EQ(server.record("me")[mode.record]["stars"], kHad + stars);
+            server.account("me").ensure(mode.record).set("stars", kHad);
+            server.schedule("me", kMatchOver, field.logRecord(me, "1").set("roomId", 1));
+            EXPECT_EQ(server.readAccount("me")[mode.record]["stars"], kHad + stars);
         }
     }
     Storage::setText("GRANDING_STAR", "1");
@@ -375,12 +377,12 @@ TEST_F(RoomModesInTheGame, BothConnectionsBreakAndTheMatchGoesOn) {
         playAll({"wait 6", "expect no DialogPanel", "expect state fight"});
         driver.wait(8);
         const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
-        EXPECT_GT(match.played(), 1);
-        EXPECT_TRUE(match.leadsItself());
+        EXPECT_GT(match.playedSeconds(), 1);
+        EXPECT_TRUE(match.isSteeredByComputer());
         Input::key(keyDown, true);
         driver.wait(1);
         Input::key(keyDown, false);
-        EXPECT_FALSE(match.leadsItself());
+        EXPECT_FALSE(match.isSteeredByComputer());
         EXPECT_LT(match.player().heading, 0);
     }
     house.sent();
@@ -409,9 +411,9 @@ TEST_F(RoomModesInTheGame, ALineThatStaysSilentIsAskedAbout) {
         if (*way == 'l') break;
         playAll({"wait 6", "expect no DialogPanel", "expect state fight"});  // it catches up first
         const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
-        const double played = match.played();
+        const double played = match.playedSeconds();
         driver.wait(1);
-        EXPECT_GT(match.played(), played + 0.5);
+        EXPECT_GT(match.playedSeconds(), played + 0.5);
     }
     playAll({"tap btn_login", "wait 3", "expect no DialogPanel"});
     EXPECT_NE(house.state(), "fight");
@@ -423,7 +425,8 @@ TEST_F(RoomModesInTheGame, ARevivalWhoseMessageIsLostIsOfferedAgain) {
     PM.fightMode = fightMode_team;
     MainScene::gotoScene(MainScene::skip);
     ASSERT_TRUE(reach("fight"));
-    house.script("#" + std::to_string(Messages::BattleResurrection), {.what = Script::What::drop, .times = 1});
+    house.script("#" + std::to_string(Messages::BattleResurrection),
+                 {.action = ServerScript::Action::drop, .times = 1});
     playAll({"wait 13", "native auto", "wait 2", "native die", "wait for FuhuoPanel", "tap btn_revive", "wait 1",
              "expect no FuhuoPanel", "wait for FuhuoPanel 4", "tap btn_revive", "wait 4", "expect no FuhuoPanel"});
 }
@@ -440,14 +443,14 @@ TEST_F(RoomModesInTheGame, NoOfferCoversALivingSnakeOfATeam) {
     for (const bool steered : {true, false}) {  // later nobody is waited for
         SCOPED_TRACE(steered);
         if (steered) playAll({"key up 0.5"});
-        EXPECT_EQ(match.leadsItself(), !steered);
+        EXPECT_EQ(match.isSteeredByComputer(), !steered);
         playAll({"native die", "wait for FuhuoPanel"});
         EXPECT_TRUE(driver.waitUntil([&] { return match.player().alive; }, 15));
         driver.wait(0.1);
         EXPECT_FALSE(driver.shown("FuhuoPanel"));
     }
     playAll({"key down 1"});
-    EXPECT_FALSE(match.leadsItself());
+    EXPECT_FALSE(match.isSteeredByComputer());
 }
 
 // The server has heard the answer, but what it says arrives when the arena is about to offer a revival again.

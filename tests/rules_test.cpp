@@ -8,7 +8,7 @@
 // Whoever changes a rule writes the new number down: programs that play by other rules are then kept apart.
 TEST(Rules, AFixedMatchComesToWhatIsWritten) {
     const uint32_t now = fixedMatch();
-    EXPECT_EQ(now, arena::kRules) << std::hex << "now 0x" << now;
+    EXPECT_EQ(now, arena::kRulesHash) << std::hex << "now 0x" << now;
 }
 
 // A team with people in it grows faster than those without, and nobody does where all have some, or at the top.
@@ -36,7 +36,7 @@ TEST(Rules, HowHighPeopleStandIsTheMeanOfTheirTiers) {
         Json battle = Json::list();
         for (const Json& seat : seatsOf(mode, others))
             battle.push(battle.size() < 2 ? Json(seat).set("rankId", battle.size() ? second : first) : seat);
-        return arena::Field::ofRoom(mode, battle, Json::list({"0", "1"}), 1)->climbed();
+        return arena::Field::ofRoom(mode, battle, Json::list({"0", "1"}), 1)->rankDifficulty();
     };
     for (const auto& [first, second, much] : std::vector<std::tuple<Json, Json, double>>{
              {30101, 30101, 0},
@@ -57,12 +57,12 @@ TEST(Rules, WhoOnlyEatsBelowHuntsAtTheTop) {
     mode.id = arena::endless, mode.timid = 0, mode.greedy = 1;
     for (const bool top : {false, true}) {
         const auto field = arena::Field::ofRoom(mode, seatsOf(mode, top ? 30125 : 30101), Json::list({"0"}), 1);
-        field->obey({arena::Order::goes});
+        field->obey({arena::Order::steerByComputer});
         std::set<int> hunters;
         for (int tick = 0; tick < 120 * arena::kTicksPerSecond; ++tick) {
             field->tick();
             for (const arena::Snake& one : field->world().snakes())
-                if (field->crowd().hunts(one.id, 0)) hunters.insert(one.id);
+                if (field->crowd().isHunting(one.id, 0)) hunters.insert(one.id);
         }
         EXPECT_EQ(!hunters.empty(), top);
     }
@@ -72,16 +72,16 @@ TEST(Rules, NobodyHuntsAMate) {
     arena::Mode mode = *arena::Mode::of(arena::team);
     mode.timid = mode.greedy = 0;
     const auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"0", "1", "2", "3", "4", "5"}), 1);
-    for (uint8_t player = 0; player < 6; ++player) field->obey({arena::Order::goes, player});
+    for (uint8_t player = 0; player < 6; ++player) field->obey({arena::Order::steerByComputer, player});
     const std::deque<arena::Snake>& all = field->world().snakes();
     int hunted = 0;
     for (int tick = 0; tick < 120 * arena::kTicksPerSecond; ++tick) {
         field->tick();
         for (const arena::Snake& hunter : all) {
             for (const arena::Snake& prey : all) {
-                if (!field->crowd().hunts(hunter.id, prey.id)) continue;
+                if (!field->crowd().isHunting(hunter.id, prey.id)) continue;
                 ++hunted;
-                ASSERT_FALSE(hunter.mateOf(prey)) << hunter.id << " hunts " << prey.id << " in tick " << tick;
+                ASSERT_FALSE(hunter.isTeammateOf(prey)) << hunter.id << " hunts " << prey.id << " in tick " << tick;
             }
         }
     }
@@ -104,10 +104,10 @@ TEST(Rules, TheirNumbersAreRight) {
 TEST(Rules, ARevivalBringsAHelmet) {
     arena::Field field(*arena::Mode::of(arena::endless), {}, {}, {{}}, 7);
     arena::Player& player = field.players().front();
-    field.obey({arena::Order::falls});
+    field.obey({arena::Order::die});
     field.tick();
     EXPECT_FALSE(field.snakeOf(player).alive);
-    field.comeBack(player, 1);
+    field.revive(player, 1);
     EXPECT_EQ(field.snakeOf(player).armour, 1);
 }
 
@@ -154,7 +154,7 @@ TEST(Rules, OnlyWhoIsSparedInSurvivalGrowsFaster) {
 
 TEST(Rules, WhoIsNewGetsAmongTheFirstFive) {
     arena::Field field(*arena::Mode::of(arena::endless), {{"beginner", 1}}, {}, {{}}, 7);
-    field.leadItself(field.players().front(), arena::Temper::timid);
+    field.steerByComputer(field.players().front(), arena::Temper::timid);
     constexpr int kMinute = 60 * arena::kTicksPerSecond;
     for (int i = 0; i < kMinute; ++i) field.tick();
     const arena::Snake& own = field.snakeOf(field.players().front());

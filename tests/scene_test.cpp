@@ -13,7 +13,7 @@ protected:
 struct Probe : Node {
     Probe(std::string& heard, std::string id) : heard(heard) { setName(std::move(id)); }
     void onEnter() override { heard += "+" + name(); }
-    void onExit() override { heard += "-" + name() + (there() ? "!" : ""); }
+    void onExit() override { heard += "-" + name() + (isValid() ? "!" : ""); }
     std::string& heard;
 };
 }  // namespace
@@ -26,9 +26,9 @@ TEST_F(Scene, HooksRunInsideTheCallParentsInChildrenOut) {
     EXPECT_EQ(heard, "+a+b+c");
     a->remove();
     EXPECT_EQ(heard, "+a+b+c-c-b-a");
-    EXPECT_FALSE(a->find("c")->there());
+    EXPECT_FALSE(a->find("c")->isValid());
     root->addChild(a);
-    EXPECT_TRUE(a->find("c")->there());
+    EXPECT_TRUE(a->find("c")->isValid());
 }
 
 TEST_F(Scene, ANodeMayRemoveItsScreenInsideItsOwnCallbackAndGoOn) {
@@ -36,7 +36,7 @@ TEST_F(Scene, ANodeMayRemoveItsScreenInsideItsOwnCallbackAndGoOn) {
     Weak<Node> button = screen->add<Node>();
     button->run(Act::sequence({Act::call([&] {
                                    screen->remove();
-                                   EXPECT_TRUE(button.get() && !button->there());
+                                   EXPECT_TRUE(button.get() && !button->isValid());
                                    heard += "on";
                                }),
                                Act::call([&] { heard += "never"; })}));
@@ -122,8 +122,8 @@ TEST_F(Scene, EventsReachTheTopmostFirstAndSkipWhoLeaves) {
         Events::listen(low, "k", [&](const Event&) { heard += "late"; });
     });
     Events::listen(form, "k", [&](const Event& e) {
-        heard += e.given() ? "form " : "none ";
-        if (!e.given()) low->remove();
+        heard += e.hasValue() ? "form " : "none ";
+        if (!e.hasValue()) low->remove();
     });
     Events::dispatch("k", 0);
     EXPECT_EQ(heard, "form high low0");
@@ -148,7 +148,7 @@ TEST_F(Scene, WhatIsThrownEndsThatCallAlone) {
 TEST_F(Scene, WhatATickStartsNeverFiresInIt) {
     std::vector<uint64_t> took;
     auto note = [&, asked = Clock::ticks() + 1] { took.push_back(Clock::ticks() - asked); };
-    Loop::input([&] {
+    Loop::postInput([&] {
         Loop::post(note);
         Loop::postAfter(0, note);
         Schedule::after(0, note);
@@ -164,7 +164,7 @@ TEST_F(Scene, AnotherSceneMayBeAskedForInsideACallback) {
     old->after(0, [&] {
         root = nullptr;
         Stage::run(make<Probe>(heard, "new"));
-        EXPECT_TRUE(old.get() && !old->there());
+        EXPECT_TRUE(old.get() && !old->isValid());
         EXPECT_EQ(heard, "+new");
     });
     ticks(2);
@@ -183,13 +183,13 @@ TEST_F(Scene, PlacesGoThroughEveryParent) {
     Vec2 middle = child->worldPoint({10, 5});
     EXPECT_NEAR(middle.x, 100, 1e-9);
     EXPECT_NEAR(middle.y, 200, 1e-9);  // mirrored, then turned clockwise
-    EXPECT_TRUE(child->covers(middle));
-    EXPECT_FALSE(child->covers({100, 100}));
-    parent->setClips(true);
+    EXPECT_TRUE(child->containsPoint(middle));
+    EXPECT_FALSE(child->containsPoint({100, 100}));
+    parent->setClipping(true);
     child->setPosition({250, 50});
-    EXPECT_FALSE(child->covers(child->worldPoint({10, 5})));
+    EXPECT_FALSE(child->containsPoint(child->worldPoint({10, 5})));
     parent->setScale(0);
-    EXPECT_FALSE(child->covers({100, 100}));
+    EXPECT_FALSE(child->containsPoint({100, 100}));
 }
 
 TEST_F(Scene, ChildrenStandInOrderWithTiesAsAdded) {
@@ -224,11 +224,11 @@ TEST_F(Scene, PathsGoThroughNodesWithoutAName) {
 TEST_F(Scene, TheBackgroundIsNeverOneLongTick) {
     int calls = 0;
     root->every(1, [&](double) { ++calls; });
-    Loop::toBackground();
+    Loop::enterBackground();
     Clock::advance(3600);
     ticks(5);
     EXPECT_EQ(calls, 0);
-    Loop::toForeground();
+    Loop::enterForeground();
     ticks(60);
     EXPECT_EQ(calls, 1);
     EXPECT_EQ(Clock::seconds(), 3601);
@@ -267,7 +267,7 @@ TEST(Stage, KeepsItsVisibleAreaWhateverTheWindowBecomes) {
                           {1334, 750, 0, 0, {1, 1}}}) {
         Stage::setFrame(c.w, c.h);
         const Size visible = Stage::size();
-        Stage::fit(c.newW, c.newH);
+        Stage::resizeFrame(c.newW, c.newH);
         EXPECT_EQ(Stage::frame(), c.frame) << c.newW;
         EXPECT_EQ(Stage::size(), visible);
         EXPECT_NEAR(Stage::pixelsPerPoint() * visible.width, c.frame.width, 0.51) << c.newW;

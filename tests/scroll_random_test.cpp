@@ -47,7 +47,7 @@ public:
 private:
     // A new one for each that was removed.
     void refill() {
-        std::erase_if(views, [](const Ref<ScrollView>& view) { return !view->there(); });
+        std::erase_if(views, [](const Ref<ScrollView>& view) { return !view->isValid(); });
         while (views.size() < 5) {
             Ref<ScrollView> view = newView();
             view->setAnchor({0, 0});
@@ -92,13 +92,13 @@ private:
         TableView::Owner owner;
         owner.count = [] { return upTo(3) * 20; };
         if (oneIn(2)) {
-            owner.each = {80, 60};
+            owner.cellSize = {80, 60};
         } else {
             owner.size = [](int index) { return Size{40.0 + index % 7 * 10, 30.0 + index % 5 * 20}; };
         }
         owner.cell = [this, table = table.get()](int index) {
             if (!calm && oneIn(40)) act();
-            Ref<TableCell> cell = table->reusable();
+            Ref<TableCell> cell = table->dequeueCell();
             if (!cell) {
                 cell = make<TableCell>();
                 cell->addChild(row());
@@ -172,7 +172,7 @@ private:
             case 9: {
                 Ref<Node> parent = view->parent();
                 Ref<Node> hold = view->detach();
-                if (parent && parent->there()) parent->addChild(hold);
+                if (parent && parent->isValid()) parent->addChild(hold);
                 return;
             }
             case 10:
@@ -207,7 +207,7 @@ private:
 
     // The view is filled without gaps by cells that show their own rows.
     void checkCells(TableView& table) {
-        bool sideways = table.axis() == Axis::sideways;
+        bool sideways = table.axis() == Axis::horizontal;
         double start = sideways ? -table.offset().x : -table.offset().y;  // in the content's points
         double end = start + (sideways ? table.width() : table.height());
         double covered = 0;
@@ -234,7 +234,7 @@ TEST(ScrollingAtRandom, EndsInOrder) {
     constexpr int kRuns = 40, kSteps = 400;
     for (int run = 1; run <= kRuns && !testing::Test::HasFailure(); ++run) {
         SCOPED_TRACE("seed " + std::to_string(run));
-        Clock::useSteps(0);
+        Clock::useTicks(0);
         Random::seed(uint64_t(run));
         {
             Chaos chaos(run % 2 == 0);

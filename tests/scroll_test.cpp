@@ -56,7 +56,7 @@ protected:
 }  // namespace
 
 TEST_F(Scrolling, WhatHasLeftTheListIsNoLongerThere) {
-    ScrollView* list = put<ScrollView>({100, 100}, Axis::upright);
+    ScrollView* list = put<ScrollView>({100, 100}, Axis::vertical);
     list->setInnerSize({100, 500});
     Node* row = list->add<Node>();
     row->setSize({100, 40});
@@ -78,14 +78,14 @@ TEST_F(Scrolling, OffsetsStayWithinTheContent) {
         Vec2 asked, got, percent;
     };
     for (const Case& c : {
-             Case{Axis::upright, {100, 500}, {0, -150}, {0, -150}, {0, 62.5}},
-             Case{Axis::upright, {100, 500}, {0, -1000}, {0, -400}, {0, 0}},
-             Case{Axis::upright, {100, 500}, {-50, 30}, {0, 0}, {0, 100}},
-             Case{Axis::upright, {50, 50}, {0, 30}, {0, 0}, {0, 0}},  // no range: the content is as large as the view
-             Case{Axis::sideways, {300, 100}, {-50, 0}, {-50, 0}, {25, 0}},
-             Case{Axis::sideways, {300, 100}, {-500, 0}, {-200, 0}, {100, 0}},
+             Case{Axis::vertical, {100, 500}, {0, -150}, {0, -150}, {0, 62.5}},
+             Case{Axis::vertical, {100, 500}, {0, -1000}, {0, -400}, {0, 0}},
+             Case{Axis::vertical, {100, 500}, {-50, 30}, {0, 0}, {0, 100}},
+             Case{Axis::vertical, {50, 50}, {0, 30}, {0, 0}, {0, 0}},  // no range: the content is as large as the view
+             Case{Axis::horizontal, {300, 100}, {-50, 0}, {-50, 0}, {25, 0}},
+             Case{Axis::horizontal, {300, 100}, {-500, 0}, {-200, 0}, {100, 0}},
              Case{Axis::both, {300, 200}, {-1, -1}, {-1, -1}, {0.5, 99}},
-             Case{Axis::upright, {100, 500}, {0, std::nan("")}, {0, -400}, {0, 0}},
+             Case{Axis::vertical, {100, 500}, {0, std::nan("")}, {0, -400}, {0, 0}},
          }) {
         auto* view = put<ScrollView>({100, 100}, c.axis);
         view->setInnerSize(c.inner);
@@ -279,7 +279,7 @@ TEST_F(Scrolling, ALongWayByWheelIsMoreThanOneDrag) {
 
 TEST_F(Scrolling, TheWheelGoesSidewaysWhereNothingGoesUpAndDown) {
     auto* list = put<ListView>({400, 400});
-    for (int i = 0; i < 10; ++i) list->push(make<ScrollView>(Axis::sideways));
+    for (int i = 0; i < 10; ++i) list->push(make<ScrollView>(Axis::horizontal));
     for (int i = 0; i < 10; ++i) list->row(i)->setSize({400, 100});
     list->arrange();
     auto* strip = static_cast<ScrollView*>(list->row(7));
@@ -298,7 +298,7 @@ TEST_F(Scrolling, TheWheelGoesSidewaysWhereNothingGoesUpAndDown) {
 }
 
 TEST_F(Scrolling, ATimedScrollTakesItsTimeAndSaysSoEvenWithNoWayToGo) {
-    auto* view = put<ScrollView>({100, 100}, Axis::sideways);
+    auto* view = put<ScrollView>({100, 100}, Axis::horizontal);
     view->setInnerSize({500, 100});
     for (int round = 0; round < 2; ++round) {
         view->scrollToPercent({50, 0}, 0.2, round == 1);
@@ -389,7 +389,7 @@ TEST_F(Scrolling, WidgetsOfTheGameStandInTheContent) {
     EXPECT_EQ(copy->children().size(), view->children().size());
     view->removeChildren();
     EXPECT_EQ(view->child("card"), nullptr);
-    EXPECT_TRUE(view->content()->there());
+    EXPECT_TRUE(view->content()->isValid());
 }
 
 // --- Lists
@@ -451,7 +451,7 @@ TEST_F(Scrolling, RowsFollowWhatIsShownAfterAPageOfThePhoneToo) {
 }
 
 TEST_F(Scrolling, ASidewaysListCountsFromTheLeft) {
-    auto* list = put<ListView>({200, 100}, Axis::sideways);
+    auto* list = put<ListView>({200, 100}, Axis::horizontal);
     list->setGap(10);
     for (int i = 0; i < 5; ++i) list->addChild(box(50, 50));  // as a layout does it
     Loop::tick();
@@ -523,10 +523,10 @@ struct Row : TableCell {
 
 struct Rows : TableView::Owner {
     explicit Rows(TableView* table, int count, Size cell = {100, 50}) : table(table), rows(count) {
-        each = cell;
+        cellSize = cell;
         TableView::Owner::count = [this] { return rows; };
         TableView::Owner::cell = [this](int index) {
-            Ref<TableCell> cell = this->table->reusable();
+            Ref<TableCell> cell = this->table->dequeueCell();
             if (!cell) {
                 cell = make<Row>();
                 cell->add<Node>()->setName("label");
@@ -575,10 +575,10 @@ TEST_F(Scrolling, ATableBuildsTheCellsInViewAndUsesThemAgain) {
 
     table->setOffset({0, 0});
     EXPECT_THAT(inView(*table), ElementsAre(9996, 9997, 9998, 9999));
-    Ref<TableCell> spare = table->reusable();
+    Ref<TableCell> spare = table->dequeueCell();
     ASSERT_TRUE(spare);
     EXPECT_EQ(spare->parent(), nullptr);
-    EXPECT_TRUE(spare->there());
+    EXPECT_TRUE(spare->isValid());
     rows.filled = 0;
     moves = 0;
     table->reload();
@@ -587,19 +587,19 @@ TEST_F(Scrolling, ATableBuildsTheCellsInViewAndUsesThemAgain) {
 }
 
 TEST_F(Scrolling, CellsMayDifferInSize) {
-    for (Axis axis : {Axis::upright, Axis::sideways}) {
+    for (Axis axis : {Axis::vertical, Axis::horizontal}) {
         auto* table = put<TableView>({200, 200}, axis);
         Rows rows(table, 100);
         rows.size = [](int index) { return Size{10.0 + index, 10.0 + index}; };
         table->setOwner(rows);
         table->reload();
-        bool upright = axis == Axis::upright;
+        bool upright = axis == Axis::vertical;
         double length = 100 * 10 + 99 * 50;
         EXPECT_EQ(upright ? table->innerSize().height : table->innerSize().width, length);
         table->setOffset(upright ? Vec2{0, 0} : Vec2{200 - length, 0});
         EXPECT_THAT(inView(*table), ElementsAre(98, 99));
         EXPECT_EQ(table->cellAt(98)->size(), (Size{108, 108}));
-        Vec2 corner = table->ownPoint(table->cellAt(98)->worldPoint({}));
+        Vec2 corner = table->localPoint(table->cellAt(98)->worldPoint({}));
         EXPECT_EQ(corner, upright ? (Vec2{0, 109}) : (Vec2{200 - 109 - 108, 0}));
     }
 }
@@ -624,7 +624,7 @@ TEST_F(Scrolling, AShortTableStandsAtTheTopAndCanBePulled) {
     EXPECT_EQ(table->offset().y, -10);
     EXPECT_THAT(inView(*table), ElementsAre(0, 1));
 
-    auto* strip = put<TableView>({500, 100}, Axis::sideways);
+    auto* strip = put<TableView>({500, 100}, Axis::horizontal);
     Rows few(strip, 2);
     strip->setOwner(few);
     strip->reload();
@@ -693,7 +693,7 @@ TEST_F(Scrolling, ATapOnACellIsToldButNoDragAndNoButtonInside) {
 
 TEST_F(Scrolling, ASidewaysStripInAnUprightListTakesTheSidewaysDrags) {
     auto* list = put<ListView>({400, 300});
-    for (int i = 0; i < 10; ++i) list->push(make<ScrollView>(Axis::sideways));
+    for (int i = 0; i < 10; ++i) list->push(make<ScrollView>(Axis::horizontal));
     for (int i = 0; i < 10; ++i) list->row(i)->setSize({400, 100});
     auto* strip = static_cast<ScrollView*>(list->row(3));
     strip->setInnerSize({1000, 100});

@@ -5,7 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/player/Honor.h"
-#include "src/screens/finish/Stars.h"
+#include "src/screens/finish/TierStars.h"
 #include "src/screens/group/Texts.h"
 #include "src/screens/hall/HallPanel.h"
 #include "tests/logged_in.h"

@@ -1,7 +1,7 @@
 // What the servers offer: the activity centre, draws and other events, and what is sold. Asked without a game, as the game
 // asks: what each page tells before and after what a player does there, and that it books what it tells.
 #include "server/Calendar.h"
-#include "server/World.h"
+#include "server/Players.h"
 #include "tests/server_pages.h"
 
 namespace {
@@ -11,7 +11,7 @@ struct ServerOffers : ServerPages {};
 // --- The activity centre
 
 TEST_F(ServerOffers, TheAppleTreePaysEachAppleThatItShows) {
-    account().put("wallet").set("diamonds", 1000);
+    account().ensure("wallet").set("diamonds", 1000);
     const auto shake = [this](int type, bool advert = false) {
         const int64_t gold = wallet("gold");
         const Json answer = ask("edenParkSeek", {{"type", type}, {"isVideo", int(advert)}});
@@ -39,7 +39,7 @@ TEST_F(ServerOffers, TheAppleTreePaysEachAppleThatItShows) {
     EXPECT_EQ(shake(1, true) + shake(1, true), "11");
     EXPECT_EQ(shake(1, true), kUsedUp);
     EXPECT_EQ(left(), "false 0 545");
-    account().put("wallet").set("diamonds", 44);
+    account().ensure("wallet").set("diamonds", 44);
     EXPECT_EQ(shake(2), kTooFewDiamonds);
     now += kDay;
     EXPECT_EQ(left(), "true 2 44");
@@ -76,19 +76,19 @@ TEST_F(ServerOffers, TheSnowyMarketPaysDaysAndTasksInItsCoinsAndSwapsThem) {
     EXPECT_EQ(tasks(), "1 0 0, 2 0 0, 3 0 0");
 
     EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 3}}), "雪花币不足");
-    account().put("wallet").set("coin", 41);
+    account().ensure("wallet").set("coin", 41);
     const int64_t gold = wallet("gold");
     for (int i = 0; i < 5; ++i) EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 5}}), "");
     EXPECT_EQ(wallet("coin"), 1);
     EXPECT_EQ(wallet("gold"), gold + 5 * 800);
-    account().put("wallet").set("coin", 90);
+    account().ensure("wallet").set("coin", 90);
     EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 1}}), "");
     EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 1}}), "已达上限");
     EXPECT_EQ(list("activityzx_exchange", {"id", "hadGet", "limit"}), "1 1 1, 2 0 2, 3 0 5, 4 0 3, 5 5 10, 6 0 5");
 }
 
 TEST_F(ServerOffers, ThemedLaddersPayWhatWasReachedOnce) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 1000);
     const auto states = [this](const char* rows) { return list(rows, {"state"}); };
     EXPECT_EQ(states("upgrade_task"), "0, 0, 0");
     EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "0, 0, 0, 0, 0; 0, 0, 0, 0, 0");
@@ -102,7 +102,7 @@ TEST_F(ServerOffers, ThemedLaddersPayWhatWasReachedOnce) {
     EXPECT_EQ(refusal("consume_reward", {{"amount", 300}}), "");
     EXPECT_EQ(has(50), coins + 30 + 10);
     EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "2, 1, 0, 0, 0; 2, 1, 0, 0, 0");
-    account().put("progress").set("advanced", 1);
+    account().ensure("progress").set("advanced", 1);
     EXPECT_EQ(states("upgrade_task"), "2, 0, 0");
     EXPECT_EQ(refusal("upgrade_act_reward", {{"taskId", 1}}), "");
     EXPECT_EQ(refusal("upgrade_act_reward", {{"taskId", 1}}), "任务还没完成");
@@ -110,7 +110,7 @@ TEST_F(ServerOffers, ThemedLaddersPayWhatWasReachedOnce) {
 }
 
 TEST_F(ServerOffers, LaddersCountWhatWasPaidOrSpentInTheirTime) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 1000);
     ask("userInfo");
     const Json events = data("activity_activity_list")["temporaryActivities"];
     const auto ladder = [&](int type) { return Json{{"actId", rowOf(events, "actType", type)["activity_id"]}}; };
@@ -136,7 +136,7 @@ TEST_F(ServerOffers, LaddersCountWhatWasPaidOrSpentInTheirTime) {
 }
 
 TEST_F(ServerOffers, MarketsSellSoOftenADayOrInAll) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 10'000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 10'000);
     const std::tuple<const char*, const char*, int, int64_t> markets[] = {
         {"ni_activity_shop", "ni_activity_shop_buy", 546, 20 + 120},
         {"history_black_shop", "history_black_shop_buy", 551, 15 + 75}};
@@ -166,9 +166,9 @@ TEST_F(ServerOffers, TheSkinMarketHandsOverItsSkinAndWhatComesWithIt) {
         EXPECT_EQ(wallet("gold"), gold + pack["gold"].integer());
         EXPECT_EQ(wallet("diamonds"), diamonds + pack["diamonds"].integer());
         for (const Json& skin : pack["contents"])
-            EXPECT_TRUE(has(int(skin["id"].integer())) > 0 || account()["skins"]["owned"].holds(skin["id"]));
+            EXPECT_TRUE(has(int(skin["id"].integer())) > 0 || account()["skins"]["owned"].contains(skin["id"]));
         if (pack["contents"].empty()) {
-            EXPECT_TRUE(account()["skins"]["owned"].holds(pack["prop"][0]["id"]));
+            EXPECT_TRUE(account()["skins"]["owned"].contains(pack["prop"][0]["id"]));
             EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "已经拥有啦");
         }
     }
@@ -176,7 +176,7 @@ TEST_F(ServerOffers, TheSkinMarketHandsOverItsSkinAndWhatComesWithIt) {
 }
 
 TEST_F(ServerOffers, TheTimeCabinSellsWhatLiesThere) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 1000);
     bag("51", 2000);
     own({1});
     const Json page = data("time_shop_index");
@@ -208,9 +208,9 @@ TEST_F(ServerOffers, TheTimeCabinSellsWhatLiesThere) {
 }
 
 TEST_F(ServerOffers, KeysOpenEachTimeBoxOnce) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 1000);
     EXPECT_EQ(refusal("space_time_box_exchange", {{"num", 1}}), "累计充值满598元，或拥有一件霓裳，才能兑换");
-    account().put("recharge").set("total", 598);
+    account().ensure("recharge").set("total", 598);
     EXPECT_EQ(refusal("space_time_box_exchange", {{"num", 40}}), "");
     EXPECT_EQ(wallet("diamonds"), 1000 - 40 * 5);
     EXPECT_EQ(refusal("space_time_box_receive_reward", {{"id", 3}}), "钥匙不足");
@@ -226,7 +226,7 @@ TEST_F(ServerOffers, KeysOpenEachTimeBoxOnce) {
 }
 
 TEST_F(ServerOffers, TheNewYearTakesGemsAndClovers) {
-    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    account().set("allEvents", true).ensure("wallet").set("diamonds", 1000);
     EXPECT_EQ(refusal("newYear_dailyFree"), "");
     EXPECT_EQ(refusal("newYear_dailyFree"), "今天已经领过啦");
     EXPECT_EQ(refusal("newYear_exchange", {{"num", 12}}), "");
@@ -264,7 +264,7 @@ TEST_F(ServerOffers, SweetsAreEarnedByTasksAndSwapped) {
     EXPECT_EQ(told(data("treasure_chest_lottery_page")["props"], {"id", "num"}), "101 3, 102 2, 103 0");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "7"}}), "商品不存在");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "道具不足");
-    account().put("events").put("11").put("props").set("101", 5);
+    account().ensure("events").ensure("11").ensure("props").set("101", 5);
     const int64_t gold = wallet("gold");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "");
     EXPECT_EQ(wallet("gold"), gold + 800);
@@ -288,9 +288,9 @@ TEST_F(ServerOffers, EventsNameTheirFirstAndLastDay) {
     ask("userInfo");
     const Json market = ask("userInfo")["data"]["carnivalSeason"];
     EXPECT_EQ(told(Json::list({market}), {"startTime", "endTime"}), "12月22日 1月4日");
-    account().put("history").set("matches", 6);
+    account().ensure("history").set("matches", 6);
     EXPECT_EQ(data("surviveSkinShiyong")["isTrialPopup"], 1);
-    account().put("history").set("matches", 7);
+    account().ensure("history").set("matches", 7);
     EXPECT_EQ(data("surviveSkinShiyong")["isTrialPopup"], 0);
 }
 
@@ -318,8 +318,8 @@ TEST_F(ServerOffers, TheTicketDrawsCountWhatIsLeftAndPayForTickets) {
         EXPECT_EQ(ask("jlottery_raffle"), "");
         EXPECT_EQ(ask("jlottery_raffle"), "电影票不足");
         EXPECT_EQ(ask("jlottery_receiveTaskRewards"), "任务还没有完成");
-        account().put("endless").add("played", 3);
-        account().put("progress").add("followed", 3);
+        account().ensure("endless").addTo("played", 3);
+        account().ensure("progress").addTo("followed", 3);
         EXPECT_EQ(left(), "0 0 2 1");
         for (int i = 0; i < 2; ++i) EXPECT_EQ(ask("jlottery_receiveTaskRewards"), "");
         EXPECT_EQ(left(), "0 2 0 2");
@@ -357,18 +357,18 @@ TEST_F(ServerOffers, TheTicketDrawsCountWhatIsLeftAndPayForTickets) {
 }
 
 TEST_F(ServerOffers, TheWishPoolBringsItsSkinsAtTheirNumbers) {
-    account().put("wallet").set("diamonds", 1000);
+    account().ensure("wallet").set("diamonds", 1000);
     own({1});
     const Json great = data("skin_lottery_index")["special_reward_setting"];
     const Json ten = data("skin_lottery_lottery", {{"type", 2}});
     EXPECT_EQ(ten["prop"].size(), 11u);
     EXPECT_EQ(ten["prop"][10]["id"], great[0]["id"]);
-    EXPECT_TRUE(account()["skins"]["owned"].holds(great[0]["id"]));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(great[0]["id"]));
     EXPECT_EQ(ten["nextInfo"]["id"], great[1]["id"]);
     EXPECT_EQ(ten["nextInfo"]["surplus_times"], 20);
     data("skin_lottery_lottery", {{"type", 1}});
     EXPECT_EQ(data("skin_lottery_index")["num"], 11);
-    account().put("wallet").set("diamonds", Economy::amount("wishPool.one") - 1);
+    account().ensure("wallet").set("diamonds", Economy::amount("wishPool.one") - 1);
     EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 1}}), kTooFewDiamonds);
     EXPECT_EQ(data("skin_lottery_index")["num"], 11);
     now += 14 * kDay;
@@ -376,7 +376,7 @@ TEST_F(ServerOffers, TheWishPoolBringsItsSkinsAtTheirNumbers) {
 }
 
 TEST_F(ServerOffers, TheLuckyTreasureGivesEachGreatPrizeOnceBeforeOthersCome) {
-    account().put("wallet").set("diamonds", 100'000);
+    account().ensure("wallet").set("diamonds", 100'000);
     const auto pool = [this] { return data("luck_lottery_index")["list"][0]; };
     int64_t great = 0, tens = 0, since = 0;
     for (; !pool()["getAll"].flag() && tens < 20; ++tens, ++now) {
@@ -394,13 +394,13 @@ TEST_F(ServerOffers, TheLuckyTreasureGivesEachGreatPrizeOnceBeforeOthersCome) {
         EXPECT_EQ(won, std::min<int64_t>(6, great));
     }
     EXPECT_TRUE(pool()["getAll"].flag());
-    account().put("wallet").set("diamonds", Economy::amount("draw.ten") - 1);
+    account().ensure("wallet").set("diamonds", Economy::amount("draw.ten") - 1);
     EXPECT_EQ(refusal("luck_lottery_lottery", {{"id", 1}, {"type", 2}}), kTooFewDiamonds);
     EXPECT_EQ(refusal("luck_lottery_lottery", {{"id", 1}, {"type", 1}}), "");
 }
 
 TEST_F(ServerOffers, ABlindBoxTakesWhatItSays) {
-    account().put("wallet").set("diamonds", 1000).set("gold", 50'000);
+    account().ensure("wallet").set("diamonds", 1000).set("gold", 50'000);
     bag("45002", 0);
     Json boxes = data("manghe_main")["list"];
     const Json today = boxes[0]["id"], other = boxes[1]["id"], gold = rowOf(boxes, "money", 2)["id"];
@@ -418,7 +418,7 @@ TEST_F(ServerOffers, ABlindBoxTakesWhatItSays) {
     EXPECT_EQ(draw(today, 1, 2) + draw(today, 1, 1, 1), std::string(kUsedUp) + kUsedUp);
     EXPECT_EQ(row(), "1 0 8");
     const auto costs = [&](const Json& box, int type) {
-        account().put("wallet").set("diamonds", 1000).set("gold", 50'000);
+        account().ensure("wallet").set("diamonds", 1000).set("gold", 50'000);
         const Json won = data("manghe_choujiang", {{"themeId", box}, {"type", type}, {"lotType", 1}});
         int64_t diamonds = 1000 - wallet("diamonds"), gold = 50'000 - wallet("gold");
         for (const Json& prop : won["prop"]) {
@@ -437,7 +437,7 @@ TEST_F(ServerOffers, ABlindBoxTakesWhatItSays) {
     bag("45002", 3);
     EXPECT_EQ(costs(other, 2), std::to_string(7 * one) + " 0");
     EXPECT_EQ(costs(gold, 2), "0 " + std::to_string(10 * inGold));
-    account().put("wallet").set("gold", inGold - 1);
+    account().ensure("wallet").set("gold", inGold - 1);
     EXPECT_EQ(draw(gold, 1), "金币不足");
 }
 
@@ -464,7 +464,7 @@ TEST_F(ServerOffers, TheTreasureShipOpensAChestAtEachIsland) {
 TEST_F(ServerOffers, TheDivinationHousesTasksPayOnceADay) {
     ask("userInfo");
     playEndless(3000, 12);
-    account().put("divination").put("today").set("teams", 1);
+    account().ensure("divination").ensure("today").set("teams", 1);
     const auto tasks = [this](std::initializer_list<const char*> fields) {
         const Json all = data("divination_task")["list"];
         Json rows = Json::list();
@@ -522,15 +522,15 @@ TEST_F(ServerOffers, TheCarnivalTakesTheDaysWishesAndItsCoins) {
 TEST_F(ServerOffers, YesterdaysPlacesBringPointsForTheCarnival) {
     ask("userInfo");
     const auto points = [this] { return data("carnival_reakPage")["selfScore"].integer(); };
-    score(account(), "endless", 50'000, now);
+    addScore(account(), "endless", 50'000, now);
     EXPECT_EQ(points(), 0);
     now += kDay;
     EXPECT_EQ(points(), 40);
     EXPECT_EQ(points(), 40);  // once
-    for (const char* board : {"endless", "survival"}) score(account(), board, 1, now);
+    for (const char* board : {"endless", "survival"}) addScore(account(), board, 1, now);
     now += kDay;
     EXPECT_EQ(points(), 40);  // far from the first fifty
-    for (const char* board : {"endless", "survival"}) score(account(), board, 50'000, now);
+    for (const char* board : {"endless", "survival"}) addScore(account(), board, 50'000, now);
     now += kDay;
     EXPECT_EQ(points(), 40 + 80);
 }
@@ -578,13 +578,13 @@ TEST_F(ServerOffers, PacksForMoneyHandOverWhatTheyList) {
             }
     };
     buy(data("first_rechange")["list"][0], {{"prop_id", 211}});
-    EXPECT_TRUE(account()["skins"]["owned"].holds(211));
-    EXPECT_FALSE(account()["skins"]["owned"].holds(10));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(211));
+    EXPECT_FALSE(account()["skins"]["owned"].contains(10));
     EXPECT_EQ(refusal("first_rechange"), "已经买过啦");
     EXPECT_FALSE(ask("userInfo")["data"]["fir_gift_switch"].flag());
     EXPECT_TRUE(ask("userInfo")["data"]["new_bag_status"].flag());
     EXPECT_EQ(list("new_user_bag", {"id", "canBuy"}), "211 true, 212 true");
-    account().put("skins").put("owned").push(2);  // then its pieces come
+    account().ensure("skins").ensure("owned").push(2);  // then its pieces come
     const Json packs = data("new_user_bag")["list"];
     for (const Json& pack : packs) {
         EXPECT_TRUE(ask("userInfo")["data"]["new_bag_status"].flag());  // as long as one is left
@@ -623,18 +623,18 @@ TEST_F(ServerOffers, TheSpecialBagIsOfferedTwiceAWeek) {
     }
 
     account().set("posters", true);
-    account().put("history").set("days", 30);
+    account().ensure("history").set("days", 30);
     for (const bool soldOut : {false, true}) {
         int days = 0;
         for (int day = 0; day < 30; ++day, now += kDay) {
             const int64_t today = gameDay(now), monday = today - (today + 3) % 7;
-            account().put("offers").set("bag", {{"monday", monday}, {"buys", soldOut ? 2 : 1}});
+            account().ensure("offers").set("bag", {{"monday", monday}, {"buys", soldOut ? 2 : 1}});
             days += refusal("special_gift_bag") != "敬请期待";
         }
         EXPECT_EQ(days, soldOut ? 0 : 4);
     }
 
-    account().set("veteran", false).put("offers").erase("bag");
+    account().set("veteran", false).ensure("offers").erase("bag");
     for (int day = 1; day <= 7; ++day, now += kDay) {  // the first week belongs to the player
         set("history.days", day);
         EXPECT_EQ(refusal("special_gift_bag"), "敬请期待") << day;
@@ -664,7 +664,7 @@ TEST_F(ServerOffers, OneYuanOpensTheSecondRowOfItsDays) {
     EXPECT_EQ(wallet("gold"), gold + 500 + 500);
     EXPECT_EQ(wallet("diamonds"), diamonds + 5 + 30);
     EXPECT_EQ(has(45002), tickets + 1);
-    EXPECT_TRUE(account()["skins"]["owned"].holds(5));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(5));
     now += 10 * kDay;  // its days are over, and what was paid for can still be had
     const auto shown = [this] { return told(Json::list({data("refresh_hall")["yi_yuan"]}), {"status", "tips"}); };
     EXPECT_EQ(shown(), "1 1");
@@ -684,7 +684,7 @@ TEST_F(ServerOffers, VipLevelsPayEachDayAndEachLevelOnce) {
         return all;
     };
     EXPECT_EQ(told("dailyRewardLvs") + " " + told("lvRewardStatus"), "2222222222 2222222222");
-    account().put("recharge").set("total", 68);
+    account().ensure("recharge").set("total", 68);
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
     EXPECT_EQ(told("dailyRewardLvs") + " " + told("lvRewardStatus"), "2202222222 0002222222");
     EXPECT_TRUE(data("vvipInfo")["tips"].flag());
@@ -738,7 +738,7 @@ TEST_F(ServerOffers, DaysWithoutAdvertsBringAGiftEach) {
 }
 
 TEST_F(ServerOffers, CardsAreSoldAsOftenAsTheirShopSays) {
-    account().put("wallet").set("diamonds", 1000);
+    account().ensure("wallet").set("diamonds", 1000);
     const Json& offers = Economy::at("reviveCards");
     const int64_t adverts = offers[0]["aDay"].integer(), packs = offers[2]["aDay"].integer();
     int64_t cards = has(45001);  // and what will have been taken
@@ -772,7 +772,7 @@ TEST_F(ServerOffers, TheKingPassBringsLevelsAndMorePointsAndASecondRow) {
     EXPECT_EQ(points(), "60, 60, 120, 150, 240");
     const Json pass = data("txz_get_info");
     EXPECT_EQ(told(Json::list({pass}), {"level", "isBuy"}), "23 1");
-    EXPECT_TRUE(account()["skins"]["owned"].holds(pass["leftRewardPropId"]));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(pass["leftRewardPropId"]));
     EXPECT_EQ(told(Json::list({data("txz_levelreward_list")["list"][22], data("txz_levelreward_list")["list"][23]}),
                    {"cReceive", "kReceive"}),
               "2 2, 0 0");
@@ -804,7 +804,7 @@ TEST_F(ServerOffers, AFinishedTaskOfThePassWaitsOverNight) {
     EXPECT_FALSE(dot());
     EXPECT_EQ(finished(), "");
     EXPECT_EQ(ask("userInfo")["data"]["passCheckConfig"]["integral"], 40);
-    account().put("pass").set("level", 3);
+    account().ensure("pass").set("level", 3);
     const auto levels = [this] {
         Json all = data("txz_levelreward_list")["list"];
         while (all.size() > 4) all.erase(int(all.size()) - 1);

@@ -32,7 +32,7 @@ struct ServerPages : AskedServer {
         const Json answer = ask(link, std::move(params));
         return answer["code"] == 0 ? "" : answer["message"].text();
     }
-    void bag(const char* item, int64_t num) { account().put("bag").set(item, num); }
+    void bag(const char* item, int64_t num) { account().ensure("bag").set(item, num); }
     int64_t paid() { return account()["recharge"]["total"].integer(); }  // yuan
     // As many diamonds or a few more, at the wish pool.
     int64_t spend(int64_t diamonds) {
@@ -41,7 +41,7 @@ struct ServerPages : AskedServer {
             EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 1}}), "");
         return spent;
     }
-    void own(std::initializer_list<Json> skins) { account().put("skins").set("owned", Json::list(skins)); }
+    void own(std::initializer_list<Json> skins) { account().ensure("skins").set("owned", Json::list(skins)); }
     Json playEndless(int length, int kills, int place = 1) {
         ask("fight_start");
         now += 10 * 60'000;

@@ -1,6 +1,6 @@
 // What the servers keep of players: what they have, play and win, and what they see of each other. Asked without a game, as
 // the game asks: what each page tells before and after what a player does there, and that it books what it tells.
-#include "server/World.h"
+#include "server/Players.h"
 #include "tests/server_pages.h"
 
 namespace {
@@ -31,7 +31,7 @@ TEST_F(ServerPlayers, SetsOfSkinsAddUpOnceTheyAreActivated) {
 TEST_F(ServerPlayers, ASkinsSlotsOpenAtTheirLevelsAndKeepWhatWasSaved) {
     own({1, 13});
     const auto slots = [this](int level) {
-        account().put("skins").put("levels").set("13", level);
+        account().ensure("skins").ensure("levels").set("13", level);
         std::string open;
         const Json row = data("fight_list")["list"][1];
         for (const auto& [slot, entry] : row["holeEntry"].members()) open += slot;
@@ -63,7 +63,7 @@ TEST_F(ServerPlayers, ASkinsSlotsOpenAtTheirLevelsAndKeepWhatWasSaved) {
 TEST_F(ServerPlayers, ASkinEvolvesForWhatItsPageAsksUpToTheTop) {
     own({1, 13});
     bag("1013", 1000);
-    account().put("wallet").set("gold", 1'000'000);
+    account().ensure("wallet").set("gold", 1'000'000);
     const Json skin{{"skinId", 13}};
     const auto page = [this] { return rowOf(data("fight_list")["list"], "id", 13); };
     const int64_t each = Economy::amount("evolve.gold") * qualityOf(13), some = Economy::amount("evolve.pieces");
@@ -84,7 +84,7 @@ TEST_F(ServerPlayers, ASkinEvolvesForWhatItsPageAsksUpToTheTop) {
 }
 
 TEST_F(ServerPlayers, AThemedSkinIsMadeAdvancedAndAwakened) {
-    account().put("wallet").set("gold", 100'000);
+    account().ensure("wallet").set("gold", 100'000);
     own({1});
     bag("1501", 59), bag("45023", 30), bag("45024", 3);
     const auto theme = [this] { return data("ni_theme")["list"][0]; };
@@ -113,9 +113,9 @@ TEST_F(ServerPlayers, AThemedSkinIsMadeAdvancedAndAwakened) {
 }
 
 TEST_F(ServerPlayers, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
-    account().put("user").set("is_new", false);
+    account().ensure("user").set("is_new", false);
     own({1, 2001, 10, 2002, 3001});
-    account().put("skins").set("until", {{"10", now + kDay}, {"2002", now + kDay}, {"3001", now + kDay}});
+    account().ensure("skins").set("until", {{"10", now + kDay}, {"2002", now + kDay}, {"3001", now + kDay}});
     EXPECT_EQ(refusal("set_skin", {{"skinId", 10}}), "");
     EXPECT_EQ(refusal("set_skin", {{"skinId", 2002}, {"type", 2}}), "");
     EXPECT_EQ(refusal("set_pendant", {{"skinId", 3001}, {"type", 1}}), "");
@@ -144,7 +144,7 @@ TEST_F(ServerPlayers, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
 
 TEST_F(ServerPlayers, EffectsAndPendantsCostWhatTheListSays) {
     own({1});
-    account().put("wallet").set("gold", 100'000).set("diamonds", 10'000);
+    account().ensure("wallet").set("gold", 100'000).set("diamonds", 10'000);
     const std::pair<const char*, const char*> lists[] = {{"kill_list", "kill_obtain"},
                                                          {"pendant_list", "pendant_obtain"}};
     for (const auto& [rows, obtain] : lists) {
@@ -175,7 +175,7 @@ TEST_F(ServerPlayers, EffectsAndPendantsCostWhatTheListSays) {
 
 TEST_F(ServerPlayers, EachDressLevelPaysOnceAndOnceMoreForAnAdvert) {
     ask("userInfo");
-    account().put("user").set("dress_lv", 3);
+    account().ensure("user").set("dress_lv", 3);
     const auto levels = [this] {
         Json all = data("fashionMain", {{"twice", true}})["rewardList"];
         while (all.size() > 3) all.erase(int(all.size()) - 1);
@@ -209,7 +209,7 @@ TEST_F(ServerPlayers, TheDressPageCountsWhatIsThereForGood) {
 }
 
 TEST_F(ServerPlayers, FramesAndAvatarsComeWithWhatWasDone) {
-    account().put("history").set("matches", 200).set("days", 60);
+    account().ensure("history").set("matches", 200).set("days", 60);
     int64_t adds = 0;
     const auto owned = [&](const char* link) {
         std::string ids;
@@ -266,7 +266,7 @@ TEST_F(ServerPlayers, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
 TEST_F(ServerPlayers, APetsLookChangesAsItGrows) {
     std::string all;
     for (const int metres : {0, 1, 6, 50, 200, 700, 2000}) {
-        account().put("soulSnake").set("metres", metres).set("more", 40);
+        account().ensure("soulSnake").set("metres", metres).set("more", 40);
         all +=
             told(Json::list({data("snake_feed_index")["snakeInfo"]}), {"lv", "curExp", "expValue", "skinId", "stage"}) +
             ", ";
@@ -280,7 +280,7 @@ TEST_F(ServerPlayers, APetsLookChangesAsItGrows) {
 
 TEST_F(ServerPlayers, AMatchPaysByItsLengthUpToSoMuchAndSoManyADay) {
     ask("userInfo");
-    account().put("skins").set("worn", 1).set("steps", Json::object());
+    account().ensure("skins").set("worn", 1).set("steps", Json::object());
     const auto endless = [this](int length) {
         const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = has(64);
         playEndless(length, 0);
@@ -291,9 +291,9 @@ TEST_F(ServerPlayers, AMatchPaysByItsLengthUpToSoMuchAndSoManyADay) {
               "25 0 2, 250 0 2, 504 2 2, 806 3 2");
     account().set("familyId", "1");  // which adds to the gold, and brings more of its coins
     EXPECT_EQ(endless(2000), "569 2 20");
-    account().put("history").set("paid", 10);
+    account().ensure("history").set("paid", 10);
     EXPECT_EQ(endless(2000), "569 2 0");
-    account().put("history").set("paid", 50);  // all of a day
+    account().ensure("history").set("paid", 50);  // all of a day
     EXPECT_EQ(endless(2000), "0 0 0");
     const int64_t gold = wallet("gold");
     ask("survival_start");
@@ -370,14 +370,14 @@ TEST_F(ServerPlayers, AMatchLastsOnThoughTheClockIsSetBack) {
     ask("userInfo");
     ask("fight_start");
     now -= kDay;
-    server.steady();  // sees it at once, as a clock that only goes on does
+    server.steadyNow();  // sees it at once, as a clock that only goes on does
     now += 10 * 60'000;
     ask("settleWJ", {{"len", 3000}, {"addedLen", 3000}, {"kill", 3}, {"rank", 1}});
     EXPECT_EQ(data("total_rank")["max_len"], 3000);
 }
 
 TEST_F(ServerPlayers, SurvivalPaysByItsScoreAndEachFourthTimeMore) {
-    account().put("skins").set("worn", 1);
+    account().ensure("skins").set("worn", 1);
     std::string more;
     const int64_t tickets = has(45002);
     for (int match = 1; match <= 4; ++match) {
@@ -438,7 +438,7 @@ TEST_F(ServerPlayers, EachMeleeThatIsWonOpensTheNextAndKeepsTheBestTime) {
 }
 
 TEST_F(ServerPlayers, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
-    account().put("wallet").set("diamonds", 10'000);
+    account().ensure("wallet").set("diamonds", 10'000);
     const auto power = [this] { return data("classic_index")["power"]["power"].integer(); };
     const int64_t full = power();
     EXPECT_EQ(refusal("classic_start", {{"stage", 2}}), "先通过前一关吧");
@@ -497,7 +497,7 @@ TEST_F(ServerPlayers, EachRevivalCostsWhatItsWindowSays) {
         {"more_model_start", "more_model_resurrection_popup", "more_model_resurrection", "10/0 0/1 20/0 0/1 40/0 !"},
         {"big_fight_roomId", "big_fight_resurrection_popup", "big_fight_resurrection", "10/0 0/1 20/0 0/1 40/0 !"},
     };
-    account().put("wallet").set("diamonds", 1000);
+    account().ensure("wallet").set("diamonds", 1000);
     bag("45001", 100);
     for (const auto& mode : modes) {
         ask(mode.start);
@@ -520,7 +520,7 @@ TEST_F(ServerPlayers, EachRevivalCostsWhatItsWindowSays) {
 }
 
 TEST_F(ServerPlayers, EachRevivalInTheBlackHoleTakesACardMore) {
-    account().put("wallet").set("diamonds", 1000);
+    account().ensure("wallet").set("diamonds", 1000);
     account().set("timedItems", Json::list({{{"id", 45047}, {"num", 1}, {"limit", (now + kDay) / 1000}}}));
     bag("45001", 3);
     const Json room{{"type", 1}, {"roomId", 3}};
@@ -539,7 +539,7 @@ TEST_F(ServerPlayers, EachRevivalInTheBlackHoleTakesACardMore) {
 
 TEST_F(ServerPlayers, TheBlackHolesTasksPayOnceASeason) {
     ask("devour_info");
-    account().put("blackHole").set("tasks", {{"kills", 25}, {"matches", 9}, {"together", 1}});
+    account().ensure("blackHole").set("tasks", {{"kills", 25}, {"matches", 9}, {"together", 1}});
     const auto tasks = [this] { return told(data("devour_info")["taskList"], {"done", "receive"}); };
     EXPECT_EQ(tasks(), "25 1, 9 0, 1 1");
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
@@ -548,7 +548,7 @@ TEST_F(ServerPlayers, TheBlackHolesTasksPayOnceASeason) {
     EXPECT_EQ(wallet("gold"), gold + 500);
     EXPECT_EQ(wallet("diamonds"), diamonds + 20);
     EXPECT_EQ(tasks(), "25 2, 9 0, 1 1");
-    account().put("blackHole").set("stars", 10).set("escape", {{"lost", 3}, {"forLeaving", 2}, {"told", false}});
+    account().ensure("blackHole").set("stars", 10).set("escape", {{"lost", 3}, {"forLeaving", 2}, {"told", false}});
     EXPECT_EQ(told(data("blackHoleEscapeSettle"), {"runStar", "addStar"}), "-2 -3");
     EXPECT_EQ(refusal("seeAdRunPunishment"), "");
     EXPECT_EQ(account()["blackHole"]["stars"], 12);
@@ -556,10 +556,10 @@ TEST_F(ServerPlayers, TheBlackHolesTasksPayOnceASeason) {
 }
 
 TEST_F(ServerPlayers, OtherPotentialsCostGoldTwiceAndThenDiamonds) {
-    account().put("history").set("matches", 6);
+    account().ensure("history").set("matches", 6);
     const Json offer = data("endlessSkinShiyong");
     EXPECT_GT(offer["trialSkinId"].integer(), 0);
-    account().put("wallet").set("gold", 400).set("diamonds", 10);
+    account().ensure("wallet").set("gold", 400).set("diamonds", 10);
     std::string costs;
     for (int i = 0; i < 3; ++i) {
         const Json next = data("refreshQianNeng", {{"matchId", offer["matchId"]}});
@@ -595,13 +595,13 @@ TEST_F(ServerPlayers, WhoHasMostStandsFirstOnEachBoard) {
 
 TEST_F(ServerPlayers, OnesOwnPlaceShowsOnesOwnFigures) {
     ask("userInfo");
-    account().put("rank").set("stars", 145);
-    account().put("blackHole").set("stars", 150);
-    account().put("soulSnake").set("metres", 1900);
+    account().ensure("rank").set("stars", 145);
+    account().ensure("blackHole").set("stars", 150);
+    account().ensure("soulSnake").set("metres", 1900);
     for (const auto& [board, value] :
          {std::pair{"endless", 14'000}, {"charm", 50'000}, {"guard", 40'000}, {"survival", 5000}})
-        score(account(), board, value, now);
-    score(account(), "melee1", speedOf(80), now);
+        addScore(account(), board, value, now);
+    addScore(account(), "melee1", speedOf(80), now);
     const struct {
         const char* link;
         Json params;
@@ -697,10 +697,10 @@ TEST_F(ServerPlayers, PlacesArePaidByTheirSteps) {
 
 TEST_F(ServerPlayers, ADaysPlaceIsPaidAsItWasWhateverComesTheNextDay) {
     const std::string rival = "100002";
-    score(account(), "survival", 3'000'000, now);
-    score(account(rival), "survival", 2'000'000, now);
+    addScore(account(), "survival", 3'000'000, now);
+    addScore(account(rival), "survival", 2'000'000, now);
     now += kDay;
-    score(account(rival), "survival", 4'000'000, now);
+    addScore(account(rival), "survival", 4'000'000, now);
     ask("userInfo");
     const Json letters = data("mail_index")["list"];
     EXPECT_NE(letters[0]["content"].text().find("生存日榜：第1名"), std::string::npos) << letters[0].dump();
@@ -735,11 +735,11 @@ TEST_F(ServerPlayers, AProfileTellsWhoSomebodyIs) {
     const std::string other = "100002", resident = "2000007";
     ask("userInfo"), ask("userInfo", {}, other);
     account(other).set("follows", Json::list({"100001", resident})).set("familyId", "3");
-    account(other).put("recharge").set("total", 68);
-    account(other).put("rank").set("stars", 45);
-    account(other).put("blackHole").set("stars", 45);
-    account(other).put("skins").set("worn", 13);
-    account(other).put("user").set("signature", "你好").set("age", 20);
+    account(other).ensure("recharge").set("total", 68);
+    account(other).ensure("rank").set("stars", 45);
+    account(other).ensure("blackHole").set("stars", 45);
+    account(other).ensure("skins").set("worn", 13);
+    account(other).ensure("user").set("signature", "你好").set("age", 20);
     const Json card = data("centIndex", {{"_accid", other}});
     EXPECT_EQ(told(Json::list({card}), {"accid", "vvip_lv", "fockOnCount", "inviteCode", "skinId", "signature", "age"}),
               "100002 3 2 100002 13 你好 20");
@@ -761,7 +761,7 @@ TEST_F(ServerPlayers, AProfileTellsWhoCameAndWhatTheyGave) {
     for (int i = 0; i < 2; ++i) ask("centIndex", host, guest);  // one visit
     EXPECT_EQ(ask("spot_guard", host, guest)["code"], 0);
     EXPECT_EQ(ask("spot_guard", host, guest)["message"], "今天已经点亮过啦");
-    account(guest).put("bag").set("40001", 3);
+    account(guest).ensure("bag").set("40001", 3);
     const int64_t charm = account()["user"]["charm_value"].integer();
     EXPECT_EQ(ask("sendGift", {{"propId", 40001}, {"propNum", 3}, {"toAccid", "100001"}}, guest)["code"], 0);
     EXPECT_EQ(account(guest)["bag"]["40001"], 0);
@@ -786,7 +786,7 @@ TEST_F(ServerPlayers, AProfileTellsWhoCameAndWhatTheyGave) {
 
 TEST_F(ServerPlayers, TitlesStandOnTheProfileInTheChosenOrder) {
     ask("titleList");
-    account().put("titles").set("shown", Json::list());
+    account().ensure("titles").set("shown", Json::list());
     const auto shown = [this] {
         return told(data("titleList")["showList"], {"id"}) + "; " + told(data("centIndex")["showList"], {"id"});
     };
@@ -851,14 +851,14 @@ TEST_F(ServerPlayers, AnAlbumHoldsEightPicturesAndAVoiceIsCounted) {
 TEST_F(ServerPlayers, AFirstChangeOfNameAndSexIsFree) {
     ask("userInfo");
     const int64_t price = Economy::amount("profile.name"), sexPrice = Economy::amount("profile.sex");
-    account().put("wallet").set("diamonds", 2 * price - 1);
+    account().ensure("wallet").set("diamonds", 2 * price - 1);
     const auto name = [this](const char* to) { return refusal("modifyUserInfo", {{"nickname", to}}); };
     EXPECT_EQ(name("小星星"), "");
     EXPECT_EQ(name("大星星"), "");
     EXPECT_EQ(wallet("diamonds"), price - 1);
     EXPECT_EQ(name("月亮"), kTooFewDiamonds);
     EXPECT_EQ(ask("userInfo")["data"]["nickname"], "大星星");
-    account().put("wallet").set("diamonds", 2 * sexPrice - 1);
+    account().ensure("wallet").set("diamonds", 2 * sexPrice - 1);
     EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 1}, {"age", 20}}), "");
     EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 2}}), "");
     EXPECT_EQ(wallet("diamonds"), sexPrice - 1);
@@ -896,7 +896,7 @@ TEST_F(ServerPlayers, FriendsAreKnownByWhatTheyDidLately) {
 TEST_F(ServerPlayers, FriendsWhoCameAreThankedForStepByStep) {
     const auto came = [this](int friends) {
         ask("invite_activity");
-        Json& all = account().put("invitations").put("friends");
+        Json& all = account().ensure("invitations").ensure("friends");
         while (int(all.size()) < friends) all.push(std::to_string(all.size()));
         const Json told = data("invite_activity")["rewardInfo"];
         std::string letters = told["inviteNum"].text() + ":";
@@ -920,7 +920,7 @@ TEST_F(ServerPlayers, FriendsWhoCameAreThankedForStepByStep) {
     for (const auto& fn : std::exchange(later, {})) fn();
     const std::string friendly = account()["invitations"]["friends"][0].text();
     const auto plays = [&](const std::string& who) {
-        server.act(who, 0, "invited_friend_played", {{"by", "100001"}});
+        server.scheduleResident(who, 0, "invited_friend_played", {{"by", "100001"}});
         for (const auto& fn : std::exchange(later, {})) fn();
         return data("invite_activity")["rewardInfo"]["inviteNum"].integer();
     };
@@ -943,7 +943,7 @@ TEST_F(ServerPlayers, ThanksAreGivenOnce) {
     pays("follow_reward", {{"order", "a"}}, Economy::goods("follow"));
     pays("follow_reward", {{"order", "a"}}, {});  // the same once more
     EXPECT_EQ(refusal("follow_reward", {{"order", "b"}}), kTaken);
-    account().put("identity").set("status", 0);
+    account().ensure("identity").set("status", 0);
     EXPECT_EQ(refusal("readNameReward"), kTaken);
     EXPECT_EQ(data("getIdentifyInfo")["status"], 2) << "who was asked once and never answered is left alone";
     ask("toIdentification", {{"name", "王"}, {"IdCard", "110105201512310023"}});
@@ -1012,7 +1012,7 @@ TEST_F(ServerPlayers, AGiftCodeListsWhatItHolds) {
 
 TEST_F(ServerPlayers, BubblesComeWithTheDressLevelOrForSomeDays) {
     ask("userInfo");
-    account().put("user").set("dress_lv", 12);
+    account().ensure("user").set("dress_lv", 12);
     const auto owned = [this] { return list("chat_bubble_list", {"owned"}); };
     EXPECT_EQ(owned(), "1, 1, 1, 0, 0, 0, 0");
     EXPECT_EQ(refusal("set_chat_bubble", {{"propId", 47003}}), "还没有获得这个气泡");
@@ -1161,7 +1161,7 @@ TEST_F(ServerPlayers, BeginnersAreOfferedMoreFromDayToDay) {
     std::string all;
     for (const int days : {1, 2, 7, 8}) {
         ask("userInfo");
-        account().put("history").set("days", days);
+        account().ensure("history").set("days", days);
         const Json hall = data("refresh_hall"), me = data("userInfo", {{"afresh", true}}),
                    rules = ask("cloudControlSwitch");
         for (const char* part : {"yi_yuan.status", "lengthAct.status", "luckLottery.status", "inviteActivity.status"})
@@ -1172,7 +1172,7 @@ TEST_F(ServerPlayers, BeginnersAreOfferedMoreFromDayToDay) {
 }
 
 TEST_F(ServerPlayers, AFunctionOpensWhenItIsDueAndItsGuideIsPaidOnce) {
-    account().set("veteran", false).put("history").set("days", 0).set("matches", 0);
+    account().set("veteran", false).ensure("history").set("days", 0).set("matches", 0);
     set("locks", {{"2", 0}, {"27", 1}});
     const auto locks = [this] {
         return told(data("guide_unlock_status", {{"moduleIds", "2,27"}})["unlockList"], {"state", "desc"});
@@ -1189,8 +1189,8 @@ TEST_F(ServerPlayers, AFunctionOpensWhenItIsDueAndItsGuideIsPaidOnce) {
     const Goods guide = Economy::goods("blackHoleGuide");
     EXPECT_EQ(moves(27, 4), std::to_string(guide.gold) + "/" + std::to_string(guide.diamonds));
     EXPECT_EQ(moves(27, 4), "0/0");
-    EXPECT_TRUE(account()["skins"]["owned"].holds(17));
-    account().put("history").set("matches", 5);
+    EXPECT_TRUE(account()["skins"]["owned"].contains(17));
+    account().ensure("history").set("matches", 5);
     EXPECT_EQ(locks(), "1 , 4 ");
     for (const int state : {4, 1}) EXPECT_EQ(moves(2, state), "0/0");  // what is open stays so
     EXPECT_EQ(locks(), "4 , 4 ");
@@ -1198,10 +1198,10 @@ TEST_F(ServerPlayers, AFunctionOpensWhenItIsDueAndItsGuideIsPaidOnce) {
 
 // What is never open on the first day says how many matches are missing for tomorrow, and then it is true.
 TEST_F(ServerPlayers, ALockTellsWhatOpensIt) {
-    account().set("veteran", false).put("history").set("days", 0).set("matches", 0);
+    account().set("veteran", false).ensure("history").set("days", 0).set("matches", 0);
     set("locks", {{"5", 0}, {"8", 0}});
     const auto locks = [this](int64_t matches) {
-        account().put("history").set("matches", matches);
+        account().ensure("history").set("matches", matches);
         return told(data("guide_unlock_status", {{"moduleIds", "5,8"}})["unlockList"], {"state", "desc"});
     };
     EXPECT_EQ(locks(7), "0 再玩7局，明天解锁, 0 再玩14局，明天解锁");

@@ -11,9 +11,9 @@
 #include "native/Messages.h"
 #include "server/Accounts.h"
 #include "server/Bag.h"
-#include "server/Frames.h"
 #include "server/Money.h"
 #include "server/Requests.h"
+#include "server/SocketFrames.h"
 #include "server/WebFiles.h"
 #include "tests/disk.h"
 #include "tests/ground.h"
@@ -29,42 +29,42 @@ using testing::StartsWith;
 
 constexpr int kEcho = 990001, kThrows = 990002, kTellsAll = 990003;
 
-Feature forTests("server_test", [](Replies& on) {
+Feature forTests("server_test", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("server_test", {{"count", 0}}); });
     on.link("test_count", [](Call& call) {
-        const Json& mine = call.account.put("server_test").add("count", 1);
+        const Json& mine = call.account.ensure("server_test").addTo("count", 1);
         return ok({{"count", mine["count"]}, {"at", call.server.now()}});
     });
     on.link("test_give", [](Call& call) {
-        call.account.put("server_test").add("count", 1);
-        call.server.account(call.params["to"].text()).put("server_test").add("gifts", 1);
+        call.account.ensure("server_test").addTo("count", 1);
+        call.server.account(call.params["to"].text()).ensure("server_test").addTo("gifts", 1);
         call.push(call.params["to"].text(), kEcho, {{"gift", true}});
         return ok();
     });
     on.link("test_read", [](Call&) { return ok(); });
     on.link("test_score", [](Call& call) {
-        call.account.put("server_test").set("score", call.params["score"]);
+        call.account.ensure("server_test").set("score", call.params["score"]);
         return ok();
     });
-    on.lists([](const Json& account, const EnterList& enter) {
+    on.enterLists([](const Json& account, const EnterList& enter) {
         if (const Json& score = account["server_test"]["score"]; score.exists()) enter("test", score.integer());
     });
     on.link("test_throw", [](Call& call) -> Json {
-        call.account.put("server_test").set("count", "spoiled");
+        call.account.ensure("server_test").set("count", "spoiled");
         throw std::runtime_error("no good");
     });
     on.link("test_picture", [](Call& call) {
-        call.account.put("server_test").set("picture", call.params["picture"]);
+        call.account.ensure("server_test").set("picture", call.params["picture"]);
         return ok({{"picture", call.account["server_test"]["picture"]}});
     });
     on.message(kEcho, [](Call& call) { call.answer(kEcho, call.params); });
     on.message(kThrows, [](Call& call) {
-        call.server.tellAll(Channel::chat, kThrows, Json::object());
+        call.server.broadcast(Channel::chat, kThrows, Json::object());
         throw std::runtime_error("no good");
     });
     on.message(kTellsAll, [](Call& call) {
         call.answer(kEcho, {{"turn", 1}});
-        call.server.tellAll(Channel::chat, kTellsAll, Json::object());
+        call.server.broadcast(Channel::chat, kTellsAll, Json::object());
         call.answer(kEcho, {{"turn", 2}});
     });
 });
@@ -156,11 +156,11 @@ TEST(Server, NamesALinkWithoutFeatureOnce) {
     LocalServer server(ground.options());
     EXPECT_EQ(link(server, "no_such_link").dump(), R"({"code":0,"message":"","data":{}})");
     link(server, "no_such_link");
-    EXPECT_THAT(server.unanswered(), ElementsAre("no_such_link"));
+    EXPECT_THAT(server.unhandledRequests(), ElementsAre("no_such_link"));
     EXPECT_THAT(ground.log, ElementsAre(HasSubstr("no_such_link")));
     for (int i = 0; i < 3000; ++i) link(server, "no_such_link" + std::to_string(i));
     EXPECT_LE(ground.log.size(), 1000u);
-    EXPECT_EQ(server.unanswered().size(), ground.log.size());
+    EXPECT_EQ(server.unhandledRequests().size(), ground.log.size());
 }
 
 TEST(Server, WhatGamesReportIsOneShortLineInTheLog) {
@@ -268,7 +268,7 @@ TEST(Server, ASecondLoginEndsTheFirst) {
     EXPECT_TRUE(first.cut);
     EXPECT_FALSE(other.cut);
     EXPECT_THAT(second.ids(), ElementsAre(Messages::LoginIn));
-    EXPECT_TRUE(server.tell(Channel::game, "b", kEcho, {{"from", "a"}}));
+    EXPECT_TRUE(server.sendMessage(Channel::game, "b", kEcho, {{"from", "a"}}));
     EXPECT_EQ(other.heard.back().second["from"], "a");
 }
 
@@ -276,16 +276,16 @@ TEST(Server, WhoKeepsOneForFriendsReadsWhoIsThere) {
     for (const bool forFriends : {true, false}) {
         Ground ground;
         ServerOptions options = ground.options();
-        options.forFriends = forFriends;
+        options.unlockSharedModes = forFriends;
         LocalServer server(options);
-        server.account("a").put("user").set("nickname", "小明");
-        server.account("b").put("user").set("nickname",
-                                            "\x1b[2J红\n\u202e" + std::string(5000, 'x'));  // from earlier days
+        server.account("a").ensure("user").set("nickname", "小明");
+        server.account("b").ensure("user").set("nickname",
+                                               "\x1b[2J红\n\u202e" + std::string(5000, 'x'));  // from earlier days
         {
             Visitor first(server, Channel::game), other(server, Channel::game);
             first.logIn("a");
             other.logIn("b");
-            server.closed(first.number);  // the line breaks
+            server.handleDisconnect(first.number);  // the line breaks
             Visitor back(server, Channel::game), anotherDevice(server, Channel::game);
             back.logIn("a");
             anotherDevice.logIn("a");
@@ -304,13 +304,13 @@ TEST(Server, WhoKeepsOneForFriendsReadsWhoIsThere) {
 }
 
 TEST(Server, ScriptsLinks) {
-    using What = Script::What;
+    using What = ServerScript::Action;
     Ground ground;
     LocalServer server(ground.options());
     std::vector<std::string> answers;
     auto send = [&](const std::string& name) {
-        server.web("POST", "/link/" + name, Json{{"publicParams", identity("a")}}.dump(),
-                   [&, name](WebAnswer answer) { answers.push_back(name + std::to_string(answer.status)); });
+        server.handleHttp("POST", "/link/" + name, Json{{"publicParams", identity("a")}}.dump(),
+                          [&, name](WebReply answer) { answers.push_back(name + std::to_string(answer.status)); });
     };
     server.script("slow", {What::delay, {}, 2, 1});
     server.script("lost", {What::drop});
@@ -336,7 +336,7 @@ TEST(Server, ScriptsLinks) {
 }
 
 TEST(Server, ScriptsMessagesPushesAndCuts) {
-    using What = Script::What;
+    using What = ServerScript::Action;
     Ground ground;
     LocalServer server(ground.options());
     Visitor line(server, Channel::game), chat(server, Channel::chat);
@@ -353,10 +353,10 @@ TEST(Server, ScriptsMessagesPushesAndCuts) {
     EXPECT_EQ(line.heard[1].second["instead"], true);
     EXPECT_EQ(line.heard[2].second["i"], 0);
 
-    server.push(1302, {{"type", 1}});
+    server.pushToAll(1302, {{"type", 1}});
     EXPECT_EQ(line.ids().back(), 1302);
     EXPECT_TRUE(chat.heard.empty());
-    server.drop(Channel::game);
+    server.disconnectAll(Channel::game);
     EXPECT_TRUE(line.cut);
     EXPECT_FALSE(chat.cut);
 }
@@ -381,8 +381,8 @@ TEST(Server, AccountsSurviveARestart) {
         EXPECT_THROW(LocalServer beside(ground.options(file)), AccountsInUse);
     }
     LocalServer server(ground.options(file));
-    ASSERT_EQ(server.list("test").size(), 1);  // though nobody has come yet
-    EXPECT_EQ(server.list("test")[0], (Standing{"a", 7}));
+    ASSERT_EQ(server.rankedList("test").size(), 1);  // though nobody has come yet
+    EXPECT_EQ(server.rankedList("test")[0], (Standing{"a", 7}));
     EXPECT_EQ(server.sharedRecord("test kept")["n"], 1);
     EXPECT_FALSE(server.sharedRecord("test ended").exists());
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 3);
@@ -400,7 +400,7 @@ TEST(Server, WhatIsAskedTwiceUnderOneNumberIsDoneOnce) {
         LocalServer server(ground.options(file));
         Visitor player(server, Channel::game);
         player.logIn("a");
-        server.script("test_count", {.what = Script::What::lose, .times = 1});
+        server.script("test_count", {.action = ServerScript::Action::lose, .times = 1});
         EXPECT_EQ(count(server, "one"), 0);
         EXPECT_EQ(count(server, "one"), 1);
         EXPECT_EQ(count(server, "two"), 2);
@@ -424,7 +424,7 @@ TEST(Server, AnswersThatAreKeptForARepetitionHaveABound) {
         return link(server, "test_picture", {{"requestId", number}, {"picture", std::string(size, 'x')}});
     };
     for (int i = 0; i < 40; ++i) ask(std::to_string(i), 30'000);
-    server.account("a").put("server_test").erase("picture");
+    server.account("a").ensure("server_test").erase("picture");
     EXPECT_LT(server.account("a").dump().size(), 80'000u);
     EXPECT_EQ(ask("39", 1)["data"]["picture"].text().size(), 30'000u);
     for (int i = 0; i < 15; ++i) ask("small " + std::to_string(i), 1000);
@@ -446,7 +446,7 @@ TEST(Server, AnyNameThatAsksMakesNoAccount) {
         EXPECT_TRUE(server.knows("onlooker"));
         EXPECT_EQ(link(server, "pay", {{"productId", 1}, {"orderId", "2"}}, identity("deleted"))["code"], 0);
         EXPECT_TRUE(server.save());
-        server.forget("deleted");
+        server.deleteAccount("deleted");
     }
     LocalServer server(ground.options(folder.file("accounts.json")));
     EXPECT_TRUE(server.knows("player"));
@@ -517,16 +517,16 @@ TEST(Server, WhoHasGoneIsStillKnown) {
         link(server, "test_score", {{"score", i + 1}}, identity(name(i)));
     }
     ground.pass(1);
-    EXPECT_EQ(server.list("test").size(), many);
-    EXPECT_EQ(server.list("test")[0], (Standing{name(many - 1), many}));
-    EXPECT_EQ(server.listed("test", name(7)), 8);
-    EXPECT_EQ(server.record(name(7))["server_test"]["score"], 8);
+    EXPECT_EQ(server.rankedList("test").size(), many);
+    EXPECT_EQ(server.rankedList("test")[0], (Standing{name(many - 1), many}));
+    EXPECT_EQ(server.valueOnList("test", name(7)), 8);
+    EXPECT_EQ(server.readAccount(name(7))["server_test"]["score"], 8);
     EXPECT_EQ(link(server, "test_count", {}, identity(name(7), "stolen"))["code"], 1);
     EXPECT_EQ(link(server, "test_score", {{"score", 9000}}, identity(name(7)))["code"], 0);
-    EXPECT_EQ(server.list("test")[0], (Standing{name(7), 9000}));
-    EXPECT_EQ(server.list("test").size(), many);
-    server.forget(name(7));  // nor does anybody stand there who is no more
-    EXPECT_EQ(server.list("test")[0], (Standing{name(many - 1), many}));
+    EXPECT_EQ(server.rankedList("test")[0], (Standing{name(7), 9000}));
+    EXPECT_EQ(server.rankedList("test").size(), many);
+    server.deleteAccount(name(7));  // nor does anybody stand there who is no more
+    EXPECT_EQ(server.rankedList("test")[0], (Standing{name(many - 1), many}));
 }
 
 TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
@@ -580,7 +580,7 @@ TEST(Server, AChestFromEarlierDaysHoldsWhatItHeldThen) {
         if (start == 1) {
             EXPECT_EQ(link(server, "mail_receive_rewards", {{"mail_Key", "old"}})["code"], 0);
             link(server, "pay", {{"productId", 201}, {"prop_id", 211}}, identity("new"));  // who pays is kept
-            for (const char* player : {"a", "new"}) server.account(player).put("bag").add("44101", 2);
+            for (const char* player : {"a", "new"}) server.account(player).ensure("bag").addTo("44101", 2);
         }
         EXPECT_TRUE(opens("a", 44103, start == 1 ? 10 : 13));
         EXPECT_FALSE(opens("a", 44101, 10));
@@ -610,8 +610,8 @@ TEST(Server, AFullDiskTakesBackWhatItCannotKeep) {
     Folder folder;
     const std::string file = folder.file("accounts.db");
     const auto counts = [](LocalServer& server) {
-        return std::pair(server.record("a")["server_test"]["count"].integer(),
-                         server.record("b")["server_test"]["gifts"].integer());
+        return std::pair(server.readAccount("a")["server_test"]["count"].integer(),
+                         server.readAccount("b")["server_test"]["gifts"].integer());
     };
     {
         LocalServer server(ground.options(file));
@@ -747,8 +747,8 @@ TEST(Server, KeepsNoPictureOnAFullDisk) {
     Folder folder;
     WebFiles files("", folder.file("pictures"));
     const std::string picture = files.get("/avatar/1.png").bytes();
-    EXPECT_EQ(files.keep(picture, UINTMAX_MAX), "");  // no disk has so much
-    EXPECT_EQ(files.get(files.keep(picture, 1)).status, 200);
+    EXPECT_EQ(files.storePicture(picture, UINTMAX_MAX), "");  // no disk has so much
+    EXPECT_EQ(files.get(files.storePicture(picture, 1)).status, 200);
 }
 
 TEST(ServerMoney, NeverFallsBelowZero) {

@@ -26,9 +26,9 @@
 namespace {
 class Services : public LoggedIn {
 protected:
-    using What = Script::What;
-    void script(const std::string& link, Script what) {
-        house.server([&](LocalServer& server) { server.script(link, std::move(what)); });
+    using What = ServerScript::Action;
+    void script(const std::string& link, ServerScript what) {
+        house.runOnServer([&](LocalServer& server) { server.script(link, std::move(what)); });
     }
     static Json page(std::initializer_list<int> ids, int offset = 0) {
         Json list = Json::list();
@@ -51,9 +51,9 @@ protected:
 TEST_F(Services, PagesFollowTheServersCursorUntilOneIsEmpty) {
     std::string told;
     auto loaded = [&](int entries) { told += std::to_string(entries) + " "; };
-    script("friendFansList", {.what = What::reply, .body = page({1, 2}, 7), .times = 1});
-    script("friendFansList", {.what = What::reply, .body = page({3}, 9), .times = 1});
-    script("friendFansList", {.what = What::reply, .body = page({}), .times = 1});
+    script("friendFansList", {.action = What::reply, .body = page({1, 2}, 7), .times = 1});
+    script("friendFansList", {.action = What::reply, .body = page({3}, 9), .times = 1});
+    script("friendFansList", {.action = What::reply, .body = page({}), .times = 1});
     AM::getFansList(1, loaded);
     AM::getFansList(2, loaded);  // one is on its way
     driver.wait(0.5);
@@ -69,8 +69,8 @@ TEST_F(Services, PagesFollowTheServersCursorUntilOneIsEmpty) {
 }
 
 TEST_F(Services, ALatePageIsNotPutIntoAFreshList) {
-    script("teamFriendsList", {.what = What::delay, .body = page({1, 2}), .seconds = 2, .times = 1});
-    script("teamFriendsList", {.what = What::reply, .body = page({3}), .times = 1});
+    script("teamFriendsList", {.action = What::delay, .body = page({1, 2}), .seconds = 2, .times = 1});
+    script("teamFriendsList", {.action = What::reply, .body = page({3}), .times = 1});
     AM::getTeamFriendsList();
     AM::getTeamFriendsList(1, {}, true);
     driver.wait(3);
@@ -78,9 +78,9 @@ TEST_F(Services, ALatePageIsNotPutIntoAFreshList) {
 }
 
 TEST_F(Services, AFirstPageThatFailedIsAskedForAgain) {
-    script("friendFansList", {.what = What::reply, .body = page({1, 2}, 7), .times = 1});
-    script("friendFansList", {.what = What::reply, .body = refused(5, "忙"), .times = 1});
-    script("friendFansList", {.what = What::reply, .body = page({3}), .times = 1});
+    script("friendFansList", {.action = What::reply, .body = page({1, 2}, 7), .times = 1});
+    script("friendFansList", {.action = What::reply, .body = refused(5, "忙"), .times = 1});
+    script("friendFansList", {.action = What::reply, .body = page({3}), .times = 1});
     AM::getFansList();
     driver.wait(0.5);
     AM::getFansList();
@@ -94,16 +94,16 @@ TEST_F(Services, AFirstPageThatFailedIsAskedForAgain) {
 }
 
 TEST_F(Services, CataloguesAreAskedForByOneChainUntilTheyCome) {
-    script("giftList", {.what = What::reply, .body = refused(5, "忙")});
+    script("giftList", {.action = What::reply, .body = refused(5, "忙")});
     int told = 0;
     for (int i = 0; i < 3; ++i) AM::getGiftList([&] { ++told; });
     driver.wait(1);
     house.sent();
     driver.wait(8);
     EXPECT_EQ(asked("giftList").size(), 4u);  // each two seconds, not three at a time
-    house.server([](LocalServer& server) { server.clearScripts(); });
+    house.runOnServer([](LocalServer& server) { server.clearScripts(); });
     script("giftList",
-           {.what = What::reply,
+           {.action = What::reply,
             .body =
                 ok({{"list", Json::list({{{"id", 1}, {"costType", 1}}, {{"id", 2}, {"costType", 3}}, {{"id", 3}}})}})});
     driver.wait(3);
@@ -116,7 +116,7 @@ TEST_F(Services, CataloguesAreAskedForByOneChainUntilTheyCome) {
 }
 
 TEST_F(Services, WaitingForACatalogueDoesNotLockTheScreen) {
-    script("giftList", {.what = What::delay, .body = refused(5, "忙"), .seconds = 3});
+    script("giftList", {.action = What::delay, .body = refused(5, "忙"), .seconds = 3});
     AM::getGiftList([] {});
     driver.wait(1);
     EXPECT_TRUE(overlay());
@@ -125,7 +125,7 @@ TEST_F(Services, WaitingForACatalogueDoesNotLockTheScreen) {
 }
 
 TEST_F(Services, WhoFollowsWhomIsTheServersToSay) {
-    house.server([](LocalServer& server) { server.account("100777").put("user").set("nickname", "小邻居"); });
+    house.runOnServer([](LocalServer& server) { server.account("100777").ensure("user").set("nickname", "小邻居"); });
     int done = 0;
     AM::reqAttentionTarget("100777", [&] { ++done; });
     driver.wait(0.5);
@@ -147,7 +147,7 @@ TEST_F(Services, WhoFollowsWhomIsTheServersToSay) {
 
 TEST_F(Services, ProfilesComeTenAtATimeAndWhatIsLeftOutIsGivenUp) {
     script("get_user_info",
-           {.what = What::reply,
+           {.action = What::reply,
             .body = ok(
                 {{"userList", Json::list({Json{{"accid", "7"}, {"nickname", "小七"}, {"appellationId", 42101}}})}})});
     std::vector<std::string> partners;
@@ -171,18 +171,19 @@ TEST_F(Services, ShopsAndTheDaysOffer) {
     driver.wait(0.5);
     const auto lines = house.sent();
     EXPECT_TRUE(std::any_of(lines.begin(), lines.end(), [](auto& l) { return l.starts_with("link colorful_list"); }));
-    EXPECT_TRUE(std::ranges::any_of(lines, [](auto& l) { return House::fits("link shopList*\"showId\":5*", l); }));
+    EXPECT_TRUE(
+        std::ranges::any_of(lines, [](auto& l) { return App::matchesPattern("link shopList*\"showId\":5*", l); }));
     EXPECT_TRUE(PD::TXZshopListData.exists());
 
     HallPanel::current()->pops.canDoPopLogic = false;  // else it opens by itself
     Json shown;
     Events::listen(MainScene::root(), TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE,
                    [&](const Event& event) { shown = event.value; });
-    script("special_gift_bag", {.what = What::reply, .body = ok({{"endTime", 5}}), .times = 1});
+    script("special_gift_bag", {.action = What::reply, .body = ok({{"endTime", 5}}), .times = 1});
     AM::getSpecialGiftBag();
     driver.wait(0.5);
     EXPECT_TRUE(shown.flag() && PD::checkAutoPopPanel("special_gift_bag"));
-    script("special_gift_bag", {.what = What::reply, .body = refused(5, "无"), .times = 1});
+    script("special_gift_bag", {.action = What::reply, .body = refused(5, "无"), .times = 1});
     AM::getSpecialGiftBag();
     driver.wait(0.5);
     EXPECT_FALSE(shown.flag() || PD::specialGiftBagData.exists() || PD::checkAutoPopPanel("special_gift_bag"));
@@ -191,16 +192,17 @@ TEST_F(Services, ShopsAndTheDaysOffer) {
 
 TEST_F(Services, ProfileChangesSendWhatWasChanged) {
     int code = 1;
-    script("modifyUserInfo", {.what = What::reply, .body = refused(9, "重名")});
+    script("modifyUserInfo", {.action = What::reply, .body = refused(9, "重名")});
     AM::modifyUserInfo({.province = "上海", .city = "上海"},
                        [&](const Reply& reply) { code = int(reply["code"].integer()); });
     driver.wait(0.5);
     EXPECT_EQ(code, 9);
     const auto lines = asked("modifyUserInfo");
     ASSERT_EQ(lines.size(), 1u);
-    EXPECT_TRUE(House::fits(R"(*"newCountry":""*)", lines[0]) && !House::fits("*nickname*", lines[0])) << lines[0];
+    EXPECT_TRUE(App::matchesPattern(R"(*"newCountry":""*)", lines[0]) && !App::matchesPattern("*nickname*", lines[0]))
+        << lines[0];
 
-    house.server([](LocalServer& server) { server.clearScripts(); });
+    house.runOnServer([](LocalServer& server) { server.clearScripts(); });
     std::string costs;
     for (const char* name : {"小蛇王", "大蛇王"}) {
         AM::modifyUserInfo({.nickName = name},
@@ -214,10 +216,10 @@ TEST_F(Services, ProfileChangesSendWhatWasChanged) {
     driver.wait(0.5);
     // The first new name is free, and an age always.
     EXPECT_EQ(costs, "0 " + std::to_string(Economy::amount("profile.name")) + " -");
-    EXPECT_FALSE(House::fits(R"(*"sex":*)", asked("modifyAgeSex").at(0)));
+    EXPECT_FALSE(App::matchesPattern(R"(*"sex":*)", asked("modifyAgeSex").at(0)));
 
     AM::Review review{};
-    script("resource_review", {.what = What::reply, .body = refused(-2022, "审核中")});
+    script("resource_review", {.action = What::reply, .body = refused(-2022, "审核中")});
     AM::reqReviewResource({.filePath = "a.png"}, [&](AM::Review told) { review = told; });
     driver.wait(0.5);
     EXPECT_EQ(review, AM::Review::waiting);
@@ -226,19 +228,19 @@ TEST_F(Services, ProfileChangesSendWhatWasChanged) {
 TEST_F(Services, ANewPassSeasonReplacesTheOld) {
     int ended = 0;
     Events::listen(MainScene::root(), TM::UPDATE_TXZ_TIMEEND, [&](const Event&) { ++ended; });
-    script("txz_get_info", {.what = What::reply, .body = ok({{"switch", true}, {"stage", 9}, {"isBuy", 1}})});
+    script("txz_get_info", {.action = What::reply, .body = ok({{"switch", true}, {"stage", 9}, {"isBuy", 1}})});
     AM::nextPassPort();
     driver.wait(0.5);
     EXPECT_EQ(ended, 1);
     EXPECT_TRUE(PD::passCheckConfig.onoff && PD::passCheckConfig.isBuy && PD::passCheckConfig.stage == 9);
-    script("txz_levelreward_list", {.what = What::reply, .body = refused(-4001, "赛季已结束")});
+    script("txz_levelreward_list", {.action = What::reply, .body = refused(-4001, "赛季已结束")});
     AM::getLevelrewardList([] { ADD_FAILURE(); });
     driver.wait(0.5);
     EXPECT_EQ(ended, 2);
 }
 
 TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
-    script("withdraw", {.what = What::reply, .body = ok({{"gold", 30}})});
+    script("withdraw", {.action = What::reply, .body = ok({{"gold", 30}})});
     const double before = PD::user.coin;
     std::string log;
     Log::setSink([&](std::string_view line) { log += line; });
@@ -248,13 +250,13 @@ TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
     SET::SHOW_LOG = false;
     Log::setSink({});
     EXPECT_EQ(PD::user.coin, before + 30);
-    EXPECT_TRUE(House::fits("*<withdraw> send data:*", log));
-    EXPECT_FALSE(House::fits("*王小蛇*", log) || House::fits("*13800000000*", log)) << log;
+    EXPECT_TRUE(App::matchesPattern("*<withdraw> send data:*", log));
+    EXPECT_FALSE(App::matchesPattern("*王小蛇*", log) || App::matchesPattern("*13800000000*", log)) << log;
 }
 
 TEST_F(Services, NobodyGoesOnWithWhatWasRefused) {
     int loaded = 0;
-    script("mail_index", {.what = What::reply, .body = refused(5, "信使迷路了"), .times = 1});
+    script("mail_index", {.action = What::reply, .body = refused(5, "信使迷路了"), .times = 1});
     for (const int before : {0, 1}) {
         AM::reqMailList([&] { ++loaded; });
         driver.wait(0.5);
@@ -334,7 +336,7 @@ TEST_F(Services, EachWindowTellsWhyTheServerRefuses) {
     AM::reqvvipInfo();
     for (const auto& [link, why, lines] : windows) {
         SCOPED_TRACE(link);
-        script(link, {.what = What::reply, .body = refused(5, why), .times = 1});
+        script(link, {.action = What::reply, .body = refused(5, why), .times = 1});
         for (const char* line : lines) {
             driver.wait(1);
             EXPECT_EQ(play(line), "") << line;

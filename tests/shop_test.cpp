@@ -12,7 +12,7 @@ protected:
     ShopTest() { playOn("huawei"); }
     void playOn(const std::string& channel) {
         PM.phoneType = Parameters::package(channel);
-        PM.isColor = PM.onChannel("androidbase") || PM.onChannel("tiktok");
+        PM.isColor = PM.isChannel("androidbase") || PM.isChannel("tiktok");
         PD::shopListData = {};
         AM::getShopList();
         driver.wait(1);
@@ -27,7 +27,7 @@ protected:
     const std::string accid = PD::user.accid;  // also after another login
     int64_t held(const char* what) {
         int64_t held = 0;
-        house.server([&](LocalServer& server) { held = server.account(accid)["wallet"][what].integer(); });
+        house.runOnServer([&](LocalServer& server) { held = server.account(accid)["wallet"][what].integer(); });
         return held;
     }
 };
@@ -47,11 +47,14 @@ TEST_F(ShopTest, WhatWasPaidIsCreditedOnceWhateverBecomesOfTheScreen) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
         openShop();
-        const PD::Pack pack = PD::packs()[0];
+        const PD::DiamondPack pack = PD::diamondPacks()[0];
         const double before = PD::user.diamond;
         const int64_t atServer = held("diamonds");
-        if (one.cancelled) house.phone().script("pay", {.what = PhoneScript::What::refuse, .times = 1});
-        else house.server([](LocalServer& server) { server.script("pay", {Script::What::delay, {}, 2, 1}); });
+        if (one.cancelled) house.phone().script("pay", {.behavior = PhoneScript::Behavior::refuse, .times = 1});
+        else
+            house.runOnServer([](LocalServer& server) {
+                server.script("pay", {ServerScript::Action::delay, {}, 2, 1});
+            });
         tap("pack_1/buyBtn");
         driver.tap("pack_2/buyBtn");  // one at a time
         driver.wait(one.closedAfter);
@@ -86,7 +89,7 @@ TEST_F(ShopTest, AnAnswerThatComesTwiceCountsOnce) {
     const double before = PD::user.diamond;
     tap("pack_1/buyBtn");
     driver.wait(3);
-    EXPECT_EQ(PD::user.diamond, before + PD::packs()[0].sum());
+    EXPECT_EQ(PD::user.diamond, before + PD::diamondPacks()[0].sum());
     EXPECT_EQ(PD::user.diamond, held("diamonds"));
 }
 
@@ -97,7 +100,7 @@ TEST_F(ShopTest, AGuestBindsAnAccountFirstAndGetsTheGoodsOnce) {
     house.phone().setVisitor(true);
     tap("pack_1/buyBtn");
     driver.wait(3);
-    EXPECT_EQ(PD::user.diamond, before + PD::packs()[0].sum());
+    EXPECT_EQ(PD::user.diamond, before + PD::diamondPacks()[0].sum());
     EXPECT_FALSE(driver.shown("TipPanel"));
     house.sent();
     house.phone().push("rePay");  // there is nothing left to repeat
@@ -118,8 +121,9 @@ TEST_F(ShopTest, ThereIsOneShopAtATimeAndItsShelvesFollowTheList) {
     Node* packs = shop()->find("packs");
     ASSERT_TRUE(packs);
     EXPECT_TRUE(packs->find("pack_9"));
-    EXPECT_EQ(std::ranges::count_if(packs->inside()->children(), [](const Ref<Node>& n) { return n->name().empty(); }),
-              2);  // full rows
+    EXPECT_EQ(
+        std::ranges::count_if(packs->contentNode()->children(), [](const Ref<Node>& n) { return n->name().empty(); }),
+        2);  // full rows
     EXPECT_EQ(play("drag packs 0 400"), "");
     EXPECT_TRUE(driver.tap("pack_9/buyBtn"));
 }
@@ -127,7 +131,7 @@ TEST_F(ShopTest, ThereIsOneShopAtATimeAndItsShelvesFollowTheList) {
 TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
     playOn("androidbase");
     openShop();
-    const double diamonds = PD::user.diamond, sum = PD::packs()[0].sum();
+    const double diamonds = PD::user.diamond, sum = PD::diamondPacks()[0].sum();
     tap("pack_1/buyBtn");
     driver.wait(1);
     tap("GreenBtn");
@@ -163,7 +167,7 @@ TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
 
 TEST_F(ShopTest, ColourfulDiamondsThatAreMissingAreBoughtAndExchangedAtOnce) {
     playOn("androidbase");
-    const double diamonds = PD::user.diamond, sum = PD::packs()[1].sum();
+    const double diamonds = PD::user.diamond, sum = PD::diamondPacks()[1].sum();
     Panels::open("BuyDiamondPanel", {{"need", 61.5}});
     playAll({"wait 1", "tap BuyDiamondPanel/sureBtn", "wait 1", "tap GreenBtn", "wait 3"});
     EXPECT_EQ(PD::user.diamond, diamonds + 62);
@@ -173,7 +177,7 @@ TEST_F(ShopTest, ColourfulDiamondsThatAreMissingAreBoughtAndExchangedAtOnce) {
 
 TEST_F(ShopTest, AnExchangeThatNobodyAnsweredIsSeenAllTheSame) {
     playOn("androidbase");
-    house.server([&](LocalServer& server) { server.account(accid).put("wallet").set("colorful", 70); });
+    house.runOnServer([&](LocalServer& server) { server.account(accid).ensure("wallet").set("colorful", 70); });
     AM::getShopList();
     driver.wait(1);
     Panels::open("ShopColorCashPanel");
@@ -280,7 +284,7 @@ TEST_F(ShopTest, TheQuickPurchaseOffersTheFirstPackThatIsEnoughElseTheLast) {
     driver.wait(1);
     tap("BuyDiamondPanel/sureBtn");
     driver.wait(3);
-    EXPECT_EQ(PD::user.diamond, before + PD::packs()[1].sum());
+    EXPECT_EQ(PD::user.diamond, before + PD::diamondPacks()[1].sum());
     EXPECT_EQ(PD::user.diamond, held("diamonds"));
     tap("BuyDiamondPanel/closeBtn");
     PM.isColor = true, PM.colorfulDiamonds = 70;  // they are as good as diamonds

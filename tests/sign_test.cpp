@@ -33,7 +33,7 @@ protected:
     Node* panel() { return Panels::layer()->child("SignPanel"); }
     bool shown(const char* name) {
         Node* found = panel() ? panel()->find(name).get() : nullptr;
-        return found && found->shown();
+        return found && found->visibleInTree();
     }
     void tap(const char* name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
     const double prize = double(Economy::goods("sign.week.0").gold);
@@ -53,7 +53,7 @@ TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
     driver.wait(0.5);
     EXPECT_TRUE(shown("btn_reward_again"));
     EXPECT_FALSE(SignDataMg::open());
-    EXPECT_TRUE(SignDataMg::calls());  // the advert's half is there
+    EXPECT_TRUE(SignDataMg::hasRedDot());  // the advert's half is there
 
     EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     tap("btn_reward_again");
@@ -64,7 +64,7 @@ TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
     tap("sureBtn");
     driver.wait(0.5);
     EXPECT_TRUE(shown("btn_tomorrow"));
-    EXPECT_FALSE(SignDataMg::calls());
+    EXPECT_FALSE(SignDataMg::hasRedDot());
     tap("btn_tomorrow");
     EXPECT_FALSE(panel());
 }
@@ -82,7 +82,7 @@ TEST_F(SignTest, OneClaimAtATimeAndItIsBookedWhenTheWindowHasGone) {
     EXPECT_EQ(PD::user.coin, before + 2 * prize);
     EXPECT_EQ(PD::user.coin, serverGold());
     EXPECT_FALSE(driver.shown("rewardPanel3"));
-    EXPECT_FALSE(SignDataMg::calls());  // the hall knows
+    EXPECT_FALSE(SignDataMg::hasRedDot());  // the hall knows
 }
 
 TEST_F(SignTest, WithoutTheAdvertNothingIsClaimedAndTheButtonLivesOn) {
@@ -198,7 +198,7 @@ struct SignedSixTimes : AskedServer {
     static constexpr int kPlain = 0, kAgain = 1, kMultiple = 2;
 
     void begin(bool had, Json sign) {
-        server.forget("100001");
+        server.deleteAccount("100001");
         ask("userInfo");
         if (had) giveSkin(account(), kEffect);
         account().set("sign", std::move(sign));
@@ -221,7 +221,7 @@ TEST_F(SignedSixTimes, WhoHasItsEffectGetsTheGoldForAnAdvertToo) {
         for (int way : one.ways) EXPECT_TRUE(claim(way));
         for (int way : {kPlain, kAgain, kMultiple}) EXPECT_FALSE(claim(way));
         EXPECT_EQ(wallet("gold"), gold + one.gold);
-        EXPECT_TRUE(account()["skins"]["owned"].holds(kEffect));
+        EXPECT_TRUE(account()["skins"]["owned"].contains(kEffect));
         EXPECT_EQ(shown(), one.shown);
         now += kDay;
         EXPECT_EQ(shown(), one.shown);

@@ -32,7 +32,7 @@ protected:
 }  // namespace
 
 TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
-    change([](Json& account) { account.put("skins").put("owned").push(2003); });
+    change([](Json& account) { account.ensure("skins").ensure("owned").push(2003); });
     open();
     EXPECT_EQ(driver.text("skinName"), "元气小虎");
     EXPECT_FALSE(driver.shown("wear"));
@@ -54,13 +54,13 @@ TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
 
 TEST_F(SkinHouse, ASkinIsMadeOfItsPiecesAndThenEvolvesByThem) {
     const int64_t pieces = Economy::ofQuality("price.pieces", 4), each = Economy::amount("evolve.pieces");
-    auto hold = [&](int64_t held) { change([&](Json& account) { account.put("bag").set("1011", held); }); };
+    auto hold = [&](int64_t held) { change([&](Json& account) { account.ensure("bag").set("1011", held); }); };
     hold(pieces - 1);
     EXPECT_FALSE(upgrade(kTiger));
-    EXPECT_FALSE(account()["skins"]["owned"].holds(kTiger));
+    EXPECT_FALSE(account()["skins"]["owned"].contains(kTiger));
     hold(pieces + each);
     EXPECT_TRUE(upgrade(kTiger));
-    EXPECT_TRUE(account()["skins"]["owned"].holds(kTiger));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(kTiger));
     EXPECT_EQ(account()["skins"]["levels"]["11"].integer(), 0);
     const int64_t gold = account()["wallet"]["gold"].integer();
     EXPECT_TRUE(upgrade(kTiger));
@@ -94,8 +94,8 @@ TEST_F(SkinHouse, WhatTheSetsAddToGoldIsPaidAfterAMatch) {
     };
     const int64_t plain = paid(4000);
     change([](Json& account) {  // 3 % of the fifth theme, 3 % of the sixth
-        account.put("skins").set("owned", Json::list({1, 205, 206, 207, 209, 210, 211, 212}));
-        account.put("skins").put("steps").set("5", Json::list({3})).set("6", Json::list({4}));
+        account.ensure("skins").set("owned", Json::list({1, 205, 206, 207, 209, 210, 211, 212}));
+        account.ensure("skins").ensure("steps").set("5", Json::list({3})).set("6", Json::list({4}));
     });
     EXPECT_GT(plain, 0);
     EXPECT_GE(paid(4001), plain + plain * 5 / 100);
@@ -109,10 +109,10 @@ TEST_F(SkinHouse, WithoutSkinsThereIsNothingToTap) {
 }
 
 TEST_F(SkinHouse, OpensWhereTheWornSkinGrows) {
-    change([](Json& account) { account.put("skins").put("owned").push(501); });
+    change([](Json& account) { account.ensure("skins").ensure("owned").push(501); });
     for (auto [worn, heading] : {std::pair{kFox, "evolve"}, {501, "petals"}}) {
         PD::setSkinID(worn);
-        change([worn = worn](Json& account) { account.put("skins").set("worn", worn); });
+        change([worn = worn](Json& account) { account.ensure("skins").set("worn", worn); });
         tap("btn_change_skin");
         driver.wait(1);
         EXPECT_TRUE(driver.shown(heading)) << worn;
@@ -122,7 +122,7 @@ TEST_F(SkinHouse, OpensWhereTheWornSkinGrows) {
 }
 
 TEST_F(SkinHouse, WithTheFirstSkinAloneNothingEvolves) {
-    change([](Json& account) { account.put("skins").set("owned", Json::list({1})).set("worn", 1); });
+    change([](Json& account) { account.ensure("skins").set("owned", Json::list({1})).set("worn", 1); });
     open();
     tap("tab_3");
     EXPECT_EQ(driver.text("TipPanel"), "还没有可以进化的皮肤");
@@ -177,7 +177,7 @@ TEST_F(SkinHouse, TheSkinThatAGuideIsAboutIsSeen) {
 TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
     using Lock = PD::funcLockStateEnums;
     constexpr int kOlder = 17, kNew = 205, kWorn = 13;
-    change([](Json& account) { account.put("skins").set("owned", Json::list({1, kWorn, kOlder, kNew})); });
+    change([](Json& account) { account.ensure("skins").set("owned", Json::list({1, kWorn, kOlder, kNew})); });
     PD::requestSkinDatas();
     struct Case {
         int lock;
@@ -187,7 +187,7 @@ TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
     for (const Case& one : {Case{Lock::Guide, kNew, true}, Case{Lock::FirstIn, 0, true}, Case{Lock::End, kNew, true},
                             Case{Lock::End, 0, false}, Case{Lock::Locked, 0, false}}) {
         SCOPED_TRACE(testing::Message() << one.lock << " " << one.won);
-        change([](Json& account) { account.put("skins").set("worn", kWorn); });
+        change([](Json& account) { account.ensure("skins").set("worn", kWorn); });
         PD::setSkinID(kWorn);
         PD::setFuncState(PD::funcEnums::ActSkinHouse, one.lock);
         PD::lockShinId = one.won;
@@ -235,7 +235,7 @@ TEST_F(SkinHouse, AFirstSkinThatIsWornNeedsNoGuide) {
 
 // One that is made of its pieces on the first visit has its moment first, too.
 TEST_F(SkinHouse, ASkinThatIsMadeIsSeenBeforeItsGuide) {
-    change([](Json& account) { account.put("bag").set("1011", Economy::ofQuality("price.pieces", 4)); });
+    change([](Json& account) { account.ensure("bag").set("1011", Economy::ofQuality("price.pieces", 4)); });
     PD::setFuncState(PD::funcEnums::ActSkinHouse, PD::funcLockStateEnums::Guide);
     PD::lockShinId = kTiger;
     EXPECT_EQ(play(R"(open SkinShop {"tab": 1})"), "");
@@ -249,7 +249,7 @@ TEST_F(SkinHouse, ASkinThatIsMadeIsSeenBeforeItsGuide) {
 }
 
 TEST_F(SkinHouse, ASmallSetShowsTheSkinThatWasAskedForAndStaysWhereItStands) {
-    change([](Json& account) { account.put("bag").set("1213", 10); });
+    change([](Json& account) { account.ensure("bag").set("1213", 10); });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 216})"), "");
     driver.wait(1);
     EXPECT_EQ(driver.text("skinName"), "胡桃将军");
@@ -257,7 +257,7 @@ TEST_F(SkinHouse, ASmallSetShowsTheSkinThatWasAskedForAndStaysWhereItStands) {
     driver.wait(1);
     tap("make");
     driver.wait(1);
-    EXPECT_TRUE(account()["skins"]["owned"].holds(213));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(213));
     EXPECT_EQ(driver.text("skinName"), "泡澡小鸭");
 }
 
@@ -270,9 +270,9 @@ TEST_F(SkinHouse, AThemedSkinIsReadyWhenNothingIsMissing) {
     for (const auto& one : cases) {
         SCOPED_TRACE(testing::Message() << one.step << " " << one.stones << " " << one.drops << " " << one.gold);
         change([&](Json& account) {
-            account.put("skins").set("owned", Json::list({1, 501})).put("forms").set("501", one.step);
-            account.put("bag").set("45023", one.stones).set("45024", one.drops);
-            account.put("wallet").set("gold", one.gold);
+            account.ensure("skins").set("owned", Json::list({1, 501})).ensure("forms").set("501", one.step);
+            account.ensure("bag").set("45023", one.stones).set("45024", one.drops);
+            account.ensure("wallet").set("gold", one.gold);
         });
         PD::setCoin(one.gold);
         EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
@@ -298,9 +298,13 @@ TEST_F(SkinHouse, ASkinEvolvesWhenNothingIsMissingAndElseSaysWhatIs) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.tip);
         change([&](Json& account) {
-            account.put("skins").set("owned", Json::list({1, kShake})).set("worn", kShake).put("levels").set("1", 10);
-            account.put("bag").set("1002", one.pieces);
-            account.put("wallet").set("gold", one.gold);
+            account.ensure("skins")
+                .set("owned", Json::list({1, kShake}))
+                .set("worn", kShake)
+                .ensure("levels")
+                .set("1", 10);
+            account.ensure("bag").set("1002", one.pieces);
+            account.ensure("wallet").set("gold", one.gold);
         });
         PD::setCoin(double(one.gold));
         EXPECT_EQ(play(R"(open SkinShop {"tab": 3})"), "");
@@ -317,8 +321,8 @@ TEST_F(SkinHouse, ASkinEvolvesWhenNothingIsMissingAndElseSaysWhatIs) {
 
 TEST_F(SkinHouse, APetalOpensOnceNothingLiesOverIt) {
     change([](Json& account) {
-        account.put("skins").put("owned").push(501);
-        account.put("bag").set("45023", 20);
+        account.ensure("skins").ensure("owned").push(501);
+        account.ensure("bag").set("45023", 20);
     });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
     driver.wait(1);
@@ -333,8 +337,8 @@ TEST_F(SkinHouse, APetalOpensOnceNothingLiesOverIt) {
 
 TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
     change([](Json& account) {
-        account.put("skins").set("worn", kFox);
-        account.put("bag").set("45025", 9);
+        account.ensure("skins").set("worn", kFox);
+        account.ensure("bag").set("45025", 9);
     });
     PD::setSkinID(kFox);
     const std::string better =
@@ -382,7 +386,7 @@ TEST_F(SkinHouse, StonesComeForSomeAdvertsADayAndFromTheShop) {
 
 // The old list stays, and all of it can still be tapped.
 TEST_F(SkinHouse, StandsWhereANewListDoesNotCome) {
-    change([](Json& account) { account.put("skins").put("owned").push(501); });
+    change([](Json& account) { account.ensure("skins").ensure("owned").push(501); });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
     driver.wait(1);
     const std::string first = driver.text("title");
@@ -399,8 +403,8 @@ TEST_F(SkinHouse, StandsWhereANewListDoesNotCome) {
 // One that ran out while it was worn is taken off, and the game server hears of it.
 TEST_F(SkinHouse, APendantThatHasRunOutIsWornNoMore) {
     change([](Json& account) {
-        account.put("skins").put("owned").push(3001);
-        account.put("skins").put("until").set("3001", 1);
+        account.ensure("skins").ensure("owned").push(3001);
+        account.ensure("skins").ensure("until").set("3001", 1);
     });
     PD::setPendantID(3001);
     EXPECT_EQ(play(R"(open SkinShop {"tab": 4})"), "");
@@ -410,7 +414,7 @@ TEST_F(SkinHouse, APendantThatHasRunOutIsWornNoMore) {
 }
 
 TEST_F(SkinHouse, ThePendantsStandAtTheirTopAfterOneWasMade) {
-    change([](Json& account) { account.put("bag").set("3512", 60); });
+    change([](Json& account) { account.ensure("bag").set("3512", 60); });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 4})"), "");
     driver.wait(2);
     TableView* list = nullptr;
@@ -434,9 +438,9 @@ TEST_F(SkinHouse, ItsOpenPageShowsWhatWasDoneThoughNobodyHeardOfIt) {
 
 TEST_F(SkinHouse, WhatIsLentCanBeWornAndUnlockedForGood) {
     change([](Json& account) {
-        account.put("skins").put("owned").push(504);
-        account.put("skins").put("until").set("504", int64_t(4e12));
-        account.put("bag").set("1504", 60);
+        account.ensure("skins").ensure("owned").push(504);
+        account.ensure("skins").ensure("until").set("504", int64_t(4e12));
+        account.ensure("bag").set("1504", 60);
     });
     auto request = [this](const char* link, Json params) {
         Json told;
@@ -453,8 +457,9 @@ TEST_F(SkinHouse, WhatIsLentCanBeWornAndUnlockedForGood) {
 
 TEST_F(SkinHouse, WhatIsLentRunsOutAlsoWhileTheAppIsAway) {
     change([](Json& account) {
-        account.put("skins").put("owned").push(kFox);
-        account.put("skins").put("until").set(std::to_string(kFox), PD::getServerTime() + int64_t(3 * 3600 * 1000));
+        account.ensure("skins").ensure("owned").push(kFox);
+        account.ensure("skins").ensure("until").set(std::to_string(kFox),
+                                                    PD::getServerTime() + int64_t(3 * 3600 * 1000));
     });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 8})"), "");
     driver.wait(2);
@@ -471,7 +476,7 @@ TEST_F(SkinHouse, WhatIsLentRunsOutAlsoWhileTheAppIsAway) {
 
 // Its pieces are gone, and the same button would evolve it next: also where the new list does not come.
 TEST_F(SkinHouse, ASkinIsMadeOnce) {
-    change([](Json& account) { account.put("bag").set("1011", 900).set("1504", 900); });
+    change([](Json& account) { account.ensure("bag").set("1011", 900).set("1504", 900); });
     open();
     for (auto [tab, button, link] : {std::tuple{"tab_1", "make", "skinThemeList"}, {"tab_5", "btn_act", "ni_theme"}}) {
         tap(tab);
@@ -535,7 +540,7 @@ TEST_F(SkinHouse, WhoHasReachedTheTopReadsSo) {
 }
 
 TEST_F(SkinHouse, ThemesWithAChestInTheMailShowItUntilItIsOpened) {
-    change([](Json& account) { account.put("skins").set("owned", Json::list({1, 2})); });
+    change([](Json& account) { account.ensure("skins").set("owned", Json::list({1, 2})); });
     open();
     playAll({"tap SkinsPage/chest", "wait 0.5", "tap cell3/addBtn", "wait 0.5", "tap cell2/addBtn", "wait 0.5",
              "tap SkinSelectedChestPanel/btnOk", "wait 2", "tap GetSkinPanel/sureBtn", "wait 1",
@@ -643,7 +648,7 @@ TEST_F(SkinHouse, WhatIsLentIsWornAndStillToBeUnlocked) {
 
 TEST_F(SkinHouse, WhatIsCastAddsToTheMatch) {
     change([](Json& account) {
-        account.put("skins").set("worn", kFox).put("holes").put("8").set("1", {{"id", 401}, {"picture", 45}});
+        account.ensure("skins").set("worn", kFox).ensure("holes").ensure("8").set("1", {{"id", 401}, {"picture", 45}});
     });
     Json offer;
     Machine::requestMsg("endlessSkinShiyong", {}, [&](const Reply& reply) { offer = reply.data()["skinAdd"]; });
@@ -747,9 +752,9 @@ TEST_F(SkinHouse, StaysClearOfAPhonesNotch) {
 // Where the new price has not come, a tap asks for it first: the player sees what is taken.
 TEST_F(SkinHouse, EvolvingCostsWhatIsShown) {
     change([](Json& account) {
-        account.put("bag").set("1008", 90);
-        account.put("wallet").set("gold", 90000);
-        account.put("skins").set("worn", kFox);
+        account.ensure("bag").set("1008", 90);
+        account.ensure("wallet").set("gold", 90000);
+        account.ensure("skins").set("worn", kFox);
     });
     PD::setSkinID(kFox);
     PD::setCoin(90000);

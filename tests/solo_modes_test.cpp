@@ -5,7 +5,7 @@
 #include "native/arena/ArenaView.h"
 #include "src/base/settings/ParMg.h"
 #include "src/features/modes/NextMatch.h"
-#include "src/features/phone/CommonFunc.h"
+#include "src/features/phone/PhoneNotices.h"
 #include "src/player/User.h"
 #include "src/screens/fight/FightPanel.h"
 
@@ -105,7 +105,7 @@ class SoloModes : public testing::TestWithParam<Road>, protected PlayedGame {};
 }  // namespace
 
 TEST_P(SoloModes, ThePlayerHasWhatTheServerSays) {
-    house.phone().options().films = true;
+    house.phone().options().canRecordScreen = true;
     start();
     ASSERT_TRUE(reach("hall"));
     for (const std::string& line : GetParam().way) playAll({line.c_str()});
@@ -144,7 +144,7 @@ struct UnheardMatch : testing::Test, protected PlayedGame {
     int64_t matches() { return account()["history"]["matches"].integer(); }
 };
 
-struct UnheardMatches : UnheardMatch, testing::WithParamInterface<std::tuple<Unheard, Script::What>> {};
+struct UnheardMatches : UnheardMatch, testing::WithParamInterface<std::tuple<Unheard, ServerScript::Action>> {};
 
 TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
     const auto& [match, trouble] = GetParam();
@@ -155,7 +155,7 @@ TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
     PD::enterSurverGuideState = 0;  // else the first survival match leads into the next one
     const int64_t before = matches(), gold = account()["wallet"]["gold"].integer();
     std::istringstream links(match.links);
-    for (std::string link; links >> link;) house.script(link, {.what = trouble});
+    for (std::string link; links >> link;) house.script(link, {.action = trouble});
     playLines(
         {std::string("native finish ") + match.finish, "wait 30", "tap btn_close", "wait 3", "try tap btn_close"});
     ASSERT_TRUE(reach("hall"));
@@ -182,10 +182,11 @@ TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
 }
 INSTANTIATE_TEST_SUITE_P(Roads, UnheardMatches,
                          testing::Combine(testing::ValuesIn(kUnheard),
-                                          testing::Values(Script::What::lose, Script::What::drop)),
+                                          testing::Values(ServerScript::Action::lose, ServerScript::Action::drop)),
                          [](const auto& info) {
                              return std::get<0>(info.param).name +
-                                    std::string(std::get<1>(info.param) == Script::What::lose ? "Lost" : "Dropped");
+                                    std::string(std::get<1>(info.param) == ServerScript::Action::lose ? "Lost"
+                                                                                                      : "Dropped");
                          });
 
 // --- The window is closed. What has not left by then never will.
@@ -205,7 +206,7 @@ TEST_P(ClosedMatches, CountAsFarAsTheyWent) {
     house.engine().run();
     const std::string link = match.links;
     EXPECT_TRUE(house.takeSent("link " + link.substr(0, link.find(' ')))) << "too late";
-    Loop::toForeground();  // the line's other end
+    Loop::enterForeground();  // the line's other end
     house.engine().tick(60);
     EXPECT_EQ(matches(), before + 1);
 }
@@ -237,15 +238,15 @@ TEST_F(UnheardMatch, IsPaidOnceThoughItsLastMomentIsDisturbed) {
         playLines({"wait for btn_leave 20", "native auto", "wait 30"});
         const int64_t before = matches(), gold = account()["wallet"]["gold"].integer();
         arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
-        match.alone()->snakeOf(match.alone()->players().front()).kills = match.field().target();
+        match.localField()->snakeOf(match.localField()->players().front()).kills = match.field().killsToWin();
         house.engine().tick(2);
-        ASSERT_EQ(match.phase(), arena::Match::Phase::closing);
+        ASSERT_EQ(match.phase(), arena::Match::Phase::ending);
         house.sent();
         if (moment.front() == "quit") {
             house.engine().quit();
             house.engine().run();
             EXPECT_TRUE(house.takeSent("link big_fight_settle")) << "too late";
-            Loop::toForeground();  // the line's other end
+            Loop::enterForeground();  // the line's other end
             house.engine().tick(60);
         } else {
             playLines(moment);
@@ -278,7 +279,7 @@ TEST_F(UnheardMatch, IsBookedAfterANewLogin) {
     ASSERT_TRUE(reach("hall"));
     playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
     const int64_t before = matches();
-    house.script("settleWJ", {.what = Script::What::fail});
+    house.script("settleWJ", {.action = ServerScript::Action::fail});
     playLines({R"(native finish {"len":900,"kill":2,"rank":3,"gameTime":30})", "wait 10", "tap btn_close"});
     ASSERT_TRUE(reach("hall"));
     AM::loginAgain();
@@ -298,7 +299,7 @@ TEST_F(UnheardMatch, IsBookedWhenANewLoginEndsItsResults) {
     for (const char* moment : {"wait 0.05", "wait 2"}) {
         ASSERT_TRUE(reach("hall"));
         playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
-        house.script("settleWJ", {.what = Script::What::fail});
+        house.script("settleWJ", {.action = ServerScript::Action::fail});
         playLines({R"(native finish {"len":900,"kill":2,"rank":3,"gameTime":30})", "wait for FinishPanel3 20", moment});
         AM::loginAgain();
         ASSERT_TRUE(driver.waitUntil([&] { return house.state() != "fight"; }, 10));

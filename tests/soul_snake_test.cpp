@@ -13,8 +13,8 @@ protected:
     void open(const std::vector<int>& foods, int metres = 0) {
         change([&](Json& account) {
             for (int i = 0; i < int(foods.size()); ++i)
-                account.put("bag").set(std::to_string(45019 + i), foods[size_t(i)]);
-            account.put("soulSnake").set("metres", metres).set("more", 0);
+                account.ensure("bag").set(std::to_string(45019 + i), foods[size_t(i)]);
+            account.ensure("soulSnake").set("metres", metres).set("more", 0);
         });
         AM::getSoulSnakeData();
         AM::getSoulSnakeLevelAwardData();
@@ -107,7 +107,7 @@ TEST_F(SoulSnake, ALateMealIsBookedOnce) {
 
 TEST_F(SoulSnake, WhatComesAfreshWhileItIsOpenIsShown) {
     open({0, 0, 0, 0});
-    change([](Json& account) { account.put("bag").set("45020", 3); });
+    change([](Json& account) { account.ensure("bag").set("45020", 3); });
     EXPECT_TRUE(driver.tap("SoulSnakePanel/btn_close")) << driver.why();  // asks for its record
     Panels::open("SoulSnakePanel");
     driver.wait(1);

@@ -66,18 +66,18 @@ TEST(Sound, KeepsTrackWhileSilent) {
     Files::setSearchPaths({"res"});
     Sound::open(true);
     Sound::playMusic("sound/bg.mp3");
-    EXPECT_EQ(Sound::music(), "sound/bg.mp3");
+    EXPECT_EQ(Sound::currentMusic(), "sound/bg.mp3");
     Sound::playMusic("sound/missing.mp3");
-    EXPECT_EQ(Sound::music(), "");
+    EXPECT_EQ(Sound::currentMusic(), "");
     EXPECT_EQ(Sound::playEffect("sound/missing.mp3"), 0);
     EXPECT_NE(Sound::playEffect("sound/click_but.mp3"), 0);
     Sound::setEffectsOn(false);
     EXPECT_EQ(Sound::playEffect("sound/click_but.mp3"), 0);
     Sound::playMusic("sound/bg.mp3");
     Sound::setMusicOn(false);
-    EXPECT_EQ(Sound::music(), "");
+    EXPECT_EQ(Sound::currentMusic(), "");
     Sound::playMusic("sound/bg.mp3");
-    EXPECT_EQ(Sound::music(), "");
+    EXPECT_EQ(Sound::currentMusic(), "");
     Sound::close();
     Files::reset();
 }
@@ -166,7 +166,7 @@ TEST_F(Loudspeaker, MusicFadesWhenItEnds) {
     EXPECT_TRUE(waitUntil(audible));
     const size_t before = heard().size();
     Sound::stopMusic();
-    EXPECT_EQ(Sound::music(), "");
+    EXPECT_EQ(Sound::currentMusic(), "");
     EXPECT_TRUE(waitUntil(silent));
     const std::string all = heard();
     const size_t end = all.find_last_not_of('\0');
@@ -183,8 +183,8 @@ TEST_F(Loudspeaker, TheGameGoesOnWhileAPieceIsMadeThatHasBeenLeft) {
     auto threads = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/task")); };
     Sound::playMusic("sound/slow.mp3");
     Sound::stopMusic();
-    const double faded = Clock::running() + 0.7;
-    EXPECT_TRUE(waitUntil([&] { return Clock::running() > faded; }));
+    const double faded = Clock::uptime() + 0.7;
+    EXPECT_TRUE(waitUntil([&] { return Clock::uptime() > faded; }));
     const auto busy = threads();
     EXPECT_TRUE(waitUntil([&] { return threads() < busy; }));  // one still made it
 }

@@ -1,7 +1,7 @@
 // The stars of a tier after a team match.
 #include <gtest/gtest.h>
 
-#include "src/screens/finish/Stars.h"
+#include "src/screens/finish/TierStars.h"
 
 TEST(Stars, ComeAndGoOverTheBordersOfTiers) {
     using enum StarStep::What;

@@ -3,7 +3,7 @@
 
 #include "native/Messages.h"
 #include "server/Names.h"
-#include "server/World.h"
+#include "server/Players.h"
 #include "tests/asked_server.h"
 #include "tests/visitor.h"
 
@@ -49,7 +49,7 @@ TEST_F(Strangers, ANameIsShortAndCanBeSeenWhereverItComesFrom) {
                                                      {"abcdefghijklmn", "abcdefghijkl"},
                                                      {"\xe5\x28坏\xff", "(坏"},
                                                      {far, far.substr(0, 12)}})
-        EXPECT_EQ(nameIn(c.given), c.name) << c.given.substr(0, 20);
+        EXPECT_EQ(sanitizeName(c.given), c.name) << c.given.substr(0, 20);
 
     Line game(server, Channel::game, "100001");
     const std::string before = account()["user"]["nickname"].text(), longName(5000, 'x');
@@ -63,7 +63,7 @@ TEST_F(Strangers, ANameIsShortAndCanBeSeenWhereverItComesFrom) {
         0);
     EXPECT_LT(account()["user"].dump().size(), 1000u);
     account()["wallet"];
-    account().put("wallet").set("diamonds", 10'000);
+    account().ensure("wallet").set("diamonds", 10'000);
     game.send(Messages::FAMILY_CREATE, {{"familyName", "<font>"}, {"styles", Json::object()}});
     EXPECT_EQ(server.sharedRecord("family " + account()["familyId"].text())["name"], "＜font＞");
 }
@@ -174,7 +174,7 @@ TEST_F(Strangers, WhoTalksWithoutEndIsNotHeard) {
     EXPECT_THAT(player.all(Messages::GetChatMsg), HasSubstr("好好说话"));
 
     // A used bugle is good for one text to everybody.
-    account("loud").put("bag").set("45011", 1);
+    account("loud").ensure("bag").set("45011", 1);
     EXPECT_EQ(ask("consume_prop", {{"propId", 45011}, {"propNum", 1}}, "loud")["code"], 0);
     for (const char* text : {"第一句", "第二句"}) loud.say("area_1", Json::list({text}));
     EXPECT_THAT(player.all(Messages::GetChatMsg), HasSubstr("第一句"));
@@ -190,7 +190,7 @@ TEST_F(Strangers, WhoTalksWithoutEndIsNotHeard) {
 // Each gift of a combo writes its line to the friend.
 TEST_F(Strangers, AComboOfGiftsTakesNoWordAndNoBugle) {
     Line giver(server, Channel::chat, "giver"), other(server, Channel::chat, "other");
-    account("giver").put("shouts").set("paid", 1);
+    account("giver").ensure("shouts").set("paid", 1);
     for (int i = 0; i < 14; ++i) giver.say("friend_0", Json::list({"送你1朵玫瑰"}), "other");
     giver.say("area_1", Json::list({"大家好"}));
     for (const char* word : {"喜欢", "吗", "明天", "见"}) giver.say("friend_0", Json::list({word}), "other");
@@ -276,7 +276,7 @@ TEST_F(Strangers, AWordSoonAfterAComboIsNewToWhoHasReadThat) {
 }
 
 TEST_F(Strangers, WhatIsPaidOnceIsPaidOnceHoweverItIsAskedFor) {
-    account().put("locks").set("27", 1);
+    account().ensure("locks").set("27", 1);
     const auto gains = [&](const std::string& link, const Json& params) {
         const int64_t before = wallet("diamonds");
         ask(link, params);
@@ -323,8 +323,8 @@ TEST_F(Strangers, AResultCountsWhenItWasPlayed) {
 TEST_F(Strangers, GiftsOfNewAccountsMakeNobodyFirst) {
     const Json gift = ask("giftList")["data"]["list"][0]["id"];
     for (const char* giver : {"new", "old"}) {
-        account(giver).set("veteran", false).put("history").set("matches", giver == std::string("old") ? 5 : 0);
-        account(giver).put("wallet").set("diamonds", 1000).set("gold", 100'000);
+        account(giver).set("veteran", false).ensure("history").set("matches", giver == std::string("old") ? 5 : 0);
+        account(giver).ensure("wallet").set("diamonds", 1000).set("gold", 100'000);
         const int64_t before = scoreOf(server, "100001", "charm", Period::day),
                       all = scoreOf(server, "100001", "charm");
         ASSERT_EQ(ask("sendGift", {{"toAccid", "100001"}, {"propId", gift}, {"propNum", 1}}, giver)["code"], 0);

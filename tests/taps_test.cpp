@@ -16,7 +16,7 @@ protected:
     // The hall as it is with nothing over it.
     void tidy() {
         driver.wait(1.5);  // what is still on its way
-        house.server([](LocalServer& server) { server.clearScripts(); });
+        house.runOnServer([](LocalServer& server) { server.clearScripts(); });
         if (house.state() != "hall") {
             EXPECT_TRUE(driver.waitUntil([] { return MainScene::status != MainScene::skip; }));
             PM.clearFightMode = true;
@@ -29,7 +29,7 @@ protected:
             for (const Ref<Node>& window : open)
                 if (window.get() != &hall()) window->remove();
         }
-        for (const auto* rows : {&kEntrances, &kCorners})
+        for (const auto* rows : {&kEntrances, &kCornerEntrances})
             for (const Entrance& row : *rows) hall().bg.setVisible(row.node, true);
         hall().sortBtns();
         driver.wait(1);
@@ -47,7 +47,7 @@ TEST_F(TapsTest, EverythingInTheHallAnswers) {
     tidy();
     std::vector<std::string> names;
     for (Node* node : Finder::touchables())
-        if (node->isBelow(&hall()) && Finder::spot(*node)) names.push_back(Finder::path(*node));
+        if (node->isPartOf(&hall()) && Finder::tapPoint(*node)) names.push_back(Finder::path(*node));
     EXPECT_GE(names.size(), 33u);
     for (const std::string& name : names) {
         EXPECT_TRUE(driver.tap(name)) << driver.why();
@@ -57,7 +57,7 @@ TEST_F(TapsTest, EverythingInTheHallAnswers) {
 }
 
 TEST_F(TapsTest, ADoubleClickOnTheMeleeBeginsNoMatchThatNobodyChose) {
-    change([](Json& account) { account.put("melee").set("won", 1); });
+    change([](Json& account) { account.ensure("melee").set("won", 1); });
     for (double later : {0.05, 0.2, 0.35}) {
         tidy();
         const Node& way = *driver.node("modeDld");
@@ -86,7 +86,7 @@ TEST_F(TapsTest, ADoubleTapOnAClaimBeginsNoMatch) {
             tidy();
             change([](Json& account) {
                 const Json today{{"day", gameDay(Clock::millis())}, {"from", {{"1", -1}}}, {"endless", 1}};
-                account.set("carnival", today).put("divination").set("today", today);
+                account.set("carnival", today).ensure("divination").set("today", today);
             });
             Panels::open(place.panel);
             driver.wait(1.5);
@@ -141,8 +141,8 @@ TEST_F(TapsTest, AButtonWithAPriceInMoneyIsKnownToCost) {
         driver.wait(1.5);
         Node *button = window->find(buys), *way = window->find(closes);
         ASSERT_TRUE(button && way);
-        EXPECT_TRUE(window->costs(*button));
-        EXPECT_FALSE(window->costs(*way));
+        EXPECT_TRUE(window->isCostly(*button));
+        EXPECT_FALSE(window->isCostly(*way));
         window->remove();
     }
 }
@@ -157,7 +157,7 @@ TEST_F(TapsTest, WhatIsStillToComeSaysSoAndCallsNobody) {
     EXPECT_FALSE(driver.shown("TipPanel"));
 
     auto lightAll = [&] {
-        for (const auto* rows : {&kEntrances, &kCorners})
+        for (const auto* rows : {&kEntrances, &kCornerEntrances})
             for (const Entrance& row : *rows) hall().showDot(row.node, true);
         for (int tag = ButtonBar::family; tag <= ButtonBar::manghe; ++tag)
             hall().bar.setRBBtnRedPoingVisible(tag, true);
@@ -172,7 +172,7 @@ TEST_F(TapsTest, WhatIsStillToComeSaysSoAndCallsNobody) {
             EXPECT_TRUE(!row.panel || Panels::has(row.panel) || !dot || !dot->visible()) << button;
         }
     };
-    for (const auto* rows : {&kEntrances, &kCorners})
+    for (const auto* rows : {&kEntrances, &kCornerEntrances})
         for (const Entrance& row : *rows) check(row, row.node);
     for (const BarEntrance& row : kBarEntrances) check(row.way, row.name);
     EXPECT_GE(calling, 3);  // those with a screen do: the mail, the bag, the sign-in

@@ -97,7 +97,7 @@ struct Ink {
 };
 
 Ink inkOf(std::string_view letter, const TextStyle& style) {
-    const Pixels drawn = Fonts::written(letter, style, 10);
+    const Pixels drawn = Fonts::renderText(letter, style, 10);
     int x0 = drawn.width, x1 = 0, y0 = drawn.height, y1 = 0;
     double sum = 0;
     for (int y = 0; y < drawn.height; ++y)
@@ -122,7 +122,7 @@ TEST(Text, HasRoundCornersAndThickerTitles) {
 }
 
 TEST(Text, AnEmojisRimIsAsBrightAsItsInside) {
-    const Fonts::Painting yellow = Fonts::emoji("🟡", 100);
+    const Fonts::PaintJob yellow = Fonts::emoji("🟡", 100);
     ASSERT_TRUE(yellow.draw);
     const Pixels drawn = yellow.draw();
     int rim = 0, dark = 0;
@@ -171,7 +171,7 @@ TEST(Utf8, NeverFails) {
     };
     for (const Case& c : cases) {
         EXPECT_EQ(Utf8::length(c.text), c.length);
-        EXPECT_EQ(Utf8::valid(c.text), c.sound);
+        EXPECT_EQ(Utf8::sanitized(c.text), c.sound);
         EXPECT_EQ(Utf8::part(c.text, 0, c.length), c.text);
     }
     EXPECT_EQ(Utf8::part("新手礼包", 1, 2), "手礼");

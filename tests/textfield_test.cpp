@@ -33,14 +33,14 @@ protected:
 TEST_F(Editing, TellsEachStepInOrder) {
     tap({200, 100});
     EXPECT_EQ(heard(), "began ");
-    Input::composing("ni");
-    Input::composing("nihao");
+    Input::setComposition("ni");
+    Input::setComposition("nihao");
     Loop::tick();
     EXPECT_EQ(heard(), "");
     EXPECT_EQ(field->text(), "");
     type("你好");
     EXPECT_EQ(heard(), "changed ");
-    press({keyErase});
+    press({keyBackspace});
     EXPECT_EQ(heard(), "changed ");
     press({keyReturn});
     EXPECT_EQ(heard(), "ended returned ");
@@ -117,7 +117,7 @@ TEST_F(Editing, CutsTypedAndPastedTextToItsLength) {
 TEST_F(Editing, MovesByWholeSigns) {
     field->edit();
     type("a👨‍👩‍👧‍👦b");
-    press({keyLeft, keyErase});
+    press({keyLeft, keyBackspace});
     EXPECT_EQ(field->text(), "ab");
     press({keyHome, keyDelete, keyEnd});
     type("c");

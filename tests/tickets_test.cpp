@@ -26,21 +26,22 @@ protected:
     }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     void give(const std::string& item, int count) {
-        change([&](Json& account) { account.put("bag").set(item, count); });
+        change([&](Json& account) { account.ensure("bag").set(item, count); });
     }
     void open(int type) {
         Panels::open("ActCenterPanel", {{"selType", type}});
         driver.wait(2);
     }
-    void script(const std::string& link, Script script) {
-        house.server([&](LocalServer& server) { server.script(link, script); });
+    void script(const std::string& link, ServerScript script) {
+        house.runOnServer([&](LocalServer& server) { server.script(link, script); });
     }
 };
 
 TEST_F(TicketsTest, ADrawIsPaidOnceAndStopsOnItsPrize) {
     give("62", 1);
     open(kPlayGame);
-    script("jlottery_raffle", {.what = Script::What::reply, .body = ok({{"index", 3}, {"diamonds", 50}}), .times = 1});
+    script("jlottery_raffle",
+           {.action = ServerScript::Action::reply, .body = ok({{"index", 3}, {"diamonds", 50}}), .times = 1});
     const double diamonds = PD::user.diamond;
     tap("btn_draw");
     driver.wait(1);
@@ -72,7 +73,7 @@ TEST_F(TicketsTest, TicketsAreCountedAfreshWhenADrawWasNotAnswered) {
     give("62", 3);
     open(kPlayGame);
     EXPECT_EQ(play("expect text left_num 4"), "");
-    script("jlottery_raffle", {.what = Script::What::fail, .times = 1});
+    script("jlottery_raffle", {.action = ServerScript::Action::fail, .times = 1});
     give("62", 2);  // the request has arrived, its answer is lost
     tap("btn_draw");
     EXPECT_EQ(play("expect text left_num 3"), "");
@@ -83,7 +84,8 @@ TEST_F(TicketsTest, TicketsAreCountedAfreshWhenADrawWasNotAnswered) {
 
 TEST_F(TicketsTest, WhatWasWonCountsAlsoWhenThePageHasGone) {
     open(kPlayGame);
-    script("jlottery_raffle", {.what = Script::What::reply, .body = ok({{"index", 1}, {"gold", 500}}), .times = 1});
+    script("jlottery_raffle",
+           {.action = ServerScript::Action::reply, .body = ok({{"index", 1}, {"gold", 500}}), .times = 1});
     const double gold = PD::user.coin;
     tap("btn_draw");
     MainScene::root()->find("btn_draw")->parent()->parent()->remove();
@@ -110,7 +112,7 @@ TEST_F(TicketsTest, StepsAreTakenAsOftenAsTheyMayAndOnlyWithEnoughTickets) {
     tap("sureBtn");
     driver.wait(1);
     EXPECT_EQ(play("expect text gear_1 *剩余4次*"), "");
-    change([](Json& account) { account.put("events").put("26").put("taken").set("10", 5); });
+    change([](Json& account) { account.ensure("events").ensure("26").ensure("taken").set("10", 5); });
     tap("MoneyExchangeDiamond/btn_confirm");  // the window doesn't know yet
     EXPECT_EQ(play("expect text TipPanel *次数用完啦"), "");
     playAll({"tap MoneyExchangeDiamond/btn_record", "wait 1"});
@@ -132,7 +134,7 @@ TEST_F(TicketsTest, TheBoothCountsAfreshWhenAnExchangeWasNotAnswered) {
     open(kPlayGame);
     tap("btn_exchange");
     driver.wait(1);
-    script("withdraw", {.what = Script::What::fail, .times = 1});
+    script("withdraw", {.action = ServerScript::Action::fail, .times = 1});
     give("61", 15);  // the request has arrived, its answer is lost
     tap("MoneyExchangeDiamond/btn_confirm");
     EXPECT_EQ(play("expect text MoneyExchangeDiamond/owned 15"), "");
@@ -157,7 +159,7 @@ TEST_F(TicketsTest, APayeeIsAskedForAndNeverWrittenDown) {
     Log::setSink({});
     EXPECT_FALSE(driver.shown("MoneyWithdrawInput"));
     EXPECT_EQ(account()["bag"]["60"].integer(), 7);
-    EXPECT_TRUE(House::fits("*<withdraw> send data:*", log));
+    EXPECT_TRUE(App::matchesPattern("*<withdraw> send data:*", log));
     for (const char* secret : {"王小蛇", "13812345678"}) {
         EXPECT_EQ(log.find(secret), std::string::npos) << secret;
         EXPECT_EQ(account().dump().find(secret), std::string::npos) << secret;
@@ -166,7 +168,7 @@ TEST_F(TicketsTest, APayeeIsAskedForAndNeverWrittenDown) {
 
 // Each player who is followed counts once, whoever is dropped meanwhile.
 TEST_F(TicketsTest, WhoComesBackFromTheFriendsFindsTheTaskDone) {
-    change([](Json& account) { account.put("follows").push("2000017"); });
+    change([](Json& account) { account.ensure("follows").push("2000017"); });
     open(kFollow);
     for (bool counts : {true, false}) {
         tap("btn_go");
@@ -188,7 +190,7 @@ TEST_F(TicketsTest, WhoComesBackFromTheFriendsFindsTheTaskDone) {
 // A round has ended while its page was open.
 TEST_F(TicketsTest, AnEventThatIsOverLeavesTheCentre) {
     open(kPlayGame);
-    script("jlottery_raffle", {.what = Script::What::reply, .body = refused(-4001, "活动已结束")});
+    script("jlottery_raffle", {.action = ServerScript::Action::reply, .body = refused(-4001, "活动已结束")});
     tap("btn_draw");
     driver.wait(2);
     EXPECT_FALSE(driver.shown("title_play"));

@@ -2,7 +2,7 @@
 #include <stdexcept>
 
 #include "engine/base/Guard.h"
-#include "engine/input/TellingWindow.h"
+#include "engine/input/InfoWindow.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
 #include "tests/on_stage.h"
@@ -44,8 +44,10 @@ protected:
 };
 
 struct Area : Node, DragArea {
-    Area(std::function<void(std::string)> note, Vec2 axis) : note(std::move(note)), axis(axis) { enlist(this); }
-    ~Area() override { delist(this); }
+    Area(std::function<void(std::string)> note, Vec2 axis) : note(std::move(note)), axis(axis) {
+        registerDragArea(this);
+    }
+    ~Area() override { unregisterDragArea(this); }
     Node& dragNode() override { return *this; }
     bool canDrag(const Touch&) override { return draggable; }
     bool takesDrag(Vec2 moved) override { return std::abs(moved.x * axis.x + moved.y * axis.y) >= 10; }
@@ -56,7 +58,7 @@ struct Area : Node, DragArea {
     void touchUp(const Touch& touch) override {
         if (touch.tap) note(name() + "*");
     }
-    std::optional<Vec2> wheelWay(Vec2 notches) override {
+    std::optional<Vec2> wheelDistance(Vec2 notches) override {
         const Vec2 way{-100 * notches.x * axis.x, 100 * notches.y * axis.y};
         return way == Vec2{} ? std::optional<Vec2>{} : way;
     }
@@ -66,9 +68,9 @@ struct Area : Node, DragArea {
 };
 
 struct Window : Node, TapWindow {
-    bool costs(const Node& widget) const override { return widget.isFinal(); }
+    bool isCostly(const Node& widget) const override { return widget.isFinal(); }
 };
-struct Description : Node, TellingWindow {};
+struct Description : Node, InfoWindow {};
 }  // namespace
 
 TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
@@ -84,7 +86,7 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     EXPECT_EQ(tapped(elsewhere), "other+ other. other*");
     for (int i = 0; i < 4; ++i) {  // touches are told, clicks held back: for a second, however many come
         EXPECT_EQ(tapped(beside), "buy+ buy.");
-        EXPECT_EQ(Input::tooSoon(here), true);
+        EXPECT_EQ(Input::isClickBlocked(here), true);
         ticks(8);
     }
     ticks(10);
@@ -112,7 +114,8 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
 
     ticks(70);  // it was free, and what the same button sells next is another thing
     page->child("next")->setFinal(false);
-    page->child("next")->onClick([&] { note("next*"), Input::swapped(), page->child("next")->setFinal(true); });
+    page->child("next")->onClick(
+        [&] { note("next*"), Input::blockCostlyClicks(), page->child("next")->setFinal(true); });
     EXPECT_EQ(tapped(here), "next+ next. next*");
     ticks(40);
     EXPECT_EQ(tapped(here), "next+ next.");
@@ -238,7 +241,7 @@ TEST_F(Touching, TheTopmostThatTakesTouchesHearsThem) {
              {"below scale 0", [](Node&, Node&high) { high.parent()->setScale(1, 0); }, onLow},
              {"clipped away",
               [](Node&, Node&high) {
-                  high.parent()->setSize({40, 100}), high.parent()->setClips(true);
+                  high.parent()->setSize({40, 100}), high.parent()->setClipping(true);
               },
               onLow},
              {"beside the finger", [](Node&, Node&high) { high.setX(60); }, onLow},
@@ -274,7 +277,10 @@ TEST_F(Touching, ATouchIsJudgedWhereItIsReleased) {
              {"touch off", {{60, 50}}, [](Node& a) { a.setTouchEnabled(false); }, "a+"},
              {"touch off and on", {{60, 50}}, [](Node& a) { a.setTouchEnabled(false), a.setTouchEnabled(true); }, "a+"},
              {"removed", {{60, 50}}, [](Node& a) { a.remove(); }, "a+"},
-             {"moved to another parent", {{60, 50}}, [](Node& a) { a.moveTo(a.parent()->add<Node>()); }, "a+ a~ a. a*"},
+             {"moved to another parent",
+              {{60, 50}},
+              [](Node& a) { a.reparent(a.parent()->add<Node>()); },
+              "a+ a~ a. a*"},
          }) {
         root->removeChildren();
         Node* a = widget("a", {0, 0, 100, 100});
@@ -474,7 +480,7 @@ TEST_F(Touching, ASecondFingerCountsOnlyInAMatch) {
 TEST_F(Touching, AFingerThatNobodyHearsAnyMoreIsTakenUpOnceItIsPulled) {
     Node* below = widget("below", {0, 0, 300, 100});
     auto taken = [&] {
-        const auto touch = Input::takeUp(*below);
+        const auto touch = Input::adoptTouch(*below);
         return touch ? touch->start.x : 0;
     };
     Node* window = widget("window", {0, 0, 300, 100});
@@ -555,9 +561,9 @@ TEST_F(Touching, TouchesThatAreDownEndBeforeTheBackground) {
     root->add<Node>()->listenTouch(listener("ear"));
     down({50, 50});
     Input::touch(0, TouchPhase::ended, {50, 50});  // on its way when the app leaves
-    Loop::toBackground();
+    Loop::enterBackground();
     EXPECT_EQ(told(), "ear+ a+ ear! a!");
-    Loop::toForeground();
+    Loop::enterForeground();
     up({50, 50});
     EXPECT_EQ(told(), "");
     EXPECT_EQ(tapped({50, 50}), "ear+ a+ ear. a. a*");

@@ -13,7 +13,7 @@ class TrialSkinOffer : public LoggedIn {
 protected:
     TrialSkinOffer() {
         change([](Json& account) {  // a match that has an offer
-            account.put("history").set("matches", 6);
+            account.ensure("history").set("matches", 6);
         });
     }
     void open() {
@@ -207,10 +207,10 @@ TEST_F(TrialSkinOffer, SurvivalBeginsOnceHoweverItIsTapped) {
 // Until a login has told who plays, it may be the one before.
 TEST_F(TrialSkinOffer, NobodyElseFindsIt) {
     const std::string me = PD::user.accid;
-    TrialSkin::keep("fight", {{"trialSkinId", 5}});
+    TrialSkin::saveTrial("fight", {{"trialSkinId", 5}});
     for (const auto& [accid, kept] : {std::pair{User().accid, true}, {me, true}, {"another", false}, {me, false}}) {
         PD::user.accid = accid;
-        EXPECT_EQ(TrialSkin::kept("fight").exists(), kept) << accid;
+        EXPECT_EQ(TrialSkin::savedTrial("fight").exists(), kept) << accid;
     }
 }
 
@@ -225,7 +225,7 @@ TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
                 {"survival_start", "survival", "tap modeMore; wait 1; tap btn_survival"}};
     for (const auto& [link, mode, lines] : ways) {
         SCOPED_TRACE(link);
-        change([](Json& account) { account.put("history").set("matches", 6); });
+        change([](Json& account) { account.ensure("history").set("matches", 6); });
         const auto begin = [&, lines = std::string(lines)](const std::string& how) {
             std::istringstream each(lines);
             for (std::string line; std::getline(each >> std::ws, line, ';');) EXPECT_EQ(play(how + line), "");
@@ -239,13 +239,13 @@ TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
         driver.wait(4);
         EXPECT_TRUE(house.takeSent("phone AD"));
         play("clear");
-        EXPECT_TRUE(TrialSkin::kept(mode).exists());
+        EXPECT_TRUE(TrialSkin::savedTrial(mode).exists());
         if (driver.shown("btn_use")) tap("btn_use");
         else begin("try ");  // its window may stand there
         ASSERT_TRUE(reach("fight"));
         EXPECT_FALSE(house.takeSent("phone AD"));
         EXPECT_TRUE(PD::gameTryOutSkinId);
-        EXPECT_FALSE(TrialSkin::kept(mode).exists());
+        EXPECT_FALSE(TrialSkin::savedTrial(mode).exists());
         MainScene::gotoScene(MainScene::hall);
         driver.wait(3);
     }

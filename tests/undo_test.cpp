@@ -11,26 +11,26 @@ TEST(Undo, TakesBackWhatWasWrittenAndNothingElse) {
     EXPECT_EQ(first, 0);
     EXPECT_FALSE(undo.before({"bag", "wallet"}).exists());
 
-    Json& wallet = record.put("wallet");
+    Json& wallet = record.ensure("wallet");
     EXPECT_FALSE(undo.changed());
-    wallet.add("gold", 1);
+    wallet.addTo("gold", 1);
     record.set("made", Json::list({1}));
     EXPECT_TRUE(undo.changed());
     {
         Json other = Json::object();
         Undo inner(record), beside(other);  // a call within a call
-        record.put("wallet").add("gold", 10);
+        record.ensure("wallet").addTo("gold", 10);
         record.erase("gone");
         other.set("gone", true);
         EXPECT_EQ(inner.before({"wallet"}).dump(), R"({"wallet":{"gold":6}})");
-        inner.takeBack();
+        inner.rollBack();
         EXPECT_EQ(record["wallet"]["gold"], 6);
         EXPECT_EQ(record["gone"], 1);
         EXPECT_EQ(other["gone"], true);
     }
     record.erase("bag");
     EXPECT_EQ(undo.before({"bag", "wallet"}).dump(), R"({"bag":{"7":1},"wallet":{"gold":5}})");
-    undo.takeBack();
+    undo.rollBack();
     EXPECT_EQ(record, Json::parse(before));
     EXPECT_FALSE(record.has("made"));
     EXPECT_EQ(first, 1);

@@ -233,11 +233,11 @@ TEST_F(Utils, APoolHandsOutTheFirstNodeAtRest) {
     Node *a = root->add<Node>(), *b = root->add<Node>();
     a->run(Act::moveBy(1, {10, 0}));
     NodePool::put(pool, a), NodePool::put(pool, b);
-    EXPECT_FALSE(a->shown());
+    EXPECT_FALSE(a->visibleInTree());
     EXPECT_EQ(NodePool::get(pool, root), a);
-    EXPECT_FALSE(a->acting());
+    EXPECT_FALSE(a->hasActions());
     EXPECT_EQ(NodePool::size(pool), 1u);
     NodePool::clear(pool);
-    EXPECT_FALSE(b->there());
+    EXPECT_FALSE(b->isValid());
     EXPECT_EQ(NodePool::get(second, root), nullptr);
 }

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "native/Messages.h"
-#include "server/Frames.h"
 #include "server/LocalServer.h"
 #include "server/Requests.h"
+#include "server/SocketFrames.h"
 
 inline Json identity(const std::string& accid, const std::string& token = {}) {
     return {{"ttaccid", accid}, {"login_token", token.empty() ? "token of " + accid : token}};
@@ -31,16 +31,16 @@ struct Visitor {
     FrameReader frames;
 
     Visitor(LocalServer& to, Channel channel) : server(to) {
-        number = server.open(
+        number = server.handleConnect(
             channel,
             [this](const LocalServer::Bytes& bytes) {
                 frames.add(*bytes);
-                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
+                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::complete;)
                     heard.emplace_back(frame.id, Json::parse(frame.body));
             },
             [this] { cut = true; });
     }
-    ~Visitor() { server.closed(number); }
+    ~Visitor() { server.handleDisconnect(number); }
     void send(int id, const Json& body = Json::object()) { server.receive(number, writeFrame(id, 0, body.dump())); }
     void logIn(const std::string& accid, const std::string& token = {}, int message = Messages::LoginIn) {
         send(message, loginOf(accid, token));

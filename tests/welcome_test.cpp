@@ -53,7 +53,7 @@ protected:
     }
 
     std::string folder;
-    HouseOptions options;
+    AppOptions options;
 };
 
 TEST_F(Welcome, MissingPacksAreFetchedInOrderAndUsedByTheLogin) {
@@ -87,11 +87,11 @@ TEST_F(Welcome, WithNothingNewerItGoesOn) {
 TEST_F(Welcome, ABrokenDownloadIsRepeatedUntilItSucceeds) {
     offer(1);
     const Json noVersion{{"version", "soon"}};
-    const std::pair<std::string, Script> faults[] = {
-        {path(".ini"), {.what = Script::What::fail, .times = 3}},
-        {path(".ini"), {.what = Script::What::reply, .body = noVersion, .times = 3}},
-        {path("_1.zip"), {.what = Script::What::fail, .times = 3}},
-        {path("_1.zip"), {.what = Script::What::reply, .body = "no zip", .times = 3}},
+    const std::pair<std::string, ServerScript> faults[] = {
+        {path(".ini"), {.action = ServerScript::Action::fail, .times = 3}},
+        {path(".ini"), {.action = ServerScript::Action::reply, .body = noVersion, .times = 3}},
+        {path("_1.zip"), {.action = ServerScript::Action::fail, .times = 3}},
+        {path("_1.zip"), {.action = ServerScript::Action::reply, .body = "no zip", .times = 3}},
     };
     for (const auto& [file, fault] : faults) {
         SCOPED_TRACE(file);
@@ -109,8 +109,8 @@ TEST_F(Welcome, FromTheThirdFailureOnItTellsUntilSomethingComes) {
     for (const std::string& file : {path(".ini"), path("_1.zip")}) {
         SCOPED_TRACE(file);
         PlayedGame game(options);
-        game.house.script(file, {.what = Script::What::fail, .times = 4});
-        game.house.script(path("_2.zip"), {.what = Script::What::delay, .seconds = 5, .times = 1});
+        game.house.script(file, {.action = ServerScript::Action::fail, .times = 4});
+        game.house.script(path("_2.zip"), {.action = ServerScript::Action::delay, .seconds = 5, .times = 1});
         game.start();
         const auto told = [&] { return game.driver.text("TipPanel"); };
         game.driver.wait(2.5);  // it has asked at 0 and 1 seconds, and asks again at 3, 7 and 15
@@ -127,7 +127,7 @@ TEST_F(Welcome, FromTheThirdFailureOnItTellsUntilSomethingComes) {
 
 TEST_F(Welcome, ItNamesTheAddressThatWasGiven) {
     PlayedGame game(options);
-    game.house.script(path(".ini"), {.what = Script::What::fail, .times = 9});
+    game.house.script(path(".ini"), {.action = ServerScript::Action::fail, .times = 9});
     game.start();
     SET::host = "http://192.168.1.5:9700";
     game.driver.wait(5);
@@ -150,7 +150,7 @@ TEST_F(Welcome, ItBlamesNoServerForAFullDisk) {
 
 TEST_F(Welcome, ASilentPhoneIsAskedAgain) {
     PlayedGame game(options);
-    game.house.script("checkIsRelease", {.what = Script::What::drop, .times = 1});
+    game.house.script("checkIsRelease", {.action = ServerScript::Action::drop, .times = 1});
     game.start();
     EXPECT_TRUE(game.reach("login"));
 }

@@ -58,14 +58,14 @@ TEST_F(WelfareServer, TheFirstDayCountsRealPlayAndPaysOnce) {
 
 // Who plays five matches a day, signs in for an advert and opens the day's free box finishes each day on that day.
 TEST_F(WelfareServer, EachOfTheSevenDaysCanBeFinishedOnItsDay) {
-    account().put("wallet").set("diamonds", 0).set("gold", 0);
+    account().ensure("wallet").set("diamonds", 0).set("gold", 0);
     for (int stage = 0; stage < 7; ++stage, now += kDay) {
         ask("userInfo");
         ask("sign_reward", {{"signt", 2}});
         ask("sign_reward", {{"signt", 0}});  // the day of the skin
         for (int match = 0; match < 5; ++match) play(match ? 700 : 900 + 250 * stage, 3);
         ask("endlessSettleCurReward");
-        account().put("progress").add("teamMatches", 2);
+        account().ensure("progress").addTo("teamMatches", 2);
         const int64_t box = ask("manghe_main")["data"]["list"][0]["id"].integer();
         EXPECT_EQ(ask("manghe_choujiang", {{"themeId", box}, {"type", 1}, {"lotType", 2}})["code"], 0);
         const Json told = day(stage + 1);
@@ -86,35 +86,35 @@ TEST_F(WelfareServer, EachOfTheSevenDaysCanBeFinishedOnItsDay) {
 }
 
 TEST_F(WelfareServer, ASkinBoxGivesOneThatThePlayerLacksAndItsPiecesToWhoHasAll) {
-    account().put("history").set("days", 7);
+    account().ensure("history").set("days", 7);
     const Json skins = ask("novice_task")["data"]["skinIds"];
     ASSERT_EQ(skins.size(), 6u);
     for (int stage : {2, 6}) {
-        Json& owned = account().put("skins").put("owned");
+        Json& owned = account().ensure("skins").ensure("owned");
         for (const Json& skin : skins)
-            if (!owned.holds(skin["id"]) && (stage == 6 || skin["id"] != 221)) owned.push(skin["id"]);
+            if (!owned.contains(skin["id"]) && (stage == 6 || skin["id"] != 221)) owned.push(skin["id"]);
         const Json tasks = day(stage + 1)["task"];
-        Json& claims = account().put("sevenDays").put("stages").put(std::to_string(stage));
-        for (const Json& task : tasks) claims.put("tasks").push(task["key"]);
+        Json& claims = account().ensure("sevenDays").ensure("stages").ensure(std::to_string(stage));
+        for (const Json& task : tasks) claims.ensure("tasks").push(task["key"]);
         const Json won = ask("novice_task_box", {{"stage", stage}})["data"]["lotterySkin"][0];
         if (stage == 2) {
             EXPECT_EQ(won["id"], 221);
             EXPECT_EQ(won["changeId"], 0);
-            EXPECT_TRUE(account()["skins"]["owned"].holds(221));
+            EXPECT_TRUE(account()["skins"]["owned"].contains(221));
         } else {
             EXPECT_EQ(won["changeId"].integer(), 1000 + won["id"].integer());
             EXPECT_EQ(has(int(won["changeId"].integer())), won["changeNum"].integer());
         }
         EXPECT_EQ(day(stage + 1)["box"]["boxReward"]["prop"][0]["id"], won["id"]);
     }
-    account().put("history").set("days", 15);
+    account().ensure("history").set("days", 15);
     EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["switch"], false);
 }
 
 // After the last day the mail has been looked into before anybody logged in.
 TEST_F(WelfareServer, APrizeOfTheFirstDaysThatLiesInALetterIsNotClaimedOnceMore) {
     ask("userInfo");
-    account().put("history").set("days", 14);
+    account().ensure("history").set("days", 14);
     for (int i = 0; i < 3; ++i) play(300);
     EXPECT_EQ(day(1)["task"][0]["state"], 2);
     now += kDay;
@@ -124,9 +124,9 @@ TEST_F(WelfareServer, APrizeOfTheFirstDaysThatLiesInALetterIsNotClaimedOnceMore)
 }
 
 TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
-    account().put("starWelfare");
+    account().ensure("starWelfare");
     ask("star_index");
-    account().put("starWelfare").put("day").set("stars", 3);
+    account().ensure("starWelfare").ensure("day").set("stars", 3);
     const int64_t gold = wallet("gold");
     auto take = [&](int num, int type, int special) {
         return ask("star_reward", {{"num", num}, {"type", type}, {"special", special}})["code"].integer();
@@ -139,7 +139,7 @@ TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
     EXPECT_EQ(wallet("gold"),
               gold + Economy::goods("stars.day.1.plain").gold + Economy::goods("stars.day.1.luxury").gold);
     EXPECT_EQ(ask("refresh_hall")["data"]["star_status"], 1);  // the first step
-    account().put("starWelfare").put("season").set("stars", 8);
+    account().ensure("starWelfare").ensure("season").set("stars", 8);
     EXPECT_EQ(ask("star_index")["data"]["seasonStar"], 8);
     now += kDay;
     EXPECT_EQ(ask("star_index")["data"]["dailyTask"][0]["status"], 0);
@@ -158,7 +158,7 @@ TEST_F(WelfareServer, ADayOfTheSignInStaysAsItWasClaimed) {
     EXPECT_EQ(week[1]["status"], 2);
     EXPECT_EQ(week[5]["reward"][0]["type"], 4);  // a kill effect
     const Json next = sign({0, 0});
-    EXPECT_TRUE(account()["skins"]["owned"].holds(2002));
+    EXPECT_TRUE(account()["skins"]["owned"].contains(2002));
     EXPECT_EQ(next[5]["reward"][0]["type"], 1);
 }
 
@@ -172,7 +172,7 @@ TEST_F(WelfareServer, EachWeekOfTheSignInEndsWithAnotherSkin) {
         now += kDay;  // it waits for who stays away
         EXPECT_EQ(ask("sign_reward", {{"signt", 0}})["data"]["reward"]["skins"][0]["skin_id"], promised);
         EXPECT_EQ(lastDay(), promised);
-        EXPECT_TRUE(account()["skins"]["owned"].holds(promised));
+        EXPECT_TRUE(account()["skins"]["owned"].contains(promised));
         won.insert(promised.integer());
         now += kDay;
     }
@@ -218,7 +218,7 @@ TEST_F(WelfareServer, ARatingIsThankedForOnceAndAskedForNoMore) {
         if (day < 4) ask("propSave");
         EXPECT_EQ(questions(), 0);
     }
-    account().put("rating").set("asked", 0);
+    account().ensure("rating").set("asked", 0);
     EXPECT_EQ(questions(), 1);
     const size_t letters = ask("mail_index")["data"]["list"].size();
     for (int i = 0; i < 2; ++i) ask("evaluate_save");
@@ -309,7 +309,7 @@ TEST_F(WelfareTest, SevenDaysShowTheStageWithSomethingToClaimAndTellTheHall) {
     };
     for (auto& one : cases) {
         for (int i = 0; i < int(one.list.size()); ++i)
-            one.list.item(i).put("task").item(0).set("complete", i + 1).set("need", i + 1);
+            one.list.item(i).ensure("task").item(0).set("complete", i + 1).set("need", i + 1);
         answer("novice_task", {{"list", one.list}});
         open("Day7HappyPanel");
         EXPECT_EQ(PD::day7Icon.onoff, one.onoff);
@@ -384,7 +384,7 @@ TEST_F(WelfareTest, TheFirstVisitIsExplainedOnce) {
             open(panel);
             EXPECT_EQ(driver.shown("FirstInGuidePanel"), first);
             if (first) {
-                EXPECT_TRUE(House::fits(says, driver.text("FirstInGuidePanel")));
+                EXPECT_TRUE(App::matchesPattern(says, driver.text("FirstInGuidePanel")));
             }
             Panels::layer()->find(panel)->remove();
         }

@@ -119,7 +119,7 @@ TEST_F(Wheels, TheLightEndsOnItsLastPlace) {
                     .paces = {{10, 0.1}, {40, 0.02}, {61, 0.4}},
                     .light =
                         [&](int count) {
-                            round.push_back(placeAround(count, 5)), row.push_back(placeToAndFro(count, 6));
+                            round.push_back(loopPlace(count, 5)), row.push_back(bouncePlace(count, 6));
                             return true;
                         },
                     .stopped = [&] { ++stops; }});
@@ -129,8 +129,8 @@ TEST_F(Wheels, TheLightEndsOnItsLastPlace) {
     EXPECT_THAT(std::vector(row.begin(), row.begin() + 7), testing::ElementsAre(6, 5, 4, 3, 2, 1, 2));
     EXPECT_EQ(row.back(), 1);
     EXPECT_EQ(round.back(), 1);
-    EXPECT_EQ(placeToAndFro(31, 3), 3);
-    EXPECT_EQ(placeToAndFro(27, 1), 1);
+    EXPECT_EQ(bouncePlace(31, 3), 3);
+    EXPECT_EQ(bouncePlace(27, 1), 1);
 }
 
 TEST_F(Wheels, TheLightCanBeCutShort) {

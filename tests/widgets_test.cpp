@@ -4,7 +4,7 @@
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
-#include "engine/text/LetterText.h"
+#include "engine/text/BitmapText.h"
 #include "engine/text/RichText.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
@@ -27,7 +27,7 @@ protected:
     // The screen; it is black but for the widgets.
     static Pixels shown() {
         Canvas canvas;
-        Atlas::finish();
+        Atlas::waitUntilDrawn();
         Stage::draw(canvas);
         Pixels screen(int(Stage::size().width), int(Stage::size().height));
         canvas.paint(screen);
@@ -67,7 +67,7 @@ TEST_F(Widgets, EachKindLeavesAMarkOnTheScreen) {
         {"slider", [&] { put<Slider>(kSize)->setPictures("white", ""); }},
         {"text", [&] { put<Text>(kSize)->setText("8"); }},
         {"rich text", [&] { put<RichText>(kSize)->setMarkup("8"); }},
-        {"letters", [&] { put<LetterText>(kSize)->setText("8"); }},
+        {"letters", [&] { put<BitmapText>(kSize)->setText("8"); }},
         {"field", [&] { put<TextField>(kSize)->setText("8"); }},
         {"skeleton", [&] { root->addChild(Skeleton::create("one")); }},
         {"particles", [&] { root->addChild(Particles::create("many")); }},
@@ -150,16 +150,16 @@ TEST_F(Widgets, OnlyATapTellsOfACheckBox) {
 TEST_F(Widgets, ABarRunsToItsValueInTheTimeGiven) {
     auto* bar = put<Bar>({100, 20});
     int ends = 0;
-    bar->runTo(0, 3, [&] { ++ends; });
+    bar->animateTo(0, 3, [&] { ++ends; });
     ticks(90);
     EXPECT_NEAR(bar->percent(), 50, 1);
-    bar->runTo(130, 1, [&] { ends += 10; });  // the first run never ends
+    bar->animateTo(130, 1, [&] { ends += 10; });  // the first run never ends
     ticks(59);
     EXPECT_EQ(ends, 0);
     ticks(2);
     EXPECT_EQ(bar->percent(), 100);
     EXPECT_EQ(ends, 10);
-    bar->runTo(0, 1, [&] { ++ends; });
+    bar->animateTo(0, 1, [&] { ++ends; });
     ticks(5);
     bar->setPercent(-3);
     ticks(90);
@@ -217,8 +217,8 @@ TEST_F(Widgets, ASliderInAListKeepsTheDragsAlongIt) {
         int percent;
         bool scrolls;
     };
-    for (const Case& c : {Case{Axis::sideways, {100, 5}, 60, false}, Case{Axis::upright, {100, 15}, 60, false},
-                          Case{Axis::upright, {5, 100}, 10, true}}) {
+    for (const Case& c : {Case{Axis::horizontal, {100, 5}, 60, false}, Case{Axis::vertical, {100, 15}, 60, false},
+                          Case{Axis::vertical, {5, 100}, 10, true}}) {
         root->removeChildren();
         auto* list = root->add<ScrollView>(c.axis);
         list->setAnchor({0, 0});
@@ -295,9 +295,9 @@ TEST_F(Widgets, APictureKeepsTheSizeThatWasSet) {
     picture.setSize({10, 10});
     picture.setPicture("kit/close");
     EXPECT_EQ(picture.size(), (Size{10, 10}));
-    picture.keepShape({0, 2 * natural.height});
+    picture.setProportionalSize({0, 2 * natural.height});
     EXPECT_EQ(picture.size(), (Size{2 * natural.width, 2 * natural.height}));
-    picture.keepShape({0, 124});
+    picture.setProportionalSize({0, 124});
     picture.setPicture("kit/add");  // a square
     EXPECT_EQ(picture.size(), (Size{124, 124}));
     picture.useNaturalSize();

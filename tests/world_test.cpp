@@ -15,8 +15,8 @@
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
 #include "server/Money.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 #include "tests/disk.h"
 #include "tests/visitor.h"
 
@@ -49,8 +49,8 @@ struct World : testing::Test {
     Json ask(const std::string& link, Json params = Json::object(), const std::string& accid = "me") {
         params.set("publicParams", identity(accid));
         Json reply;
-        server->web("POST", "/link/" + link, params.dump(),
-                    [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server->handleHttp("POST", "/link/" + link, params.dump(),
+                           [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply["data"];
     }
     Resident somebody(const std::function<bool(const Resident&)>& fits) {
@@ -60,18 +60,18 @@ struct World : testing::Test {
     }
     // Gives the room of a ranked match that has just ended.
     Json playRanked(Visitor& me, int stars) {
-        server->account("me").put("rank").set("stars", stars);
+        server->account("me").ensure("rank").set("stars", stars);
         me.send(Messages::Matching, {{"gameModel", "rank"}});
         pass(10'000);
         EXPECT_EQ(me.heard.back().first, int(Messages::CreateRoom));
         const Json room = me.heard.back().second;
-        server->settle("me", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 1}});
+        server->schedule("me", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 1}});
         pass(1000);
         return room;
     }
     void befriendAll() {
         for (Resident who{1}; who.number <= kResidents; ++who.number) {
-            server->account("me").put("follows").push(who.accid());
+            server->account("me").ensure("follows").push(who.accid());
             server->account(who.accid()).set("follows", Json::list({"me"}));
         }
     }
@@ -101,7 +101,7 @@ TEST_F(World, ResidentsAreTheSameInAllThatCanBeAsked) {
 TEST_F(World, ResidentsHaveTheTitlesAndGongsOfAllThatTheyHaveDone) {
     int important = 0;
     for (Resident who{1}; who.number <= kResidents; ++who.number) {
-        const Json& account = server->record(who.accid());
+        const Json& account = server->readAccount(who.accid());
         const bool struck = account["titles"]["until"].has("49004");
         important += struck;
         EXPECT_EQ(struck, vipLevel(account) >= 3) << who.number;
@@ -145,7 +145,7 @@ TEST_F(World, MostResidentsAreThereInTheEveningAndNobodyAllDay) {
     for (int hour = 0; hour < 24; ++hour, now += kHour) {
         std::set<int> there;
         for (Resident who{1}; who.number <= kResidents; ++who.number)
-            if (who.online(now)) there.insert(who.number);
+            if (who.isOnline(now)) there.insert(who.number);
         hours.push_back(int(there.size()));
         if (hour == 0) always = there;
         std::erase_if(always, [&](int one) { return !there.contains(one); });
@@ -177,7 +177,7 @@ TEST_F(World, NobodyStandsOnABoardTwiceAfterARestart) {
     file = folder.path + "accounts.db";
     server = open();
     const std::string somebody = Resident{31}.accid();
-    score(server->account(somebody), "charm", 1314, now);
+    addScore(server->account(somebody), "charm", 1314, now);
     ask("userInfo");  // keeps what has changed
     server.reset();
     server = open();
@@ -191,7 +191,8 @@ TEST_F(World, NobodyStandsOnABoardTwiceAfterARestart) {
 
 TEST_F(World, APlaceIsTheSameHoweverItIsAskedFor) {
     for (int i = 0; i < 60; ++i)  // some equal ones among them, and some like a resident's
-        score(server->account("player" + std::to_string(i)), "endless", i % 3 ? 900 * (i / 2) : 60000 / (i + 1), now);
+        addScore(server->account("player" + std::to_string(i)), "endless", i % 3 ? 900 * (i / 2) : 60000 / (i + 1),
+                 now);
     const Standings all = standings(*server, "endless");
     ASSERT_GT(all.size(), kResidents + 50);
     for (int64_t i = 0; i < all.size(); ++i) {
@@ -244,7 +245,7 @@ TEST_F(World, WhoIsThereStandsFirstInAListOfFriendsAndNobodyTwice) {
         server->account("me").set("follows", follows);
         std::vector<std::string> expected, away, told;
         for (int i = int(follows.size()) - 1; i >= 0; --i)
-            (server->online(follows[i].text()) ? expected : away).push_back(follows[i].text());
+            (server->isOnline(follows[i].text()) ? expected : away).push_back(follows[i].text());
         EXPECT_GT(expected.size(), 4u);
         expected.insert(expected.end(), away.begin(), away.end());
 
@@ -297,7 +298,7 @@ TEST_F(World, TheLatestFansStandFirst) {
 }
 
 TEST_F(World, AWardrobeOpensWithTheLatest) {
-    server->account("me").put("skins").set("owned", Json::list({1, 8, 3}));
+    server->account("me").ensure("skins").set("owned", Json::list({1, 8, 3}));
     const Json wardrobe = ask("userinfo_skin_list");
     std::string told;
     for (const Json& skin : wardrobe["skins"]) told += skin["id"].text() + " ";
@@ -309,7 +310,7 @@ TEST_F(World, AProfileTellsHowManyFollowFromTheStart) {
     const Json told = ask("centIndex", {{"_accid", popular}})["fansCount"];
     int64_t follow = 0;
     for (Resident who{1}; who.number <= kResidents; ++who.number)
-        follow += server->record(who.accid())["follows"].holds(popular);
+        follow += server->readAccount(who.accid())["follows"].contains(popular);
     EXPECT_GT(follow, 3);
     EXPECT_EQ(told, follow);
 }
@@ -323,7 +324,7 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     const std::string team = "tme_" + std::to_string(now);  // the one that all are invited to
     auto answerOf = [&](bool joins) {
         asked = somebody([&](const Resident& one) {
-            return whereabouts(*server, one.accid()) == 1 && (one.pick("joins " + team, 4) != 0) == joins;
+            return onlineStatusOf(*server, one.accid()) == 1 && (one.pick("joins " + team, 4) != 0) == joins;
         });
         me.heard.clear();
         me.send(Messages::Invitation,
@@ -341,14 +342,14 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     pass(5000);
     ASSERT_EQ(talk.heard.size(), 1u);
     EXPECT_EQ(talk.heard[0].second["sendUser"]["accid"], asked.accid());
-    EXPECT_TRUE(table("talk")["team"].holds(talk.heard[0].second["content"][0]));
+    EXPECT_TRUE(table("talk")["team"].contains(talk.heard[0].second["content"][0]));
     me.send(Messages::LeaveTeam);
     pass(1000);
     EXPECT_FALSE(server->account(asked.accid()).has("team"));  // nobody stays for the other residents alone
 }
 
 TEST_F(World, ResidentsOpenTheirDoorsAndMoveInWithPlayers) {
-    const auto familyOf = [&](const char* accid) { return server->record(accid)["familyId"].text(); };
+    const auto familyOf = [&](const char* accid) { return server->readAccount(accid)["familyId"].text(); };
     {
         Visitor guest(*server, Channel::game);
         guest.logIn("guest");
@@ -358,7 +359,7 @@ TEST_F(World, ResidentsOpenTheirDoorsAndMoveInWithPlayers) {
     }
     Visitor me(*server, Channel::game);
     me.logIn("me");
-    server->account("me").set("veteran", true).put("wallet").set("diamonds", 300);
+    server->account("me").set("veteran", true).ensure("wallet").set("diamonds", 300);
     me.send(Messages::FAMILY_CREATE, {{"familyName", "星星灯塔"}});
     const Json& family = server->sharedRecord("family " + familyOf("me"));
     pass(kHour);
@@ -546,7 +547,7 @@ TEST_F(World, ResidentsTakeUpWhatOthersSay) {
                                                           {"greetings", kFriendsChannel}};
     for (const auto& [lines, channel] : places)
         EXPECT_TRUE(std::ranges::any_of(chat.heard, [&](const auto& message) {
-            return message.second["chatId"] == channel && table("talk")[lines].holds(message.second["content"][0]);
+            return message.second["chatId"] == channel && table("talk")[lines].contains(message.second["content"][0]);
         })) << lines;
 }
 
@@ -575,7 +576,7 @@ TEST_F(World, AnEveningBringsVisitsEnvelopesCodesAndFans) {
     chat.logIn("me", {}, Messages::LoginInChat);
     server->account("me").set("familyId", "1").set("locks", Json::object());
     for (Resident who{1}; who.number <= kResidents; ++who.number)
-        server->account("me").put("follows").push(who.accid());
+        server->account("me").ensure("follows").push(who.accid());
     const auto hears = [](const Visitor& who, const char* text) {
         return std::ranges::any_of(who.heard,
                                    [&](const auto& one) { return one.second.dump().find(text) != std::string::npos; });
@@ -601,11 +602,11 @@ TEST_F(World, AnEveningBringsVisitsEnvelopesCodesAndFans) {
         ++gifts;
         EXPECT_NE(gift["senderAccid"], gift["receiveAccid"]);
         EXPECT_EQ(gift["senderNick"], Resident::byId(gift["senderAccid"].text()).nickname());
-        EXPECT_EQ(gift["receiveNick"], server->record(gift["receiveAccid"].text())["user"]["nickname"]);
+        EXPECT_EQ(gift["receiveNick"], server->readAccount(gift["receiveAccid"].text())["user"]["nickname"]);
     }
     EXPECT_GT(gifts, 0);
     EXPECT_GT(ask("visitor_record")["totalTimes"].integer(), 0);
-    EXPECT_TRUE(server->record("me")["newFans"].flag());
+    EXPECT_TRUE(server->readAccount("me")["newFans"].flag());
 }
 
 TEST_F(World, ANoticeReachesThoseWhomItIsFor) {
@@ -712,7 +713,7 @@ TEST_F(World, WhoWroteToAPlayerIsThereForTheAnswer) {
     file = folder.path + "accounts.db";
     server = open();
     const Resident who = somebody([&](const Resident& one) {
-        return one.online(now) && !one.online(now + kHour / 2) && !one.online(now + 2 * kHour);
+        return one.isOnline(now) && !one.isOnline(now + kHour / 2) && !one.isOnline(now + 2 * kHour);
     });
     const auto isThereFor = [&](const char* player) {
         Visitor chat(*server, Channel::chat);
@@ -725,7 +726,7 @@ TEST_F(World, WhoWroteToAPlayerIsThereForTheAnswer) {
         game.logIn(player);
         ask("userInfo", Json::object(), player);
     }
-    say(*server, who.accid(), 0, kFriendsChannel, "在忙吗？", "me");
+    sayAsResident(*server, who.accid(), 0, kFriendsChannel, "在忙吗？", "me");
     pass(kHour / 2);
     server.reset();
     waiting.clear();
@@ -769,7 +770,7 @@ struct PrivateTalk : World {
     }
     static size_t welcomesIn(const std::vector<std::pair<std::string, std::string>>& letters) {
         return size_t(std::ranges::count_if(
-            letters, [](const auto& letter) { return table("talk")["back"].holds(letter.second); }));
+            letters, [](const auto& letter) { return table("talk")["back"].contains(letter.second); }));
     }
 };
 
@@ -787,7 +788,7 @@ TEST_F(PrivateTalk, WhoWasAwayForLongIsWelcomedBackOnce) {
     for (const auto& [player, greeted, away, welcomes] : cases) {
         Json& account = server->account(player);
         if (greeted) account.set("greeted", true);
-        account.put("history").set("lastDay", away ? gameDay(now) - away : 0);
+        account.ensure("history").set("lastDay", away ? gameDay(now) - away : 0);
         const auto letters = lettersTo(player, 180);
         EXPECT_GT(letters.size(), 1u) << player;
         EXPECT_EQ(welcomesIn(letters), welcomes) << player;
@@ -797,7 +798,7 @@ TEST_F(PrivateTalk, WhoWasAwayForLongIsWelcomedBackOnce) {
 
 TEST_F(PrivateTalk, FriendsWriteBeforeStrangers) {
     const Resident who =
-        somebody([&](const Resident& one) { return one.online(now) && one.online(now + 25 * kMinute); });
+        somebody([&](const Resident& one) { return one.isOnline(now) && one.isOnline(now + 25 * kMinute); });
     befriend("me", who);
     const auto letters = lettersTo("me", 15);
     EXPECT_FALSE(letters.empty());
@@ -806,13 +807,14 @@ TEST_F(PrivateTalk, FriendsWriteBeforeStrangers) {
 
 // Where nobody could say it when the player came, no friend says it later.
 TEST_F(PrivateTalk, AWelcomeThatNobodyCouldSayIsNotSaidLater) {
-    server->account("me").set("greeted", true).put("history").set("lastDay", gameDay(now) - 100);
+    server->account("me").set("greeted", true).ensure("history").set("lastDay", gameDay(now) - 100);
     {
         Visitor other(*server, Channel::game);
         other.logIn("you");
         EXPECT_TRUE(lettersTo("me", 60).empty());
     }
-    befriend("me", somebody([&](const Resident& one) { return one.online(now) && one.online(now + 25 * kMinute); }));
+    befriend("me",
+             somebody([&](const Resident& one) { return one.isOnline(now) && one.isOnline(now + 25 * kMinute); }));
     const auto letters = lettersTo("me", 60);
     EXPECT_FALSE(letters.empty());
     EXPECT_EQ(welcomesIn(letters), 0u);
@@ -821,7 +823,7 @@ TEST_F(PrivateTalk, AWelcomeThatNobodyCouldSayIsNotSaidLater) {
 TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
     ask("devour_info");
     auto stars = [&] { return server->account("me")["blackHole"]["stars"].integer(); };
-    server->account("me").put("blackHole").set("stars", 10);
+    server->account("me").ensure("blackHole").set("stars", 10);
     Visitor me(*server, Channel::game);
     me.logIn("me");
     for (const bool reportedFirst : {true, false}) {
@@ -844,7 +846,7 @@ TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
     }
     EXPECT_EQ(ask("devour_info").at("activityInfo.conf.base.seeNum"), 2);
 
-    server->account("me").put("blackHole").set("stars", 46).set("season", 1);  // which has ended: it keeps its stars
+    server->account("me").ensure("blackHole").set("stars", 46).set("season", 1);  // which has ended: it keeps its stars
     server->account("me").set("room", {{"model", "devour"}});
     me.send(Messages::JoInRoom);
     ask("blackHoleEscapeSettle");
@@ -904,7 +906,7 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     invite("mate");
     const Json team = last(mate, Messages::BeInvitation)["teamId"];
     const Resident third = somebody([&](const Resident& one) {
-        return whereabouts(*server, one.accid()) == 1 && one.pick("joins " + team.text(), 4);
+        return onlineStatusOf(*server, one.accid()) == 1 && one.pick("joins " + team.text(), 4);
     });
     invite(third.accid());  // before anybody has joined
     mate.send(Messages::InvitedOperation,
@@ -916,7 +918,7 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     EXPECT_TRUE(last(mate, Messages::Matching)["isMatching"].flag());
     mate.send(Messages::CancleMatching);  // for both
     EXPECT_EQ(last(me, Messages::CancleMatching)["accid"], "mate");
-    EXPECT_FALSE(waits(*server, "me"));
+    EXPECT_FALSE(isSearching(*server, "me"));
     me.send(Messages::Matching, {{"gameModel", "devour"}});
     pass(3000);
     const Json info = ask("devour_getRoomInfo", Json::object(), "mate");
@@ -930,12 +932,12 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     EXPECT_EQ(players.size(), 40);
     for (const char* one : {"me", "mate"}) {
         EXPECT_TRUE(players.contains(one));
-        EXPECT_EQ(whereabouts(*server, one), 3);  // plays
+        EXPECT_EQ(onlineStatusOf(*server, one), 3);  // plays
     }
     EXPECT_TRUE(players.contains(third.accid()));
 
-    server->settle("me", kMatchOver,
-                   {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 2}, {"stars", 3}, {"kill", 4}});
+    server->schedule("me", kMatchOver,
+                     {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 2}, {"stars", 3}, {"kill", 4}});
     pass(1000);
     EXPECT_EQ(ask("devour_info")["seasonInfo"]["star"], 3);
     EXPECT_EQ(ask("devour_recent_list")["list"].size(), 20);
@@ -943,9 +945,9 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     EXPECT_EQ(last(me, Messages::UpdateTeamUserState)["accid"], third.accid());  // the owner may start again
 
     mate.send(Messages::LeaveTeam);  // whoever leaves first, they came together
-    server->settle("mate", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
+    server->schedule("mate", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
     pass(1000);
-    EXPECT_EQ(server->record("mate")["blackHole"]["tasks"]["together"], 1);
+    EXPECT_EQ(server->readAccount("mate")["blackHole"]["tasks"]["together"], 1);
 }
 
 TEST_F(World, ARankedMatchIsPlayedAmongEqualsAndSeldomWithTheSameTwice) {
@@ -988,17 +990,17 @@ TEST_F(World, WhoWasInTheLastMatchCanBeInvitedForAQuarterOfAnHour) {
     const Json room = playRanked(me, 120);
     std::vector<std::string> others;
     for (const Json& seat : room["battle"])
-        if (const Resident who = Resident::byId(seat["accid"].text()); who && !who.online(now + 16 * kMinute))
+        if (const Resident who = Resident::byId(seat["accid"].text()); who && !who.isOnline(now + 16 * kMinute))
             others.push_back(who.accid());
     ASSERT_FALSE(others.empty());
     pass(14 * kMinute);
     for (const std::string& accid : others) {
-        EXPECT_EQ(whereabouts(*server, accid), idle);
+        EXPECT_EQ(onlineStatusOf(*server, accid), idle);
         me.send(Messages::Invitation, {{"accid", accid}, {"gameModel", "rank"}});
         EXPECT_EQ(me.heard.back().first, int(Messages::Invitation));
     }
     pass(2 * kMinute);
-    for (const std::string& accid : others) EXPECT_EQ(whereabouts(*server, accid), offline);
+    for (const std::string& accid : others) EXPECT_EQ(onlineStatusOf(*server, accid), offline);
     EXPECT_GT(partyOf(*server, "me").size(), 1u);  // some have come
 }
 
@@ -1015,7 +1017,7 @@ TEST_F(World, WhoWaitsForAMatchGoesOnWaitingWhenTheServerIsStartedAnew) {
             ask("userInfo");
             me.send(Messages::Matching, {{"gameModel", "rank"}});
         }
-        if (state == idle) server->shared("matching").put("rank").put("me").erase("until");  // by an older server
+        if (state == idle) server->shared("matching").ensure("rank").ensure("me").erase("until");  // by an older server
         server.reset();
         waiting.clear();
         server = open();
@@ -1038,9 +1040,9 @@ TEST_F(World, ANewLoginEndsTheSearchForTheBlackHoleOnly) {
     for (const char* model : {"devour", "rank"}) {
         me.send(Messages::Matching, {{"gameModel", model}});
         ask("userInfo", {{"afresh", true}});
-        EXPECT_TRUE(waits(*server, "me")) << model;
+        EXPECT_TRUE(isSearching(*server, "me")) << model;
         ask("userInfo");
-        EXPECT_EQ(waits(*server, "me"), model == std::string("rank"));
+        EXPECT_EQ(isSearching(*server, "me"), model == std::string("rank"));
     }
 }
 
@@ -1060,7 +1062,7 @@ TEST_F(World, ASearchThatFindsNobodyIsGivenUp) {
         stranger.logIn("stranger");
         stranger.send(Messages::Matching, {{"gameModel", "rank"}});
     }
-    server->forget("stranger");
+    server->deleteAccount("stranger");
     pass(2 * kMinute);
     EXPECT_FALSE(server->knows("stranger"));
     EXPECT_TRUE(server->sharedRecord("matching")["rank"].empty());
@@ -1104,7 +1106,7 @@ TEST_F(World, AResidentLeadsATeam) {
                                          {"beInvitiedUser", {{"accid", "me"}}}});
     pass(20'000);
     EXPECT_EQ(heard(Messages::CreateRoom), 1);
-    Matches::of(*server).play("me", "finish");
+    Matches::of(*server).runTestCommand("me", "finish");
     pass(kMinute);
     EXPECT_EQ(heard(Messages::CreateRoom), 1);  // the player still looks at the results
     me.send(Messages::UpdateTeamUserState);
@@ -1117,7 +1119,7 @@ TEST_F(World, NobodyLogsInAsAResident) {
     thief.logIn(Resident{1}.accid());
     EXPECT_EQ(thief.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
     EXPECT_FALSE(ask("userInfo", {}, Resident{1}.accid()).has("nickname"));
-    const Resident there = somebody([this](const Resident& one) { return one.online(now); });
+    const Resident there = somebody([this](const Resident& one) { return one.isOnline(now); });
     Visitor fighter(*server, Channel::fight);
     fighter.send(Messages::CrossLogin, {{"accid", there.accid()}});
     EXPECT_EQ(fighter.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
@@ -1162,7 +1164,7 @@ TEST_F(World, ANewHallOpensStepByStep) {
         return all;
     };
     EXPECT_EQ(friendsHall(), Json::list({locked, locked, locked}));
-    server->options().forFriends = true;
+    server->options().unlockSharedModes = true;
     EXPECT_EQ(friendsHall(), Json::list({guide, guide, locked}));
 }
 

@@ -11,7 +11,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/draw/Drawing.h"
-#include "engine/draw/Sketch.h"
+#include "engine/draw/VectorPicture.h"
 #include "engine/io/Files.h"
 
 namespace {
@@ -86,7 +86,7 @@ int main(int count, char** arguments) {
     std::vector<std::string> problems;
     for (const auto& [name, part] : drawing.parts()) {
         const Json& size = part.picture["size"];
-        const Sketch sketch(part.picture["draw"], {size[0].number(), size[1].number()}, 1, problems);
+        const VectorPicture sketch(part.picture["draw"], {size[0].number(), size[1].number()}, 1, problems);
         const std::string bytes = png(sketch.draw(0, sketch.height(), problems));
         if (bytes.empty()) problems.push_back(name + ": " + SDL_GetError());
         lines += "{\"" + name + "\", {" + quoted(bytes) + ", " + std::to_string(bytes.size()) + "}},\n";

@@ -9,12 +9,12 @@
 namespace {
 constexpr int kChina = 8 * 60;
 
-bool device = true;
-double start = 0, counted = 0, shift = 0;  // counted: by `advance` and headless ticks; shift: by `set`
+bool usesDeviceClock = true;
+double start = 0, addedSeconds = 0, shift = 0;  // counted: by `advance` and headless ticks; shift: by `set`
 uint64_t tickCount = 0;
 int zone = kChina;
 bool deviceZone = true;
-std::mt19937_64 chance(1);
+std::mt19937_64 generator(1);
 
 double deviceNow() {
     return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
@@ -39,8 +39,8 @@ LocalTime fieldsOf(const std::tm& t) {
 
 namespace Clock {
 uint64_t ticks() { return tickCount; }
-double now() { return (device ? deviceNow() : start) + counted + shift; }
-double running() { return (device ? deviceRunning() : 0) + counted; }
+double now() { return (usesDeviceClock ? deviceNow() : start) + addedSeconds + shift; }
+double uptime() { return (usesDeviceClock ? deviceRunning() : 0) + addedSeconds; }
 int64_t seconds() { return int64_t(std::floor(now() + 1e-6)); }
 int64_t millis() { return int64_t(std::floor(now() * 1000 + 1e-3)); }
 
@@ -71,15 +71,15 @@ int64_t fromLocal(const LocalTime& t) {
 }
 
 void useDevice() {
-    device = deviceZone = true;
-    counted = shift = 0;
+    usesDeviceClock = deviceZone = true;
+    addedSeconds = shift = 0;
     tickCount = 0;
 }
-void useSteps(double startSeconds) {
-    device = deviceZone = false;
+void useTicks(double startSeconds) {
+    usesDeviceClock = deviceZone = false;
     zone = kChina;
     start = startSeconds;
-    counted = shift = 0;
+    addedSeconds = shift = 0;
     tickCount = 0;
 }
 void setZone(int minutes) {
@@ -96,18 +96,18 @@ bool set(const std::string& text) {
     shift += double(fromLocal(t)) - now();
     return true;
 }
-void advance(double seconds) { counted += seconds; }
+void advance(double seconds) { addedSeconds += seconds; }
 void countTick(double seconds) {
     ++tickCount;
-    if (!device) counted += seconds;
+    if (!usesDeviceClock) addedSeconds += seconds;
 }
 }  // namespace Clock
 
 namespace Random {
-void seed(uint64_t value) { chance.seed(value ? value : std::random_device{}()); }
+void seed(uint64_t value) { generator.seed(value ? value : std::random_device{}()); }
 int between(int low, int high) {
     if (high <= low) return low;
-    return low + int(chance() % (uint64_t(int64_t(high) - low) + 1));
+    return low + int(generator() % (uint64_t(int64_t(high) - low) + 1));
 }
-double unit() { return double(chance() >> 11) / double(1ull << 53); }
+double unit() { return double(generator() >> 11) / double(1ull << 53); }
 }  // namespace Random

@@ -15,7 +15,7 @@ inline constexpr int kTicksPerSecond = 60;
 
 uint64_t ticks();  // ticks since start; stands still in the background
 double now();      // seconds since 1970, with fractions
-double running();  // seconds since start, whatever the clock was set to; counts on in the background
+double uptime();   // seconds since start, whatever the clock was set to; counts on in the background
 int64_t seconds();
 int64_t millis();
 
@@ -26,7 +26,7 @@ int64_t fromLocal(const LocalTime&);                      // and back
 
 // Tests and the driver:
 void useDevice();                    // follow the machine's clock and zone
-void useSteps(double startSeconds);  // move with the ticks only; the zone is UTC+8
+void useTicks(double startSeconds);  // move with the ticks only; the zone is UTC+8
 void setZone(int minutesEastOfUtc);
 bool set(const std::string& localDateAndTime);  // "2026-12-22 23:59:58"; false when it cannot be read
 void advance(double seconds);                   // time passes without a tick (the app was away)

@@ -27,7 +27,7 @@ struct Rect {
     double top() const { return y + height; }
     bool contains(Vec2 p) const { return p.x >= x && p.x <= right() && p.y >= y && p.y <= top(); }
     bool operator==(const Rect&) const = default;
-    Rect cutBy(const Rect& o) const {
+    Rect intersection(const Rect& o) const {
         double l = std::max(x, o.x), b = std::max(y, o.y);
         return {l, b, std::max(0.0, std::min(right(), o.right()) - l), std::max(0.0, std::min(top(), o.top()) - b)};
     }
@@ -60,7 +60,7 @@ struct Transform {
     }
     bool axisAligned() const { return b == 0 && c == 0; }
     // The upright box around a rectangle seen through this.
-    Rect around(const Rect& r) const {
+    Rect boundsOf(const Rect& r) const {
         Vec2 p[4] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.top()}), apply({r.right(), r.top()})};
         double left = p[0].x, right = p[0].x, bottom = p[0].y, top = p[0].y;
         for (Vec2 q : p) {

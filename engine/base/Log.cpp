@@ -5,16 +5,16 @@
 #include <mutex>
 #include <set>
 
+#include "engine/base/FileOwner.h"
 #include "engine/base/Guard.h"
-#include "engine/base/Owner.h"
 
 namespace {
-std::mutex lock;  // threads of the network may have something to say, too
+std::mutex mutex;  // threads of the network may have something to say, too
 std::function<void(std::string_view)> sink;
 constexpr long kLargestFile = 50'000'000;  // bytes; then it begins anew
 std::string fileName;
 std::FILE* file = nullptr;
-std::set<std::string, std::less<>> told;
+std::set<std::string, std::less<>> warnedKeys;
 std::atomic<int> warned = 0;
 std::function<void(const std::string&, const std::string&)> onFailure;
 int failed = 0;
@@ -28,7 +28,7 @@ void write(const std::string& line) {
 
 void print(std::string_view line, bool warning = false) {
     std::string safe = Log::masked(line);
-    std::lock_guard hold(lock);
+    std::lock_guard hold(mutex);
     if (sink) return sink(safe);
     if (file) write(safe);
     if (!file || warning) std::fprintf(stderr, "%s\n", safe.c_str());
@@ -43,26 +43,26 @@ void warn(std::string_view text) {
 }
 void warnOnce(std::string_view key, std::string_view text) {
     {
-        std::lock_guard hold(lock);
-        if (!told.emplace(key).second) return;
+        std::lock_guard hold(mutex);
+        if (!warnedKeys.emplace(key).second) return;
     }
     warn(text);
 }
 void toFile(const std::string& name) {
-    std::lock_guard hold(lock);
+    std::lock_guard hold(mutex);
     if (file) std::fclose(file);
     fileName = name;
     file = name.empty() ? nullptr : std::fopen(name.c_str(), "w");
-    if (file) Owner::takeFromFolder(name);
+    if (file) FileOwner::inheritFromFolder(name);
 }
 void setSink(std::function<void(std::string_view)> to) {
-    std::lock_guard hold(lock);
+    std::lock_guard hold(mutex);
     sink = std::move(to);
 }
 int warnings() { return warned; }
 void reset() {
-    std::lock_guard hold(lock);
-    told.clear();
+    std::lock_guard hold(mutex);
+    warnedKeys.clear();
     warned = 0;
 }
 }  // namespace Log

@@ -6,39 +6,39 @@
 #include <stdexcept>
 #include <utility>
 
-[[noreturn]] inline void nothingThere() { throw std::logic_error("used what is not there"); }
+[[noreturn]] inline void throwNullAccess() { throw std::logic_error("used what is not there"); }
 
 // What a Weak keeps in place of the object itself; it outlives the object while anybody looks.
-struct LifeMark {
-    int lookers = 0;
+struct ControlBlock {
+    int weakRefs = 0;
     bool alive = true;
 };
 
-class Counted {
+class RefCounted {
 public:
-    Counted() = default;
-    Counted(const Counted&) = delete;
-    Counted& operator=(const Counted&) = delete;
+    RefCounted() = default;
+    RefCounted(const RefCounted&) = delete;
+    RefCounted& operator=(const RefCounted&) = delete;
 
     void retain() const { ++refs_; }
     void release() const {
         if (--refs_ == 0) delete this;
     }
-    LifeMark* lifeMark() const {
-        if (!mark_) mark_ = new LifeMark;
-        return mark_;
+    ControlBlock* controlBlock() const {
+        if (!control_) control_ = new ControlBlock;
+        return control_;
     }
 
 protected:
-    virtual ~Counted() {
-        if (!mark_) return;
-        mark_->alive = false;
-        if (mark_->lookers == 0) delete mark_;
+    virtual ~RefCounted() {
+        if (!control_) return;
+        control_->alive = false;
+        if (control_->weakRefs == 0) delete control_;
     }
 
 private:
     mutable int refs_ = 0;
-    mutable LifeMark* mark_ = nullptr;
+    mutable ControlBlock* control_ = nullptr;
 };
 
 template <class T>
@@ -63,7 +63,7 @@ public:
     T* get() const { return p_; }
     T* operator->() const {
         if (!p_) [[unlikely]]
-            nothingThere();
+            throwNullAccess();
         return p_;
     }
     T& operator*() const { return *operator->(); }
@@ -82,32 +82,32 @@ template <class T>
 class Weak {
 public:
     Weak() = default;
-    Weak(T* p) : p_(p), mark_(p ? p->lifeMark() : nullptr) {
-        if (mark_) ++mark_->lookers;
+    Weak(T* p) : p_(p), control_(p ? p->lifeMark() : nullptr) {
+        if (control_) ++control_->weakRefs;
     }
     Weak(const Ref<T>& r) : Weak(r.get()) {}
-    Weak(const Weak& o) : p_(o.p_), mark_(o.mark_) {
-        if (mark_) ++mark_->lookers;
+    Weak(const Weak& o) : p_(o.p_), control_(o.control_) {
+        if (control_) ++control_->weakRefs;
     }
-    Weak(Weak&& o) noexcept : p_(std::exchange(o.p_, nullptr)), mark_(std::exchange(o.mark_, nullptr)) {}
+    Weak(Weak&& o) noexcept : p_(std::exchange(o.p_, nullptr)), control_(std::exchange(o.control_, nullptr)) {}
     ~Weak() {
-        if (mark_ && --mark_->lookers == 0 && !mark_->alive) delete mark_;
+        if (control_ && --control_->weakRefs == 0 && !control_->alive) delete control_;
     }
     Weak& operator=(Weak o) noexcept {
         std::swap(p_, o.p_);
-        std::swap(mark_, o.mark_);
+        std::swap(control_, o.control_);
         return *this;
     }
-    T* get() const { return mark_ && mark_->alive ? p_ : nullptr; }
+    T* get() const { return control_ && control_->alive ? p_ : nullptr; }
     T* operator->() const {
         T* p = get();
         if (!p) [[unlikely]]
-            nothingThere();
+            throwNullAccess();
         return p;
     }
     explicit operator bool() const { return get() != nullptr; }
 
 private:
     T* p_ = nullptr;
-    LifeMark* mark_ = nullptr;
+    ControlBlock* control_ = nullptr;
 };

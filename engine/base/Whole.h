@@ -4,11 +4,11 @@
 #include <cstdint>
 
 namespace Whole {
-constexpr int64_t sum(int64_t a, int64_t b) {
+constexpr int64_t clampedSum(int64_t a, int64_t b) {
     int64_t result = 0;
     return !__builtin_add_overflow(a, b, &result) ? result : b > 0 ? INT64_MAX : INT64_MIN;
 }
-constexpr int64_t product(int64_t a, int64_t b) {
+constexpr int64_t clampedProduct(int64_t a, int64_t b) {
     int64_t result = 0;
     return !__builtin_mul_overflow(a, b, &result) ? result : (a > 0) == (b > 0) ? INT64_MAX : INT64_MIN;
 }

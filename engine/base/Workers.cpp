@@ -25,28 +25,28 @@ public:
     }
     ~Pool() {
         {
-            std::lock_guard hold(lock_);
-            ends_ = true;
+            std::lock_guard hold(mutex_);
+            stopping_ = true;
             jobs_.clear();
         }
-        more_.notify_all();
+        jobAdded_.notify_all();
         for (std::thread& thread : threads_) thread.join();
     }
     void add(std::function<void()> job) {
         {
-            std::lock_guard hold(lock_);
+            std::lock_guard hold(mutex_);
             jobs_.push_back(std::move(job));
         }
-        more_.notify_one();
+        jobAdded_.notify_one();
     }
-    void rest() {
-        while (help()) {
+    void waitUntilIdle() {
+        while (runQueuedJob()) {
         }
-        std::unique_lock hold(lock_);
+        std::unique_lock hold(mutex_);
         idle_.wait(hold, [this] { return busy_ == 0; });
     }
-    bool help() {
-        std::unique_lock hold(lock_);
+    bool runQueuedJob() {
+        std::unique_lock hold(mutex_);
         if (jobs_.empty()) return false;
         auto job = std::move(jobs_.front());
         jobs_.pop_front();
@@ -58,9 +58,9 @@ public:
 private:
     void work() {
         for (;;) {
-            std::unique_lock hold(lock_);
-            more_.wait(hold, [this] { return ends_ || !jobs_.empty(); });
-            if (ends_) return;
+            std::unique_lock hold(mutex_);
+            jobAdded_.wait(hold, [this] { return stopping_ || !jobs_.empty(); });
+            if (stopping_) return;
             auto job = std::move(jobs_.front());
             jobs_.pop_front();
             ++busy_;
@@ -71,21 +71,21 @@ private:
             if (--busy_ == 0) idle_.notify_all();
         }
     }
-    std::mutex lock_;
-    std::condition_variable more_, idle_;
+    std::mutex mutex_;
+    std::condition_variable jobAdded_, idle_;
     int busy_ = 0;
     std::deque<std::function<void()>> jobs_;
-    bool ends_ = false;
+    bool stopping_ = false;
     std::vector<std::thread> threads_;
 };
 Pool& pool() {
     static Pool one;
     return one;
 }
-bool alone = false;
+bool synchronous = false;
 }  // namespace
 
-void Workers::run(std::function<void()> work) { alone ? work() : pool().add(std::move(work)); }
-void Workers::rest() { pool().rest(); }
-void Workers::goAlone() { alone = true; }
-bool Workers::help() { return pool().help(); }
+void Workers::run(std::function<void()> work) { synchronous ? work() : pool().add(std::move(work)); }
+void Workers::waitUntilIdle() { pool().waitUntilIdle(); }
+void Workers::runSynchronously() { synchronous = true; }
+bool Workers::runQueuedJob() { return pool().runQueuedJob(); }

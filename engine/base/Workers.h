@@ -9,15 +9,15 @@
 
 namespace Workers {
 void run(std::function<void()> work);
-bool help();  // the main thread does one that waits; false when none does
+bool runQueuedJob();  // the main thread does one that waits; false when none does
 // For who is about to copy the program, as the copy has no threads: none is at work when this returns, and from
-// `goAlone` on, called there, all work is done at once.
-void rest();
-void goAlone();
+// `runSynchronously` on, called there, all work is done at once.
+void waitUntilIdle();
+void runSynchronously();
 
 // What the work holds is let go before its result is there: whoever waits for it is the last holder.
 template <class Work>
-auto result(Work work) {
+auto runAsync(Work work) {
     using Result = decltype(work());
     auto promise = std::make_shared<std::promise<Result>>();
     auto future = promise->get_future();

@@ -10,8 +10,8 @@
 
 namespace {
 constexpr int kPageSide = 2048;
-constexpr int kLargest = 512;  // a picture with a longer side has a texture of its own
-constexpr int kGap = 2;        // clear pixels between pictures, so that none shines into its neighbour
+constexpr int kMaxSharedSide = 512;  // a picture with a longer side has a texture of its own
+constexpr int kGap = 2;              // clear pixels between pictures, so that none shines into its neighbour
 constexpr int kWhiteSide = 4;
 constexpr size_t kFewUnseen = 100;
 
@@ -129,7 +129,7 @@ Band bandOf(const auto& draw, int width, int top, int rows) {
 }
 
 // Drawn before, in this process: a texture of its own, or what goes onto a page.
-struct Drawn {
+struct CachedDrawing {
     std::shared_ptr<Texture> texture;
     Pixels pixels;
     size_t bytes() const {
@@ -138,13 +138,13 @@ struct Drawn {
     }
 };
 // Those of the last screens; the oldest go first.
-class Memory {
+class DrawingCache {
 public:
-    const Drawn* find(const std::string& key) const {
+    const CachedDrawing* find(const std::string& key) const {
         const auto known = all_.find(key);
         return known == all_.end() ? nullptr : &known->second;
     }
-    void keep(const std::string& key, Drawn drawn) {
+    void keep(const std::string& key, CachedDrawing drawn) {
         const auto [place, isNew] = all_.try_emplace(key, std::move(drawn));
         if (!isNew) return;
         order_.push_back(key);
@@ -157,13 +157,13 @@ public:
 
 private:
     static constexpr size_t kMost = 400 << 20;
-    std::unordered_map<std::string, Drawn> all_;
+    std::unordered_map<std::string, CachedDrawing> all_;
     std::deque<std::string> order_;
     size_t bytes_ = 0;
 };
-bool remembering = false;
-Memory& remembered() {
-    static Memory all;
+bool caching = false;
+DrawingCache& drawingCache() {
+    static DrawingCache all;
     return all;
 }
 
@@ -180,21 +180,21 @@ struct Pending {
         if (width == work.width) {  // a texture of its own
             for (int top = 0; top < height; top += work.rowsAtOnce) {
                 int rows = std::min(work.rowsAtOnce, height - top);
-                bands.push_back(Workers::result([draw = work.draw, wide = width, top, rows, to = texture] {
+                bands.push_back(Workers::runAsync([draw = work.draw, wide = width, top, rows, to = texture] {
                     Band band = bandOf(draw, wide, top, rows);
                     to->copyIn(0, top, std::exchange(band.pixels, {}));
                     return band;
                 }));
             }
         } else {
-            bands.push_back(Workers::result([draw = work.draw, wide = work.width, high = work.height] {
+            bands.push_back(Workers::runAsync([draw = work.draw, wide = work.width, high = work.height] {
                 Band band = bandOf(draw, wide, 0, high);
                 band.pixels = band.pixels.part(-1, -1, wide + kGap, high + kGap);
                 return band;
             }));
         }
     }
-    bool liesIn(const Texture& on, const Rect& area) const {
+    bool overlaps(const Texture& on, const Rect& area) const {
         return texture.get() == &on && x < area.right() && area.x < x + width && y < area.top() && area.y < y + height;
     }
     bool waitUntil(std::chrono::steady_clock::time_point end, bool help) const {
@@ -202,7 +202,7 @@ struct Pending {
         for (const auto& band : bands) {
             while (band.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
                 if (std::chrono::steady_clock::now() >= end) return false;
-                if (!help || !Workers::help()) band.wait_for(kLook);
+                if (!help || !Workers::runQueuedJob()) band.wait_for(kLook);
             }
         }
         return true;
@@ -213,14 +213,14 @@ struct Pending {
             const Band& band = drawing.get();
             if (!band.pixels.empty()) texture->copyIn(x, y, band.pixels);
             for (const std::string& problem : band.problems) {
-                if (work.tell) work.tell(problem);
+                if (work.report) work.report(problem);
                 whole = false;
             }
         }
-        texture->changed(x, y, width, height);
-        if (!whole || !remembering || work.key.empty()) return;
+        texture->markChanged(x, y, width, height);
+        if (!whole || !caching || work.key.empty()) return;
         const Pixels& drawn = bands[0].get().pixels;
-        remembered().keep(work.key, drawn.empty() ? Drawn{texture, {}} : Drawn{{}, drawn});
+        drawingCache().keep(work.key, drawn.empty() ? CachedDrawing{texture, {}} : CachedDrawing{{}, drawn});
     }
 };
 std::vector<Pending>& pending() {
@@ -237,17 +237,17 @@ void dropUnseen() {
 constexpr auto kForever = std::chrono::steady_clock::time_point::max();
 }  // namespace
 
-FrameRef Atlas::later(Frame frame, const Work& work) {
+FrameRef Atlas::putAsync(Frame frame, const Work& work) {
     const int width = work.width, height = work.height;
     Pending one;
     one.work = work;
     frame.area = {0, 0, double(width), double(height)};
-    const Drawn* known = remembering ? remembered().find(work.key) : nullptr;
+    const CachedDrawing* known = caching ? drawingCache().find(work.key) : nullptr;
     if (known && known->texture) {
         frame.texture = known->texture;
         return std::make_shared<Frame>(std::move(frame));
     }
-    if (width > kLargest || height > kLargest) {
+    if (width > kMaxSharedSide || height > kMaxSharedSide) {
         one.texture = std::make_shared<Texture>(width, height, false);
         one.width = width, one.height = height;
     } else {
@@ -264,24 +264,24 @@ FrameRef Atlas::later(Frame frame, const Work& work) {
         }
     }
     frame.texture = one.texture;
-    if (!remembering) one.begin();
+    if (!caching) one.begin();
     else if (pending().size() > mostPending) dropUnseen();
     pending().push_back(std::move(one));
     return std::make_shared<Frame>(std::move(frame));
 }
 
-FrameRef Atlas::later(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key) {
+FrameRef Atlas::putAsync(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key) {
     auto all = [draw](int, int, std::vector<std::string>&) { return draw(); };
-    return later(std::move(frame), {width, height, all, height, {}, std::move(key)});
+    return putAsync(std::move(frame), {width, height, all, height, {}, std::move(key)});
 }
 
-void Atlas::remember(bool on) { remembering = on; }
-bool Atlas::remembers() { return remembering; }
+void Atlas::setCaching(bool on) { caching = on; }
+bool Atlas::isCaching() { return caching; }
 
 std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
     std::vector<std::shared_future<Band>> bands;
     for (Pending& one : pending()) {
-        if (one.liesIn(*frame->texture, frame->area)) one.begin(), bands = one.bands;
+        if (one.overlaps(*frame->texture, frame->area)) one.begin(), bands = one.bands;
     }
     return [texture = frame->texture, area = frame->area, bands] {  // the frame itself may get other pixels meanwhile
         int wide = int(area.width), high = int(area.height);
@@ -292,7 +292,7 @@ std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
     };
 }
 
-void Atlas::finish(double seconds) {
+void Atlas::waitUntilDrawn(double seconds) {
     auto patience =
         std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(seconds));
     auto end = std::chrono::steady_clock::now() + patience;
@@ -304,36 +304,36 @@ void Atlas::finish(double seconds) {
     });
 }
 
-void Atlas::finish() {
+void Atlas::waitUntilDrawn() {
     for (Pending& one : pending()) one.begin();
     for (Pending& one : std::exchange(pending(), {})) one.waitUntil(kForever, true), one.finish();
 }
 
-void Atlas::finish(const Texture& texture, const Rect& area) {
+void Atlas::waitUntilDrawn(const Texture& texture, const Rect& area) {
     std::erase_if(pending(), [&](Pending& one) {
-        bool meant = one.liesIn(texture, area);
+        bool meant = one.overlaps(texture, area);
         if (meant) one.begin(), one.waitUntil(kForever, true), one.finish();
         return meant;
     });
 }
 
-bool Atlas::drawn(const Frame& frame) {
+bool Atlas::isDrawn(const Frame& frame) {
     return std::none_of(pending().begin(), pending().end(),
-                        [&](const Pending& one) { return one.liesIn(*frame.texture, frame.area); });
+                        [&](const Pending& one) { return one.overlaps(*frame.texture, frame.area); });
 }
 
-bool Atlas::waiting() { return !pending().empty(); }
+bool Atlas::hasPending() { return !pending().empty(); }
 
 FrameRef Atlas::put(const Pixels& pixels, Size points, std::string name, Rect middle) {
     auto frame = std::make_shared<Frame>();
     frame->name = std::move(name);
     frame->size = points;
-    frame->middle = middle;
+    frame->centreSlice = middle;
     frame->area = {0, 0, double(pixels.width), double(pixels.height)};
     if (pixels.empty()) {
         frame->texture = page();
         frame->area = {};
-    } else if (pixels.width > kLargest || pixels.height > kLargest) {
+    } else if (pixels.width > kMaxSharedSide || pixels.height > kMaxSharedSide) {
         frame->texture = std::make_shared<Texture>(pixels.width, pixels.height);
         frame->texture->write(0, 0, pixels);
     } else {
@@ -361,7 +361,7 @@ void Atlas::trim() {
 
 void Atlas::reset() {
     std::erase_if(pending(), [](const Pending& one) { return one.bands.empty(); });
-    finish();
+    waitUntilDrawn();
     allPages().clear();
     mostPending = 0;
 }

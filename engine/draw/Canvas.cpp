@@ -54,10 +54,10 @@ struct Canvas::Batches {
     std::vector<const Run*> sorted;
     std::shared_ptr<Texture> white;
     int order = 0;
-    double scale = 1, height = Display::kDesign.height;  // pixels a point; pixels of the screen
-    Transform toScreen;                                  // from the node's own points
-    double left = 0, top = 0, right = 0, bottom = 0;     // the clip rectangle, in whole pixels of the screen
-    bool upright = true;                                 // neither turned nor scaled: its edges are put on whole pixels
+    double scale = 1, height = Display::kDesignSize.height;  // pixels a point; pixels of the screen
+    Transform toScreen;                                      // from the node's own points
+    double left = 0, top = 0, right = 0, bottom = 0;         // the clip rectangle, in whole pixels of the screen
+    bool pixelAligned = true;  // neither turned nor scaled: its edges are put on whole pixels
 
     Run& runFor(const Texture* texture) {
         if (!runs.empty() && runs.back().texture.get() == texture && runs.back().order == order) return runs.back();
@@ -85,7 +85,7 @@ constexpr Rect kWhiteSpot{Texture::kWhiteAt, Texture::kWhiteAt, 0, 0};
 uint8_t times(int a, int b) { return uint8_t((a * b + 127) / 255); }
 }  // namespace
 
-Canvas::Canvas() : batches_(std::make_unique<Batches>()) { clear(Display::kDesign); }
+Canvas::Canvas() : batches_(std::make_unique<Batches>()) { clear(Display::kDesignSize); }
 Canvas::~Canvas() = default;
 
 void Canvas::clear(Size visible) {
@@ -109,7 +109,7 @@ void Canvas::setState(const DrawState& state) {
     const Transform& t = state.toWorld;
     b.toScreen = {t.a * b.scale,  -t.b * b.scale, t.c * b.scale,
                   -t.d * b.scale, t.tx * b.scale, b.height - t.ty * b.scale};
-    b.upright = t.axisAligned() && std::abs(t.a) == 1 && std::abs(t.d) == 1;
+    b.pixelAligned = t.axisAligned() && std::abs(t.a) == 1 && std::abs(t.d) == 1;
     b.left = std::round(state.clip.x * b.scale);
     b.right = std::round(state.clip.right() * b.scale);
     b.top = std::round(b.height - state.clip.top() * b.scale);
@@ -117,7 +117,7 @@ void Canvas::setState(const DrawState& state) {
 }
 
 void Canvas::setOrder(int globalOrder) { batches_->order = globalOrder; }
-void Canvas::additive(bool on) { additive_ = on; }
+void Canvas::setAdditive(bool on) { additive_ = on; }
 
 Color Canvas::shade(Color c) const {
     const Color& tint = state_.tint;
@@ -150,7 +150,7 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
     double y0 = t.d * where.top() + t.ty, y1 = t.d * where.y + t.ty;
     if (x0 > x1) std::swap(x0, x1), std::swap(u0, u1);
     if (y0 > y1) std::swap(y0, y1), std::swap(v0, v1);
-    if (b.upright) {
+    if (b.pixelAligned) {
         // A picture drawn at its own size lands on whole pixels and stays sharp.
         bool natural = !piece && std::abs(x1 - x0 - area.width) < 1 && std::abs(y1 - y0 - area.height) < 1;
         x0 = std::round(x0), y0 = std::round(y0);
@@ -219,7 +219,7 @@ double Canvas::softRim(const Frame& frame) const {
 }
 
 void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool flipX, bool flipY) {
-    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::drawn(frame)) return;
+    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::isDrawn(frame)) return;
     Rect area = frame.area, to = where;
     if (double rim = softRim(frame); rim > 0) {
         double across = where.width / area.width * rim, up = where.height / area.height * rim;
@@ -231,7 +231,7 @@ void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool fl
 
 void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color, bool flipX, bool flipY) {
     if (middle.width <= 0 || middle.height <= 0) return picture(frame, where, color, flipX, flipY);
-    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::drawn(frame)) return;
+    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::isDrawn(frame)) return;
     // Lines of the cut, from the left and from the bottom. Rims that do not fit shrink alike.
     struct Cuts {
         double to[4], from[4];
@@ -294,7 +294,7 @@ bool Canvas::present(SDL_Renderer* to) {
     Batches& b = *batches_;
     for (const Run* run : b.inOrder()) {
         const Texture& texture = *run->texture;
-        SDL_Texture* copy = texture.on(to);
+        SDL_Texture* copy = texture.copyFor(to);
         if (!copy) return false;
         // From pixels to shares of the texture, once: a frame is handed over once.
         const Run* last = &b.runs.back();

@@ -39,7 +39,7 @@ public:
                    const std::vector<int>& indices);  // null: plain colour
     void circle(Vec2 centre, double radius, Color color);
     void line(Vec2 from, Vec2 to, double width, Color color);
-    void additive(bool on);  // for what follows in this node: source alpha onto one
+    void setAdditive(bool on);  // for what follows in this node: source alpha onto one
 
     const DrawState& state() const { return state_; }
     void setState(const DrawState& state);

@@ -1,7 +1,7 @@
 #include "engine/draw/Display.h"
 
 namespace {
-constexpr double kDesignAspect = Display::kDesign.width / Display::kDesign.height;
+constexpr double kDesignAspect = Display::kDesignSize.width / Display::kDesignSize.height;
 
 Size frameSize{1334, 750}, visibleSize{1334, 750};
 double scale = 1;  // pixels a point
@@ -11,13 +11,13 @@ Rect safe{0, 0, 1334, 750};
 void Display::setFrame(int wide, int high) {
     frameSize = {double(std::max(1, wide)), double(std::max(1, high))};
     double aspect = frameSize.width / frameSize.height;
-    visibleSize = aspect >= kDesignAspect ? Size{kDesign.height * aspect, kDesign.height}
-                                          : Size{kDesign.width, kDesign.width / aspect};
+    visibleSize = aspect >= kDesignAspect ? Size{kDesignSize.height * aspect, kDesignSize.height}
+                                          : Size{kDesignSize.width, kDesignSize.width / aspect};
     scale = frameSize.width / visibleSize.width;
     safe = {0, 0, visibleSize.width, visibleSize.height};
 }
 
-void Display::fit(int wide, int high) {
+void Display::resizeFrame(int wide, int high) {
     scale = std::min(std::max(1, wide) / visibleSize.width, std::max(1, high) / visibleSize.height);
     frameSize = {std::max(1.0, std::round(visibleSize.width * scale)),
                  std::max(1.0, std::round(visibleSize.height * scale))};
@@ -26,7 +26,7 @@ void Display::fit(int wide, int high) {
 Size Display::frame() { return frameSize; }
 Size Display::size() { return visibleSize; }
 Size Display::gap() {
-    return {std::abs(visibleSize.width - kDesign.width) / 2, std::abs(visibleSize.height - kDesign.height) / 2};
+    return {std::abs(visibleSize.width - kDesignSize.width) / 2, std::abs(visibleSize.height - kDesignSize.height) / 2};
 }
 double Display::pixelsPerPoint() { return scale; }
 Rect Display::safeArea() { return safe; }

@@ -6,12 +6,13 @@
 
 class Display {
 public:
-    static constexpr Size kDesign{1334, 750};
+    static constexpr Size kDesignSize{1334, 750};
 
     static void setFrame(int pixelsWide, int pixelsHigh);  // before the first scene
-    static void fit(int pixelsWide, int pixelsHigh);       // the same visible area, with as many pixels as fit in there
-    static Size frame();                                   // the window or screen, in pixels
-    static Size size();                                    // the visible area, in points
+    static void resizeFrame(int pixelsWide,
+                            int pixelsHigh);  // the same visible area, with as many pixels as fit in there
+    static Size frame();                      // the window or screen, in pixels
+    static Size size();                       // the visible area, in points
     static Vec2 centre() { return {size().width / 2, size().height / 2}; }
     static Size gap();  // half the difference to the design size
     static double pixelsPerPoint();

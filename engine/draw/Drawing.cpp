@@ -11,8 +11,8 @@
 
 #include "engine/base/Geometry.h"
 #include "engine/base/Log.h"
+#include "engine/io/Fallback.h"
 #include "engine/io/Files.h"
-#include "engine/io/Spoilt.h"
 
 namespace {
 using Element = pugi::xml_node;
@@ -20,28 +20,28 @@ using Element = pugi::xml_node;
 constexpr double kUsualHeight = 750;
 constexpr int kMostUses = 8;  // inside one another: one that shows itself ends there
 
-bool among(const auto& names, std::string_view name) {
+bool contains(const auto& names, std::string_view name) {
     return std::find(std::begin(names), std::end(names), name) != std::end(names);
 }
 
 // Texts belong into layouts.
 constexpr std::array<std::string_view, 6> kNotShown{"text", "title", "desc", "defs", "style", "metadata"};
 // What the library hands on from a group to its shapes as it should.
-constexpr std::array<std::string_view, 9> kHandedOn{"transform",      "fill-opacity",      "fill-rule",
-                                                    "stroke-width",   "stroke-opacity",    "stroke-linejoin",
-                                                    "stroke-linecap", "stroke-miterlimit", "stroke-dasharray"};
-constexpr std::array<std::string_view, 8> kSaidElsewhere{"id",      "class",       "fill",    "stroke",
-                                                         "opacity", "paint-order", "display", "data-box"};
+constexpr std::array<std::string_view, 9> kInheritedAttributes{
+    "transform",       "fill-opacity",   "fill-rule",         "stroke-width",    "stroke-opacity",
+    "stroke-linejoin", "stroke-linecap", "stroke-miterlimit", "stroke-dasharray"};
+constexpr std::array<std::string_view, 8> kHandledAttributes{"id",      "class",       "fill",    "stroke",
+                                                             "opacity", "paint-order", "display", "data-box"};
 
 // What holds for a shape because it stands above it in the file.
-struct Above {
+struct InheritedStyle {
     double opacity = 1;
     std::string_view fill, stroke;
     bool strokeFirst = false;  // the fill lies over its inner half
     int uses = 0;
 
-    Above with(Element element) const {
-        Above all = *this;
+    InheritedStyle with(Element element) const {
+        InheritedStyle all = *this;
         all.uses += element.name() == std::string_view("use");
         all.opacity *= element.attribute("opacity").as_double(1);
         if (auto given = element.attribute("fill")) all.fill = given.value();
@@ -168,9 +168,9 @@ Rect boxOf(Element shape) {
 
 // Says a part of a drawing in the words that the SVG library knows: it has no <use>, no `paint-order` and only round
 // lights, and takes the opacity of the innermost element alone. What fades as a whole is a piece of its own.
-class Plain {
+class SvgSimplifier {
 public:
-    explicit Plain(Element root) {
+    explicit SvgSimplifier(Element root) {
         for (const auto& found : root.select_nodes("//*[@id]")) {
             byId_.emplace(found.node().attribute("id").value(), found.node());
         }
@@ -181,7 +181,7 @@ public:
         pieces_ = Json::list();
         std::vector<Element> line;
         for (Element above = group.parent(); above; above = above.parent()) line.push_back(above);
-        Above above;
+        InheritedStyle above;
         open("<g transform='translate(" + number(by.x) + " " + number(by.y) + ")'>");
         for (auto at = line.rbegin(); at != line.rend(); ++at) {
             above = above.with(*at);
@@ -220,15 +220,15 @@ private:
         for (const std::string& tag : opened_) shapes_ += tag;
     }
 
-    Element meantBy(Element use) const {
+    Element referencedBy(Element use) const {
         std::string_view id = use.attribute(use.attribute("href") ? "href" : "xlink:href").value();
         auto meant = byId_.find(std::string(id.substr(std::min<size_t>(1, id.size()))));
         return meant == byId_.end() ? Element() : meant->second;
     }
     int shapesIn(Element element, int uses = 0) const {
         std::string_view kind = element.name();
-        if (element.type() != pugi::node_element || among(kNotShown, kind) || uses > kMostUses) return 0;
-        if (kind == "use") return shapesIn(meantBy(element), uses + 1);
+        if (element.type() != pugi::node_element || contains(kNotShown, kind) || uses > kMostUses) return 0;
+        if (kind == "use") return shapesIn(referencedBy(element), uses + 1);
         if (kind != "g") return 1;
         int count = 0;
         for (Element child : element) {
@@ -237,10 +237,10 @@ private:
         return count;
     }
 
-    void write(Element element, const Above& above) {
+    void write(Element element, const InheritedStyle& above) {
         std::string_view kind = element.name();
-        if (above.uses > kMostUses || element.type() != pugi::node_element || among(kNotShown, kind)) return;
-        Above own = above.with(element);
+        if (above.uses > kMostUses || element.type() != pugi::node_element || contains(kNotShown, kind)) return;
+        InheritedStyle own = above.with(element);
         if (kind != "g" && kind != "use") {
             if (own.strokeFirst && !own.stroke.empty()) shape(element, own, "none", own.stroke);
             return shape(element, own, own.fill, own.strokeFirst ? "none" : own.stroke);
@@ -257,7 +257,7 @@ private:
         if (kind == "use") {
             open("<g transform='translate(" + number(element.attribute("x").as_double()) + " " +
                  number(element.attribute("y").as_double()) + ")'>");
-            write(meantBy(element), own);
+            write(referencedBy(element), own);
             close();
         }
         for (Element child : element) {
@@ -273,25 +273,26 @@ private:
     static std::string tag(Element group) {
         std::string text = "<g";
         for (pugi::xml_attribute a : group.attributes()) {
-            if (among(kHandedOn, a.name())) say(text, a.name(), a.value());
+            if (contains(kInheritedAttributes, a.name())) addAttribute(text, a.name(), a.value());
         }
         return text + ">";
     }
 
-    void shape(Element element, const Above& own, std::string_view fill, std::string_view stroke) {
+    void shape(Element element, const InheritedStyle& own, std::string_view fill, std::string_view stroke) {
         drawn_ = true;
         shapes_ += "<" + std::string(element.name());
         for (pugi::xml_attribute a : element.attributes()) {
-            if (!among(kSaidElsewhere, a.name())) say(shapes_, a.name(), a.value());
+            if (!contains(kHandledAttributes, a.name())) addAttribute(shapes_, a.name(), a.value());
         }
         for (auto [name, ink] : {std::pair{"fill", fill}, std::pair{"stroke", stroke}}) {
-            if (!ink.empty()) say(shapes_, name, ink.starts_with("url(#") ? paint(ink, element) : std::string(ink));
+            if (!ink.empty())
+                addAttribute(shapes_, name, ink.starts_with("url(#") ? paint(ink, element) : std::string(ink));
         }
         if (own.opacity < 1) shapes_ += " opacity='" + number(own.opacity) + "'";
         shapes_ += "/>";
     }
 
-    static void say(std::string& text, std::string_view name, std::string_view value) {
+    static void addAttribute(std::string& text, std::string_view name, std::string_view value) {
         if (value.find('"') == value.npos) text.append(" ").append(name).append("=\"").append(value).append("\"");
     }
 
@@ -354,12 +355,12 @@ const Drawing::Parts& Drawing::parts() const {
     Element root = read ? xml.child("svg") : Element();
     if (!root) {
         slip(lineOf(read ? 0 : read.offset), std::string("the drawing cannot be read: ") + read.description());
-        const std::string other = Files::instead(file_);
+        const std::string other = Files::fallbackFor(file_);
         if (!other.empty()) parts = Drawing(other).parts();
         return parts;
     }
     double high = root.attribute("height").as_double(kUsualHeight);
-    Plain plain(root);
+    SvgSimplifier plain(root);
     for (const auto& found : root.select_nodes("//g[@id][@data-box]")) {
         Element group = found.node();
         int line = lineOf(group.offset_debug());

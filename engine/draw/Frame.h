@@ -11,9 +11,9 @@ class Texture;  // Texture.h; only the drawing code looks inside
 struct Frame {
     std::string name;
     std::shared_ptr<Texture> texture;
-    Rect area;    // in the texture, pixels, y down
-    Size size;    // natural size in points
-    Rect middle;  // the part that stretches when it is used as a nine-slice (points, y up); empty: none declared
-    Vec2 home;    // of a part of a drawing: where its middle stands there, points, y up
+    Rect area;           // in the texture, pixels, y down
+    Size size;           // natural size in points
+    Rect centreSlice;    // the part that stretches when it is used as a nine-slice (points, y up); empty: none declared
+    Vec2 drawingCentre;  // of a part of a drawing: where its middle stands there, points, y up
 };
 using FrameRef = std::shared_ptr<const Frame>;

@@ -3,7 +3,7 @@
 namespace {
 // Two channels at a time: 0x00RR00BB and 0x00AA00GG.
 constexpr uint32_t kPair = 0xFF00FF;
-constexpr int kOne = 1 << 16;  // places in a texture are counted in 65536ths of a pixel
+constexpr int kFixedOne = 1 << 16;  // places in a texture are counted in 65536ths of a pixel
 
 uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | uint32_t(c.g) << 8 | c.b; }
 
@@ -19,7 +19,7 @@ uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | ui
     return result;
 }
 
-[[gnu::always_inline]] inline uint32_t over(uint32_t pixel, uint32_t below) {
+[[gnu::always_inline]] inline uint32_t blendPixel(uint32_t pixel, uint32_t below) {
     return pixel + timesAll(below, 256 - (pixel >> 24));
 }
 
@@ -39,7 +39,7 @@ uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | ui
 
 // The blend of the four pixels around a place.
 uint32_t sample(const Texture& texture, int u, int v) {
-    u -= kOne / 2, v -= kOne / 2;
+    u -= kFixedOne / 2, v -= kFixedOne / 2;
     int x = u >> 16, y = v >> 16, lastX = texture.width() - 1, lastY = texture.height() - 1;
     int x0 = std::clamp(x, 0, lastX), x1 = std::clamp(x + 1, 0, lastX);
     const uint32_t* upper = texture.row(std::clamp(y, 0, lastY));
@@ -51,27 +51,27 @@ uint32_t sample(const Texture& texture, int u, int v) {
 // How a row of pixels is coloured on its way to the screen.
 struct Ink {
     uint32_t color;
-    bool plain, even, light;  // white; all channels alike; added instead of laid over
+    bool plain, even, additive;  // white; all channels alike; added instead of laid over
     explicit Ink(Color c) : color(packed(c)) {
         plain = color == 0xFFFFFFFF;
         even = c.r == c.a && c.g == c.a && c.b == c.a;
-        light = c.a == 0;
+        additive = c.a == 0;
     }
     uint32_t shade(uint32_t pixel) const {
         return plain ? pixel : even ? timesAll(pixel, (color & 255) + 1) : timesEach(pixel, color);
     }
-    void put(uint32_t* to, uint32_t pixel) const {
+    void writePixel(uint32_t* to, uint32_t pixel) const {
         pixel = shade(pixel);
-        *to = light ? added(pixel, *to) : over(pixel, *to);
+        *to = additive ? added(pixel, *to) : blendPixel(pixel, *to);
     }
 };
 
 // Nearly all the time goes into these three loops.
-[[gnu::always_inline]] inline void lay(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
-    for (int i = 0; i < count; ++i) to[i] = over(timesAll(from[i], by), to[i]);
+[[gnu::always_inline]] inline void blendRow(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
+    for (int i = 0; i < count; ++i) to[i] = blendPixel(timesAll(from[i], by), to[i]);
 }
-[[gnu::always_inline]] inline void layTinted(uint32_t* to, const uint32_t* from, int count, uint32_t color) {
-    for (int i = 0; i < count; ++i) to[i] = over(timesEach(from[i], color), to[i]);
+[[gnu::always_inline]] inline void blendTintedRow(uint32_t* to, const uint32_t* from, int count, uint32_t color) {
+    for (int i = 0; i < count; ++i) to[i] = blendPixel(timesEach(from[i], color), to[i]);
 }
 [[gnu::always_inline]] inline void addTinted(uint32_t* to, const uint32_t* from, int count, uint32_t color) {
     for (int i = 0; i < count; ++i) to[i] = added(timesEach(from[i], color), to[i]);
@@ -107,18 +107,18 @@ struct Places {
 
 // So each is built a second time, for processors that take eight pixels at once.
 template <auto loop, class... Args>
-[[gnu::optimize("O3")]] void plain(Args... args) {
+[[gnu::optimize("O3")]] void runPlain(Args... args) {
     loop(args...);
 }
 #ifdef __x86_64__
 template <auto loop, class... Args>
-[[gnu::optimize("O3"), gnu::target("avx2")]] void wide(Args... args) {
+[[gnu::optimize("O3"), gnu::target("avx2")]] void runAvx2(Args... args) {
     loop(args...);
 }
-const bool eightAtOnce = __builtin_cpu_supports("avx2");
+const bool hasAvx2 = __builtin_cpu_supports("avx2");
 template <auto loop, class... Args>
-void quick(Args... args) {
-    eightAtOnce ? wide<loop>(args...) : plain<loop>(args...);
+void runFastest(Args... args) {
+    hasAvx2 ? runAvx2<loop>(args...) : runPlain<loop>(args...);
 }
 #else
 template <auto loop, class... Args>
@@ -128,8 +128,9 @@ void quick(Args... args) {
 #endif
 
 void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
-    if (!ink.light && ink.even) return quick<lay>(to, from, count, (ink.color & 255) + 1);
-    ink.light ? quick<addTinted>(to, from, count, ink.color) : quick<layTinted>(to, from, count, ink.color);
+    if (!ink.additive && ink.even) return runFastest<blendRow>(to, from, count, (ink.color & 255) + 1);
+    ink.additive ? runFastest<addTinted>(to, from, count, ink.color)
+                 : runFastest<blendTintedRow>(to, from, count, ink.color);
 }
 
 // The rows of a picture that is drawn larger or smaller than it is: first two of its rows become one, then neighbours in
@@ -138,7 +139,7 @@ class ScaledRows {
 public:
     // Places and steps in 65536ths of a pixel.
     ScaledRows(const Texture& texture, int start, int step, int count) : texture_(texture), row_(size_t(count)) {
-        start -= kOne / 2;
+        start -= kFixedOne / 2;
         const int end = start + step * (count - 1);
         first_ = std::min(start, end) >> 16;
         mixed_.resize(size_t((std::max(start, end) >> 16) - first_ + 2));
@@ -149,17 +150,17 @@ public:
         }
     }
     const uint32_t* at(int v) {
-        v -= kOne / 2;
+        v -= kFixedOne / 2;
         const int y = v >> 16, lastX = texture_.width() - 1, lastY = texture_.height() - 1;
         const uint32_t* upper = texture_.row(std::clamp(y, 0, lastY));
         const uint32_t* lower = texture_.row(std::clamp(y + 1, 0, lastY));
         const uint32_t share = uint32_t(v >> 8 & 255);
         const int count = int(mixed_.size());
         const int from = std::clamp(-first_, 0, count), to = std::clamp(lastX + 1 - first_, from, count);
-        quick<mixRows>(mixed_.data() + from, upper + first_ + from, lower + first_ + from, to - from, share);
+        runFastest<mixRows>(mixed_.data() + from, upper + first_ + from, lower + first_ + from, to - from, share);
         std::fill(mixed_.begin(), mixed_.begin() + from, mixed(upper[0], lower[0], share));
         std::fill(mixed_.begin() + to, mixed_.end(), mixed(upper[lastX], lower[lastX], share));
-        quick<mixNeighbours>(row_.data(), mixed_.data(), places_.data(), shares_.data(), int(row_.size()));
+        runFastest<mixNeighbours>(row_.data(), mixed_.data(), places_.data(), shares_.data(), int(row_.size()));
         return row_.data();
     }
 
@@ -172,7 +173,7 @@ private:
 
 // The first pixel whose centre lies at or behind `edge`.
 int firstPixel(float edge) { return int(std::ceil(edge - 0.5f)); }
-int fixed(double value) { return int(std::lround(value * kOne)); }
+int fixed(double value) { return int(std::lround(value * kFixedOne)); }
 
 bool uprightRectangle(const Painter::Vertex* v, const int* i) {
     if (i[0] + 1 != i[1] || i[0] + 2 != i[2] || i[3] != i[0] || i[4] != i[2] || i[5] != i[0] + 3) return false;
@@ -203,7 +204,7 @@ void paintRectangle(Pixels& screen, const Painter::Part& part, const Texture& te
             uint32_t pixel = ink.shade(texture.row(int(v))[int(u)]), alpha = pixel >> 24;
             if (alpha == 255) {
                 std::fill(to + x0, to + x1, pixel);
-            } else if (ink.light) {
+            } else if (ink.additive) {
                 for (int x = x0; x < x1; ++x) to[x] = added(pixel, to[x]);
             } else {
                 for (int x = x0; x < x1; ++x) to[x] = pixel + timesAll(to[x], 256 - alpha);
@@ -243,17 +244,17 @@ void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& tex
                                 texture.width(),
                                 texture.width() - 1,
                                 texture.height() - 1,
-                                u - kOne / 2,
-                                v - kOne / 2,
+                                u - kFixedOne / 2,
+                                v - kFixedOne / 2,
                                 stepU,
                                 stepV};
-            quick<sampleRow>(row.data(), &places, x1 - x0);
+            runFastest<sampleRow>(row.data(), &places, x1 - x0);
             copyRow(to + x0, row.data(), x1 - x0, ink);
             continue;
         }
         for (int x = x0; x < x1; ++x, u += stepU, v += stepV) {
             ink = Ink(Painter::between(left, right, (float(x) + 0.5f - left.x) / length).color);
-            ink.put(to + x, sample(texture, u, v));
+            ink.writePixel(to + x, sample(texture, u, v));
         }
     }
 }

@@ -20,11 +20,11 @@ bool exists(std::string_view name);       // declared, or a file of this very na
 
 void loadSheet(const std::string& name);  // "common/prop", with or without ".plist" / ".png"
 bool sheetLoaded(const std::string& name);
-void drop(std::string_view name);  // its memory is freed once no node shows it
-void dropUnused();
+void unload(std::string_view name);  // its memory is freed once no node shows it
+void unloadUnused();
 
 FrameRef fromFile(const std::string& path, bool fresh = false);  // any file on disk; null when it does not decode
-Color average(const FrameRef& frame);                            // of its colours, as far as they cover
+Color averageColor(const FrameRef& frame);                       // of its colours, as far as they cover
 FrameRef masked(const FrameRef& picture, const FrameRef& mask);  // picture's colour, alpha times mask's alpha
 FrameRef emoji(std::string_view text, double height);            // a colour emoji as a picture
 std::vector<std::string> all();  // every declared picture, of a range its first; for the checks

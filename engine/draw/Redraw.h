@@ -4,6 +4,6 @@
 // for another thread.
 
 namespace Pictures {
-void redraw();  // the scale has changed
-void renew();   // hands over what has been drawn since; between two pictures of the screen
+void redraw();        // the scale has changed
+void applyRedrawn();  // hands over what has been drawn since; between two pictures of the screen
 }  // namespace Pictures

@@ -22,7 +22,7 @@ public:
     void addAll() { tiles_.set(); }
     void clear() { tiles_.reset(); }
     bool empty() const { return tiles_.none(); }
-    double share() const { return double(tiles_.count()) / double(tiles_.size()); }  // of the screen
+    double coverage() const { return double(tiles_.count()) / double(tiles_.size()); }  // of the screen
 
     // Rectangles of whole pixels that do not overlap.
     std::vector<Rect> parts() const {

@@ -45,7 +45,7 @@ void Pixels::blend(const Pixels& over, int left, int top) {
         uint32_t* to = row(y + top);
         const uint32_t* from = over.row(y);
         for (int x = std::max(0, -left); x < over.width && x + left < width; ++x) {
-            if (uint32_t pixel = from[x]) to[x + left] = pixel >> 24 == 255 ? pixel : laidOver(pixel, to[x + left]);
+            if (uint32_t pixel = from[x]) to[x + left] = pixel >> 24 == 255 ? pixel : blendedOver(pixel, to[x + left]);
         }
     }
 }
@@ -143,7 +143,7 @@ Texture::~Texture() { dropCopy(); }
 
 void Texture::write(int x, int y, const Pixels& from) {
     copyIn(x, y, from);
-    changed(x, y, from.width, from.height);
+    markChanged(x, y, from.width, from.height);
 }
 
 void Texture::copyIn(int x, int y, const Pixels& from) {
@@ -153,7 +153,7 @@ void Texture::copyIn(int x, int y, const Pixels& from) {
     }
 }
 
-void Texture::changed(int x, int y, int width, int height) {
+void Texture::markChanged(int x, int y, int width, int height) {
     int wide = std::min(width, width_ - x), high = std::min(height, height_ - y);
     usedHeight_ = std::max(usedHeight_, y + high);
     static int64_t all = 0;
@@ -163,7 +163,7 @@ void Texture::changed(int x, int y, int width, int height) {
 }
 
 Pixels Texture::read(const Rect& area) const {
-    Atlas::finish(*this, area);
+    Atlas::waitUntilDrawn(*this, area);
     return copyOf(int(area.x), int(area.y), int(area.width), int(area.height));
 }
 
@@ -173,7 +173,7 @@ Pixels Texture::copyOf(int left, int top, int width, int height) const {
     return result;
 }
 
-SDL_Texture* Texture::on(SDL_Renderer* renderer) const {
+SDL_Texture* Texture::copyFor(SDL_Renderer* renderer) const {
     if (copyOn_ != renderer) dropCopy();
     if (!copy_) {
         copy_ = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, width_, height_);
@@ -223,7 +223,7 @@ void Texture::dropCopy() const {
     copied().erase(this);
 }
 
-void Texture::forget(SDL_Renderer* renderer) {
+void Texture::dropCopies(SDL_Renderer* renderer) {
     auto all = copied();
     for (const Texture* texture : all) {
         if (texture->copyOn_ == renderer) texture->dropCopy();

@@ -38,7 +38,7 @@ inline uint32_t faded(uint32_t pixel, uint32_t alpha) {  // alpha: 0..255
     };
     return pair(pixel & 0xFF00FF) | pair(pixel >> 8 & 0xFF00FF) << 8;
 }
-inline uint32_t laidOver(uint32_t pixel, uint32_t below) { return pixel + faded(below, 255 - (pixel >> 24)); }
+inline uint32_t blendedOver(uint32_t pixel, uint32_t below) { return pixel + faded(below, 255 - (pixel >> 24)); }
 inline uint8_t greyOf(int r, int g, int b) { return uint8_t((r * 77 + g * 150 + b * 29) >> 8); }
 
 class Texture : public std::enable_shared_from_this<Texture> {
@@ -55,7 +55,7 @@ public:
     void write(int x, int y, const Pixels& from);
     // Its two halves: any thread may copy into what nobody reads yet; then the main thread says so.
     void copyIn(int x, int y, const Pixels& from);
-    void changed(int x, int y, int width, int height);
+    void markChanged(int x, int y, int width, int height);
     Pixels read(const Rect& area) const;                       // waits for what is still being drawn there
     Pixels copyOf(int x, int y, int width, int height) const;  // does not; any thread may ask for what is drawn
 
@@ -63,9 +63,9 @@ public:
     bool hasWhite() const { return hasWhite_; }
     static constexpr double kWhiteAt = 1.5;
 
-    const Texture* grey() const;                    // the same in true grey, made when first asked for
-    SDL_Texture* on(SDL_Renderer* renderer) const;  // the renderer's copy, brought up to date
-    static void forget(SDL_Renderer* renderer);     // it goes, or has lost its copies
+    const Texture* grey() const;                         // the same in true grey, made when first asked for
+    SDL_Texture* copyFor(SDL_Renderer* renderer) const;  // the renderer's copy, brought up to date
+    static void dropCopies(SDL_Renderer* renderer);      // it goes, or has lost its copies
 
 protected:
     bool hasWhite_ = false;
@@ -99,23 +99,23 @@ struct Work {
     int width, height;
     std::function<Pixels(int top, int rows, std::vector<std::string>& problems)> draw;  // on any thread
     int rowsAtOnce;  // of a large one: bands of so many rows, side by side
-    std::function<void(const std::string& problem)> tell;
+    std::function<void(const std::string& problem)> report;
     std::string key;  // says all that the pixels depend on; else empty
 };
-FrameRef later(Frame frame, const Work& work);
+FrameRef putAsync(Frame frame, const Work& work);
 // A small one, in one go.
-FrameRef later(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key = {});
+FrameRef putAsync(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key = {});
 // Headless: work begins when its pixels are asked for, and with a key it is done once in the life of the process. So tests
 // need not draw the same screens again and again.
-void remember(bool on);
-bool remembers();
+void setCaching(bool on);
+bool isCaching();
 std::function<Pixels()> pixelsOf(const FrameRef& frame);  // for such work: waits there for what is still being drawn
-void finish();                                            // waits for all of them
-void finish(double seconds);                              // at most so long
-bool waiting();                                           // for any
-bool drawn(const Frame& frame);                           // until then it is not shown
-void finish(const Texture& texture, const Rect& area);    // only for what is drawn there
-std::shared_ptr<Texture> page();                          // one with a white spot
+void waitUntilDrawn();                                    // waits for all of them
+void waitUntilDrawn(double seconds);                      // at most so long
+bool hasPending();                                        // for any
+bool isDrawn(const Frame& frame);                         // until then it is not shown
+void waitUntilDrawn(const Texture& texture, const Rect& area);  // only for what is drawn there
+std::shared_ptr<Texture> page();                                // one with a white spot
 size_t pages();
 void trim();  // pages without a picture go
 void reset();

@@ -21,7 +21,7 @@ void pressKey(int key, bool down) {
         if (!down && key == keyBack) Loop::pageBack();
         return;
     }
-    for (const Ref<Node>& node : TouchDispatcher::only().topmostFirst()) {
+    for (const Ref<Node>& node : TouchDispatcher::instance().topmostFirst()) {
         if (node->running() && node->touchPart()) node->touchPart()->key.call("key", key, down);
     }
 }
@@ -29,69 +29,69 @@ void pressKey(int key, bool down) {
 
 namespace Input {
 void touch(int finger, TouchPhase phase, Vec2 point) {
-    Loop::input([=, queued = cancellations] {
-        if (queued == cancellations) TouchDispatcher::only().touch(finger, phase, point);
+    Loop::postInput([=, queued = cancellations] {
+        if (queued == cancellations) TouchDispatcher::instance().touch(finger, phase, point);
     });
 }
 
 void click(Node& widget) {
-    Loop::input([widget = Ref<Node>(&widget)] { TouchDispatcher::only().click(widget); });
+    Loop::postInput([widget = Ref<Node>(&widget)] { TouchDispatcher::instance().click(widget); });
 }
 
 void hover(std::optional<Vec2> point) { mouse = point; }
-std::optional<Vec2> hovering() { return mouse; }
+std::optional<Vec2> mousePoint() { return mouse; }
 
 void wheel(Vec2 notches) {
     if (!mouse) return;
-    Loop::input([=, point = *mouse, queued = cancellations] {
-        if (queued == cancellations) TouchDispatcher::only().wheel(point, notches);
+    Loop::postInput([=, point = *mouse, queued = cancellations] {
+        if (queued == cancellations) TouchDispatcher::instance().wheel(point, notches);
     });
 }
 
 void key(int key, bool down) {
-    Loop::input([=] { pressKey(key, down); });
+    Loop::postInput([=] { pressKey(key, down); });
 }
 
-bool held(int key) { return heldKeys.contains(key); }
+bool isKeyDown(int key) { return heldKeys.contains(key); }
 
 void text(std::string committed) {
-    Loop::input([text = std::move(committed)] {
-        if (TextField* field = TextField::active()) field->typed(text);
+    Loop::postInput([text = std::move(committed)] {
+        if (TextField* field = TextField::active()) field->enterText(text);
     });
 }
 
-void composing(std::string unfinished) {
-    Loop::input([text = std::move(unfinished)] {
-        if (TextField* field = TextField::active()) field->composing(text);
+void setComposition(std::string unfinished) {
+    Loop::postInput([text = std::move(unfinished)] {
+        if (TextField* field = TextField::active()) field->setComposition(text);
     });
 }
 
-void setMultiTouch(bool on) { TouchDispatcher::only().setMultiTouch(on); }
+void setMultiTouch(bool on) { TouchDispatcher::instance().setMultiTouch(on); }
 
 void cancelAll() {
     ++cancellations;
-    TouchDispatcher::only().cancelAll();
+    TouchDispatcher::instance().cancelAll();
 }
 
-std::optional<Touch> takeUp(Node& widget) { return TouchDispatcher::only().takeUp(widget); }
+std::optional<Touch> adoptTouch(Node& widget) { return TouchDispatcher::instance().adoptTouch(widget); }
 
-std::vector<Node*> widgetsAt(Vec2 point) { return TouchDispatcher::only().widgetsAt(point); }
+std::vector<Node*> widgetsAt(Vec2 point) { return TouchDispatcher::instance().widgetsAt(point); }
 
 Node* nodeAt(Vec2 point) {
     std::vector<Node*> widgets = widgetsAt(point);
     return widgets.empty() ? nullptr : widgets.front();
 }
 
-void swapped() { TouchDispatcher::only().taps().swapped(); }
-bool tooSoon(Vec2 point) {
+void blockCostlyClicks() { TouchDispatcher::instance().taps().blockCostly(); }
+bool isClickBlocked(Vec2 point) {
     const std::vector<Node*> widgets = widgetsAt(point);
-    return std::ranges::any_of(widgets,
-                               [&](const Node* node) { return TouchDispatcher::only().taps().tooSoon(*node, point); });
+    return std::ranges::any_of(
+        widgets, [&](const Node* node) { return TouchDispatcher::instance().taps().isBlocked(*node, point); });
 }
 
 void reset() {
     heldKeys.clear();
     mouse.reset();
-    TouchDispatcher::only().reset();
+    TouchDispatcher::instance().reset();
 }
 }  // namespace Input

@@ -25,9 +25,9 @@ void Node::onKey(std::function<void(int, bool)> fn) { needTouch().key.set(std::m
 
 void Node::setTouchEnabled(bool on) {
     needTouch().touchable = on;
-    if (!on) TouchDispatcher::only().forget(*this, false);
+    if (!on) TouchDispatcher::instance().releaseTouches(*this, false);
 }
-bool Node::touchEnabled() const { return TouchDispatcher::only().touchable(*this); }
+bool Node::touchEnabled() const { return TouchDispatcher::instance().touchable(*this); }
 
 void Node::setEnabled(bool on) {
     if (on == enabled()) return;

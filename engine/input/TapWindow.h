@@ -10,5 +10,5 @@ class Node;
 class TapWindow {
 public:
     virtual ~TapWindow() = default;
-    virtual bool costs(const Node& widget) const = 0;  // it shows a price, or is final (Node::setFinal)
+    virtual bool isCostly(const Node& widget) const = 0;  // it shows a price, or is final (Node::setFinal)
 };

@@ -4,17 +4,17 @@
 #include <cmath>
 
 #include "engine/scene/Loop.h"
-#include "engine/scene/Running.h"
+#include "engine/scene/NodeRuntime.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
 
 namespace {
-constexpr int kWheel = -1;          // the finger that the mouse's wheel moves
-constexpr int kWheelTicks = 15;     // for what was turned last
-constexpr double kMostNotches = 2;  // ahead of it
+constexpr int kWheelFinger = -1;   // the finger that the mouse's wheel moves
+constexpr int kWheelTicks = 15;    // for what was turned last
+constexpr double kMaxNotches = 2;  // ahead of it
 }  // namespace
 
-struct TouchDispatcher::Hearer {
+struct TouchDispatcher::Target {
     enum class Role : uint8_t { listener, widget, area } role;
     Weak<Node> node;
     std::shared_ptr<TouchPart::Listener> listener;
@@ -22,25 +22,25 @@ struct TouchDispatcher::Hearer {
     bool canDrag = false;   // an area's answer when the touch began
     bool covered = false;   // an area from which a widget inside kept the touch: it hears drags only
     bool swallows = false;  // a widget that kept the touch from those below
-    bool down = false;      // a widget shown as pressed
-    bool clicks = true;     // a widget from which no list has taken the drag
-    bool over = false;      // hears nothing more
+    bool pressed = false;   // a widget shown as pressed
+    bool canClick = true;   // a widget from which no list has taken the drag
+    bool dropped = false;   // hears nothing more
 };
 
 // Held by count, since a handler may end any touch, also the one it is being told of.
 struct TouchDispatcher::Finger {
     Touch touch;
-    std::vector<Hearer> hearers;   // topmost first
+    std::vector<Target> targets;   // topmost first
     DragArea* dragging = nullptr;  // the area that took the drag
-    bool kept = false;             // a widget keeps the drag from the areas around it
+    bool dragKept = false;         // a widget keeps the drag from the areas around it
     bool ending = false;
-    uint64_t restedIn = 0;  // the last tick in which it was asked for and free, but not taken up
+    uint64_t lastFreeTick = 0;  // the last tick in which it was asked for and free, but not taken up
     TapRule::Tap tap;
     Vec2 notches;  // the wheel's: still to go, in so many ticks
     int ticks = 0;
 };
 
-TouchDispatcher& TouchDispatcher::only() {
+TouchDispatcher& TouchDispatcher::instance() {
     static auto* dispatcher = new TouchDispatcher;  // outlives every node
     return *dispatcher;
 }
@@ -58,7 +58,7 @@ bool TouchDispatcher::touchable(const Node& node) const {
     return areaOf(node) || (part && (part->click || part->phases));
 }
 
-bool TouchDispatcher::takes(const Node& node) const {
+bool TouchDispatcher::acceptsTouch(const Node& node) const {
     if (!node.running() || !touchable(node)) return false;
     for (const Node* at = &node; at; at = at->parent()) {
         if (!at->visible() || !at->enabled()) return false;
@@ -93,30 +93,30 @@ std::vector<Node*> TouchDispatcher::widgetsAt(Vec2 point) const {
     return found;
 }
 
-bool TouchDispatcher::engaged(const DragArea* area) const {
+bool TouchDispatcher::isInUse(const DragArea* area) const {
     for (const auto& finger : fingers_) {
-        if (finger->touch.finger == kWheel) continue;
-        for (const Hearer& hearer : finger->hearers) {
-            if (hearer.area == area && !hearer.over) return true;
+        if (finger->touch.finger == kWheelFinger) continue;
+        for (const Target& hearer : finger->targets) {
+            if (hearer.area == area && !hearer.dropped) return true;
         }
     }
     return false;
 }
 
-bool TouchDispatcher::reaches(const Node& node, Vec2 point) const {
+bool TouchDispatcher::isNear(const Node& node, Vec2 point) const {
     constexpr double kWithin = 0.5;  // of the edge
-    if (!node.touchPart() || !node.touchPart()->click || !takes(node)) return false;
+    if (!node.touchPart() || !node.touchPart()->click || !acceptsTouch(node)) return false;
     const Rect box = node.touchBox();
     if (box.width <= 2 * kWithin || box.height <= 2 * kWithin) return false;
-    const Vec2 own = node.ownPoint(point);
+    const Vec2 own = node.localPoint(point);
     const Vec2 edge{std::clamp(own.x, box.x + kWithin, box.right() - kWithin),
                     std::clamp(own.y, box.y + kWithin, box.top() - kWithin)};
     const Transform world = node.toWorld();
     auto near = [](double away, double size, double scale) {
-        return (std::abs(away) - kWithin) * scale <= std::max(0.0, (kFinger - size * scale) / 2);
+        return (std::abs(away) - kWithin) * scale <= std::max(0.0, (kFingerSize - size * scale) / 2);
     };
     return near(own.x - edge.x, box.width, std::hypot(world.a, world.b)) &&
-           near(own.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.covers(world.apply(edge));
+           near(own.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.containsPoint(world.apply(edge));
 }
 
 // The small thing that a finger means when it comes down beside it, on nothing else that hears touches.
@@ -125,33 +125,33 @@ const Node* TouchDispatcher::besideFinger(const std::vector<Ref<Node>>& nodes, V
     for (const Ref<Node>& node : nodes) {
         if (hit(*node, point)) {
             const TouchPart* part = node->touchPart();
-            if (part && (part->click || part->phases) && !(small && small->isBelow(node))) return nullptr;
+            if (part && (part->click || part->phases) && !(small && small->isPartOf(node))) return nullptr;
             if (node->swallowsTouches()) return small;
-        } else if (!small && reaches(*node, point)) {
+        } else if (!small && isNear(*node, point)) {
             small = node;
         }
     }
     return small;
 }
 
-std::vector<TouchDispatcher::Hearer> TouchDispatcher::under(Vec2 point) const {
-    std::vector<Hearer> hearers;
+std::vector<TouchDispatcher::Target> TouchDispatcher::targetsAt(Vec2 point) const {
+    std::vector<Target> hearers;
     auto addArea = [&](Node& node, bool covered) {
         DragArea* area = areaOf(node);
-        if (!area || !takes(node) || engaged(area)) return;
-        hearers.push_back({.role = Hearer::Role::area, .node = &node, .area = area, .covered = covered});
+        if (!area || !acceptsTouch(node) || isInUse(area)) return;
+        hearers.push_back({.role = Target::Role::area, .node = &node, .area = area, .covered = covered});
     };
     const std::vector<Ref<Node>> nodes = topmostFirst();
     const Node* beside = besideFinger(nodes, point);
     for (const Ref<Node>& node : nodes) {
         if (node->touchPart() && node->running()) {
             for (const auto& listener : node->touchPart()->listeners) {
-                hearers.push_back({.role = Hearer::Role::listener, .node = node, .listener = listener});
+                hearers.push_back({.role = Target::Role::listener, .node = node, .listener = listener});
             }
         }
         if (!hit(*node, point) && node != beside) continue;
         bool swallows = node->swallowsTouches();
-        hearers.push_back({.role = Hearer::Role::widget, .node = node, .swallows = swallows});
+        hearers.push_back({.role = Target::Role::widget, .node = node, .swallows = swallows});
         addArea(*node, false);
         if (!swallows) continue;
         // Lists can be dragged from the widgets inside them.
@@ -164,32 +164,32 @@ std::vector<TouchDispatcher::Hearer> TouchDispatcher::under(Vec2 point) const {
 // --- Telling them
 
 // False for those that went meanwhile. One that was taken out of the scene for a while lets go of the touch.
-bool TouchDispatcher::hears(Finger& finger, Hearer& hearer) {
-    if (!hearer.over && !(hearer.node && hearer.node->running())) drop(finger, hearer);
-    return !hearer.over && (!hearer.listener || hearer.listener->live);
+bool TouchDispatcher::isListening(Finger& finger, Target& hearer) {
+    if (!hearer.dropped && !(hearer.node && hearer.node->running())) dropTarget(finger, hearer);
+    return !hearer.dropped && (!hearer.listener || hearer.listener->active);
 }
 
-void TouchDispatcher::drop(Finger& finger, Hearer& hearer) {
-    if (std::exchange(hearer.over, true) || !there(hearer.node)) return;
-    if (hearer.role == Hearer::Role::widget) show(hearer, false);
-    if (hearer.role != Hearer::Role::area) return;
+void TouchDispatcher::dropTarget(Finger& finger, Target& hearer) {
+    if (std::exchange(hearer.dropped, true) || !isValid(hearer.node)) return;
+    if (hearer.role == Target::Role::widget) showPressed(hearer, false);
+    if (hearer.role != Target::Role::area) return;
     bool dragged = finger.dragging == hearer.area;
     if (dragged) finger.dragging = nullptr;
     guarded("touch",
             [&] { dragged ? hearer.area->dragEnded(finger.touch, true) : hearer.area->touchUp(finger.touch); });
 }
 
-void TouchDispatcher::show(Hearer& hearer, bool down) {
-    if (hearer.down == down || !hearer.node) return;
-    hearer.down = down;
-    hearer.node->pressed(down);
+void TouchDispatcher::showPressed(Target& hearer, bool down) {
+    if (hearer.pressed == down || !hearer.node) return;
+    hearer.pressed = down;
+    hearer.node->pressChanged(down);
 }
 
-void TouchDispatcher::tell(const Finger& finger, const Hearer& hearer, TouchPhase phase) {
+void TouchDispatcher::notify(const Finger& finger, const Target& hearer, TouchPhase phase) {
     Ref<Node> node = hearer.node.get();
     Touch touch = finger.touch;
-    guarded("touch", [&] { node->touched(phase, touch); });
-    if (!hearer.over && node->there() && node->touchPart()) node->touchPart()->phases.call("touch", phase, touch);
+    guarded("touch", [&] { node->handleTouch(phase, touch); });
+    if (!hearer.dropped && node->isValid() && node->touchPart()) node->touchPart()->phases.call("touch", phase, touch);
 }
 
 // --- The life of a touch
@@ -203,7 +203,7 @@ void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
     std::shared_ptr<Finger> finger = fingerOf(id);
     if (phase == TouchPhase::began) {
         if (finger) end(*finger, true);  // its end got lost
-        if (auto wheel = fingerOf(kWheel)) end(*wheel, true);
+        if (auto wheel = fingerOf(kWheelFinger)) end(*wheel, true);
         if (fingers_.empty() || multiTouch_) begin(id, point);
         return;
     }
@@ -220,46 +220,46 @@ void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
 void TouchDispatcher::begin(int id, Vec2 point) {
     auto finger = std::make_shared<Finger>();
     finger->touch = {.finger = id, .start = point, .point = point, .previous = point};
-    std::vector<Hearer> claims = under(point);
-    finger->hearers.reserve(claims.size());
+    std::vector<Target> claims = targetsAt(point);
+    finger->targets.reserve(claims.size());
     fingers_.push_back(finger);
 
     // A press beside the field that is being edited belongs to what it hit, then ends the editing, then takes effect: a
     // tap on "send" reads the finished text.
     TextField* field = TextField::active();
-    auto onField = [&](const Hearer& claim) { return claim.role == Hearer::Role::widget && claim.node.get() == field; };
+    auto onField = [&](const Target& claim) { return claim.role == Target::Role::widget && claim.node.get() == field; };
     if (field && std::none_of(claims.begin(), claims.end(), onField)) field->finish();
 
-    for (const Hearer& claim : claims) {
+    for (const Target& claim : claims) {
         if (finger->ending) break;
         if (!claim.node || !claim.node->running()) continue;
-        finger->hearers.push_back(claim);
-        if (!beginFor(*finger, finger->hearers.back())) break;
+        finger->targets.push_back(claim);
+        if (!beginFor(*finger, finger->targets.back())) break;
     }
 }
 
 // False: those below hear nothing.
-bool TouchDispatcher::beginFor(Finger& finger, Hearer& hearer) {
+bool TouchDispatcher::beginFor(Finger& finger, Target& hearer) {
     Touch touch = finger.touch;
-    if (hearer.role == Hearer::Role::listener) {
+    if (hearer.role == Target::Role::listener) {
         auto listener = hearer.listener;
-        bool claimed = listener->live;
+        bool claimed = listener->active;
         if (claimed && listener->hooks.began) {
             claimed = false;
             guarded("touch", [&] { claimed = listener->hooks.began(touch); });
         }
-        if (!claimed) hearer.over = true;
+        if (!claimed) hearer.dropped = true;
         return !claimed || !listener->hooks.swallow;
     }
-    if (!takes(*hearer.node.get())) {  // switched off by one that heard before
-        hearer.over = true;
-    } else if (hearer.role == Hearer::Role::widget) {
-        show(hearer, true);
-        tell(finger, hearer, TouchPhase::began);
+    if (!acceptsTouch(*hearer.node.get())) {  // switched off by one that heard before
+        hearer.dropped = true;
+    } else if (hearer.role == Target::Role::widget) {
+        showPressed(hearer, true);
+        notify(finger, hearer, TouchPhase::began);
     } else {
         guarded("touch", [&] {
             hearer.canDrag = hearer.area->canDrag(touch);
-            finger.tap.stopped |= hearer.area->touchDown(touch);
+            finger.tap.stoppedGlide |= hearer.area->touchDown(touch);
         });
     }
     return true;
@@ -268,16 +268,16 @@ bool TouchDispatcher::beginFor(Finger& finger, Hearer& hearer) {
 void TouchDispatcher::move(Finger& finger, Vec2 point) {
     finger.touch.previous = std::exchange(finger.touch.point, point);
     DragArea* dragged = finger.dragging;
-    if (!dragged && !finger.kept) offerDrag(finger);
+    if (!dragged && !finger.dragKept) offerDrag(finger);
     Touch touch = finger.touch;
-    for (Hearer& hearer : finger.hearers) {
-        if (!hears(finger, hearer)) continue;
-        if (hearer.role == Hearer::Role::listener) {
+    for (Target& hearer : finger.targets) {
+        if (!isListening(finger, hearer)) continue;
+        if (hearer.role == Target::Role::listener) {
             auto listener = hearer.listener;
             if (listener->hooks.moved) guarded("touch", [&] { listener->hooks.moved(touch); });
-        } else if (hearer.role == Hearer::Role::widget) {
-            show(hearer, hearer.clicks && keeps(*hearer.node.get(), point));
-            tell(finger, hearer, TouchPhase::moved);
+        } else if (hearer.role == Target::Role::widget) {
+            showPressed(hearer, hearer.canClick && isOnOrNear(*hearer.node.get(), point));
+            notify(finger, hearer, TouchPhase::moved);
         } else if (hearer.area == dragged) {
             guarded("touch", [&] { dragged->dragMoved(touch); });
         }
@@ -291,14 +291,15 @@ void TouchDispatcher::offerDrag(Finger& finger) {
     Vec2 across{way.x, 0}, up{0, way.y};
     bool sideways = std::abs(way.x) >= std::abs(way.y);
     for (Vec2 part : {sideways ? across : up, sideways ? up : across}) {
-        for (size_t i = 0; i < finger.hearers.size(); ++i) {
-            Hearer& hearer = finger.hearers[i];
-            if (!hears(finger, hearer)) continue;
-            if (hearer.role == Hearer::Role::widget && part.length() >= kDragStart && hearer.node->keepsDrag(part)) {
-                finger.kept = true;
+        for (size_t i = 0; i < finger.targets.size(); ++i) {
+            Target& hearer = finger.targets[i];
+            if (!isListening(finger, hearer)) continue;
+            if (hearer.role == Target::Role::widget && part.length() >= kDragThreshold &&
+                hearer.node->keepsDrag(part)) {
+                finger.dragKept = true;
                 return;
             }
-            if (hearer.role == Hearer::Role::area && hearer.canDrag && hearer.area->takesDrag(part))
+            if (hearer.role == Target::Role::area && hearer.canDrag && hearer.area->takesDrag(part))
                 return takeDrag(finger, i);
         }
     }
@@ -307,18 +308,18 @@ void TouchDispatcher::offerDrag(Finger& finger) {
 // Swallowing widgets above the list and all widgets below it lose the touch; the others go on hearing
 // it, but are not clicked.
 void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
-    DragArea* area = finger.dragging = finger.hearers[index].area;
-    Node* list = finger.hearers[index].node.get();
-    for (size_t i = 0; i < finger.hearers.size(); ++i) {
-        Hearer& hearer = finger.hearers[i];
-        if (i == index || !hears(finger, hearer)) continue;
-        if (hearer.role == Hearer::Role::area) drop(finger, hearer);
-        if (hearer.role != Hearer::Role::widget) continue;
-        hearer.clicks = false;
-        show(hearer, false);
+    DragArea* area = finger.dragging = finger.targets[index].area;
+    Node* list = finger.targets[index].node.get();
+    for (size_t i = 0; i < finger.targets.size(); ++i) {
+        Target& hearer = finger.targets[i];
+        if (i == index || !isListening(finger, hearer)) continue;
+        if (hearer.role == Target::Role::area) dropTarget(finger, hearer);
+        if (hearer.role != Target::Role::widget) continue;
+        hearer.canClick = false;
+        showPressed(hearer, false);
         if (hearer.node.get() == list || (i < index && !hearer.swallows)) continue;
-        tell(finger, hearer, TouchPhase::cancelled);
-        hearer.over = true;
+        notify(finger, hearer, TouchPhase::cancelled);
+        hearer.dropped = true;
     }
     Touch whole = finger.touch;
     whole.previous = whole.start;
@@ -333,26 +334,26 @@ void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
 // The main direction is offered first, or the one in which it already goes. Where nothing scrolls up and down, turning
 // the wheel goes sideways.
 void TouchDispatcher::wheel(Vec2 point, Vec2 notches) {
-    const std::shared_ptr<Finger> finger = fingerOf(kWheel);
+    const std::shared_ptr<Finger> finger = fingerOf(kWheelFinger);
     if (!finger && !fingers_.empty()) return;
     const Vec2 across{notches.x, 0}, up{0, notches.y}, turned{notches.y, 0};
     const bool sideways = finger ? finger->notches.x != 0 : std::abs(notches.x) > std::abs(notches.y);
-    const std::vector<Hearer> hearers = under(point);
+    const std::vector<Target> hearers = targetsAt(point);
     for (Vec2 part : {sideways ? across : up, sideways ? up : turned, sideways ? turned : across}) {
-        for (const Hearer& hearer : hearers) {
-            if (hearer.area && hearer.area->wheelWay(part)) return turn(hearer, point, part);
+        for (const Target& hearer : hearers) {
+            if (hearer.area && hearer.area->wheelDistance(part)) return turnWheel(hearer, point, part);
         }
     }
     if (finger) end(*finger, true);
 }
 
-void TouchDispatcher::turn(const Hearer& scrolled, Vec2 point, Vec2 notches) {
-    std::shared_ptr<Finger> finger = fingerOf(kWheel);
+void TouchDispatcher::turnWheel(const Target& scrolled, Vec2 point, Vec2 notches) {
+    std::shared_ptr<Finger> finger = fingerOf(kWheelFinger);
     const bool same = finger && finger->dragging == scrolled.area;
     Vec2 ahead = same ? finger->notches : Vec2{};
     if (ahead.x * notches.x < 0 || ahead.y * notches.y < 0) ahead = {};
     ahead += notches;
-    if (double all = ahead.length(); all > kMostNotches) ahead = ahead * (kMostNotches / all);
+    if (double all = ahead.length(); all > kMaxNotches) ahead = ahead * (kMaxNotches / all);
     // No finger goes so far without being lifted, and some lists count on it.
     if (finger && (!same || (finger->touch.point - finger->touch.start).length() > Stage::size().height)) {
         end(*finger, true);
@@ -361,60 +362,60 @@ void TouchDispatcher::turn(const Hearer& scrolled, Vec2 point, Vec2 notches) {
     if (!finger) {
         if (!scrolled.node || !scrolled.node->running()) return;
         finger = fingers_.emplace_back(std::make_shared<Finger>());
-        finger->touch = {.finger = kWheel, .start = point, .point = point, .previous = point};
-        finger->hearers.push_back(scrolled);
-        beginFor(*finger, finger->hearers.front());
+        finger->touch = {.finger = kWheelFinger, .start = point, .point = point, .previous = point};
+        finger->targets.push_back(scrolled);
+        beginFor(*finger, finger->targets.front());
         takeDrag(*finger, 0);
-        roll(finger);
+        rollWheel(finger);
     }
     finger->notches = ahead;
     finger->ticks = kWheelTicks;
 }
 
 // On with each tick, ever slower.
-void TouchDispatcher::roll(const std::shared_ptr<Finger>& finger) {
-    Loop::input([this, rolling = std::weak_ptr(finger)] {
+void TouchDispatcher::rollWheel(const std::shared_ptr<Finger>& finger) {
+    Loop::postInput([this, rolling = std::weak_ptr(finger)] {
         const std::shared_ptr<Finger> finger = rolling.lock();
         if (!finger) return;
-        const auto way = finger->dragging ? finger->dragging->wheelWay(finger->notches) : std::nullopt;
+        const auto way = finger->dragging ? finger->dragging->wheelDistance(finger->notches) : std::nullopt;
         if (!way) return end(*finger, true);
         const double share = (2.0 * finger->ticks - 1) / (finger->ticks * finger->ticks);  // all with the last tick
         finger->notches = finger->notches * (1 - share);
         move(*finger, finger->touch.point + *way * share);
         if (--finger->ticks == 0) return end(*finger, true);
-        roll(finger);
+        rollWheel(finger);
     });
 }
 
 void TouchDispatcher::end(Finger& finger, bool cancelled) {
     if (std::exchange(finger.ending, true)) return;
     taps_.begin();
-    for (Hearer& hearer : finger.hearers) {
-        if (hears(finger, hearer)) endFor(finger, hearer, cancelled);
+    for (Target& hearer : finger.targets) {
+        if (isListening(finger, hearer)) endFor(finger, hearer, cancelled);
     }
     taps_.end(std::move(finger.tap), finger.touch.point);
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 
-void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
+void TouchDispatcher::endFor(Finger& finger, Target& hearer, bool cancelled) {
     Touch touch = finger.touch;
     Ref<Node> node = hearer.node.get();
-    const bool inside = !cancelled && hearer.role != Hearer::Role::listener && keeps(*node, touch.point);
+    const bool inside = !cancelled && hearer.role != Target::Role::listener && isOnOrNear(*node, touch.point);
     const bool clicks =
-        inside && hearer.clicks && !hearer.covered && !finger.dragging && taps_.click(finger.tap, *node, touch.point);
+        inside && hearer.canClick && !hearer.covered && !finger.dragging && taps_.click(finger.tap, *node, touch.point);
     switch (hearer.role) {
-        case Hearer::Role::listener: {
+        case Target::Role::listener: {
             auto listener = hearer.listener;
             const auto& hook = cancelled ? listener->hooks.cancelled : listener->hooks.ended;
             if (hook) guarded("touch", [&] { hook(touch); });
             break;
         }
-        case Hearer::Role::widget:
-            show(hearer, false);
-            tell(finger, hearer, inside ? TouchPhase::ended : TouchPhase::cancelled);
-            if (clicks && !hearer.over) click(node);
+        case Target::Role::widget:
+            showPressed(hearer, false);
+            notify(finger, hearer, inside ? TouchPhase::ended : TouchPhase::cancelled);
+            if (clicks && !hearer.dropped) click(node);
             break;
-        case Hearer::Role::area:
+        case Target::Role::area:
             if (finger.dragging == hearer.area) {
                 finger.dragging = nullptr;
                 guarded("touch", [&] { hearer.area->dragEnded(touch, cancelled); });
@@ -424,12 +425,12 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
             guarded("touch", [&] { hearer.area->touchUp(touch); });
             break;
     }
-    hearer.over = true;
+    hearer.dropped = true;
 }
 
 // The touch handler may have removed the widget or switched it off, and so may its own.
 void TouchDispatcher::click(Ref<Node> node) {
-    if (takes(*node) && node->acceptClick() && node->there() && node->touchPart())
+    if (acceptsTouch(*node) && node->acceptClick() && node->isValid() && node->touchPart())
         node->touchPart()->click.call("click");
 }
 
@@ -438,21 +439,21 @@ void TouchDispatcher::cancelAll() {
 }
 
 // What a finger moves while nobody asks for it is no pull: it starts anew where it lies then.
-std::optional<Touch> TouchDispatcher::takeUp(Node& widget) {
+std::optional<Touch> TouchDispatcher::adoptTouch(Node& widget) {
     std::optional<Touch> taken;
     for (const auto& finger : std::vector(fingers_)) {
         Touch& touch = finger->touch;
-        auto heard = [&](Hearer& hearer) {
-            return hears(*finger, hearer) && (hearer.listener || takes(*hearer.node.get()));
+        auto heard = [&](Target& hearer) {
+            return isListening(*finger, hearer) && (hearer.listener || acceptsTouch(*hearer.node.get()));
         };
         const bool free =
-            std::ranges::none_of(finger->hearers, heard) && std::ranges::count(widgetsAt(touch.point), &widget);
+            std::ranges::none_of(finger->targets, heard) && std::ranges::count(widgetsAt(touch.point), &widget);
         if (!free) continue;
-        if (finger->restedIn + 1 < Loop::serial()) touch.start = touch.point;
-        const bool pulled = !taken && (touch.point - touch.start).length() >= kDragStart;
-        finger->restedIn = pulled ? 0 : Loop::serial();
+        if (finger->lastFreeTick + 1 < Loop::tickNumber()) touch.start = touch.point;
+        const bool pulled = !taken && (touch.point - touch.start).length() >= kDragThreshold;
+        finger->lastFreeTick = pulled ? 0 : Loop::tickNumber();
         if (!pulled) continue;
-        finger->hearers.push_back({.role = Hearer::Role::widget, .node = &widget, .clicks = false});
+        finger->targets.push_back({.role = Target::Role::widget, .node = &widget, .canClick = false});
         taken = touch;
     }
     return taken;
@@ -472,40 +473,40 @@ void TouchDispatcher::reset() {
 
 // --- Those that go
 
-void TouchDispatcher::forget(Node& node, bool removed) {
+void TouchDispatcher::releaseTouches(Node& node, bool removed) {
     for (const auto& finger : std::vector(fingers_)) {
-        for (Hearer& hearer : finger->hearers) {
-            if (hearer.node.get() != &node || hearer.role == Hearer::Role::listener) continue;
+        for (Target& hearer : finger->targets) {
+            if (hearer.node.get() != &node || hearer.role == Target::Role::listener) continue;
             if (removed) {
-                show(hearer, false);
-                hearer.over = true;
+                showPressed(hearer, false);
+                hearer.dropped = true;
                 if (finger->dragging == hearer.area) finger->dragging = nullptr;
             } else {
-                drop(*finger, hearer);
+                dropTarget(*finger, hearer);
             }
         }
     }
 }
 
-void TouchDispatcher::enlist(DragArea* area) { areas_[&area->dragNode()] = area; }
+void TouchDispatcher::addDragArea(DragArea* area) { areas_[&area->dragNode()] = area; }
 
-void TouchDispatcher::delist(DragArea* area) {
+void TouchDispatcher::removeDragArea(DragArea* area) {
     std::erase_if(areas_, [&](const auto& entry) { return entry.second == area; });
     for (const auto& finger : fingers_) {
         if (finger->dragging == area) finger->dragging = nullptr;
-        for (Hearer& hearer : finger->hearers) {
-            if (hearer.area == area) hearer.over = true;
+        for (Target& hearer : finger->targets) {
+            if (hearer.area == area) hearer.dropped = true;
         }
     }
 }
 
-void touchGone(Node& node) {
-    TouchDispatcher::only().forget(node, true);
+void endTouches(Node& node) {
+    TouchDispatcher::instance().releaseTouches(node, true);
     TouchPart& part = *node.touchPart();
-    for (const auto& listener : part.listeners) listener->live = false;
+    for (const auto& listener : part.listeners) listener->active = false;
     part.listeners.clear();
     part.key.set({});
 }
 
-void enlist(DragArea* area) { TouchDispatcher::only().enlist(area); }
-void delist(DragArea* area) { TouchDispatcher::only().delist(area); }
+void registerDragArea(DragArea* area) { TouchDispatcher::instance().addDragArea(area); }
+void unregisterDragArea(DragArea* area) { TouchDispatcher::instance().removeDragArea(area); }

@@ -11,19 +11,19 @@
 
 class TouchDispatcher {
 public:
-    static TouchDispatcher& only();
+    static TouchDispatcher& instance();
 
     void touch(int finger, TouchPhase phase, Vec2 point);
     void wheel(Vec2 point, Vec2 notches);
     void click(Ref<Node> node);
     void cancelAll();
-    std::optional<Touch> takeUp(Node& widget);
+    std::optional<Touch> adoptTouch(Node& widget);
     void setMultiTouch(bool on);
     void reset();
 
-    void enlist(DragArea* area);
-    void delist(DragArea* area);
-    void forget(Node& node, bool removed);  // it hears nothing more of the touches that are down
+    void addDragArea(DragArea* area);
+    void removeDragArea(DragArea* area);
+    void releaseTouches(Node& node, bool removed);  // it hears nothing more of the touches that are down
 
     bool touchable(const Node& node) const;  // its own switch; what has a handler or scrolls is on by itself
     std::vector<Node*> widgetsAt(Vec2 point) const;
@@ -32,34 +32,34 @@ public:
     std::vector<Ref<Node>> topmostFirst() const;
 
 private:
-    struct Hearer;
+    struct Target;
     struct Finger;
 
-    bool takes(const Node& node) const;
-    bool hit(const Node& node, Vec2 point) const { return takes(node) && node.covers(point); }
-    bool reaches(const Node& node, Vec2 point) const;  // from beside a small thing that can be tapped
-    bool keeps(const Node& node, Vec2 point) const { return hit(node, point) || reaches(node, point); }
+    bool acceptsTouch(const Node& node) const;
+    bool hit(const Node& node, Vec2 point) const { return acceptsTouch(node) && node.containsPoint(point); }
+    bool isNear(const Node& node, Vec2 point) const;  // from beside a small thing that can be tapped
+    bool isOnOrNear(const Node& node, Vec2 point) const { return hit(node, point) || isNear(node, point); }
     const Node* besideFinger(const std::vector<Ref<Node>>& nodes, Vec2 point) const;
     DragArea* areaOf(const Node& node) const;
-    bool engaged(const DragArea* area) const;
+    bool isInUse(const DragArea* area) const;
     void collect(Node& node, std::vector<Ref<Node>>& out) const;
-    std::vector<Hearer> under(Vec2 point) const;
+    std::vector<Target> targetsAt(Vec2 point) const;
 
     std::shared_ptr<Finger> fingerOf(int id) const;  // null when it isn't down
     void begin(int id, Vec2 point);
-    bool beginFor(Finger& finger, Hearer& hearer);
+    bool beginFor(Finger& finger, Target& hearer);
     void move(Finger& finger, Vec2 point);
     void end(Finger& finger, bool cancelled);
-    void endFor(Finger& finger, Hearer& hearer, bool cancelled);
+    void endFor(Finger& finger, Target& hearer, bool cancelled);
     void offerDrag(Finger& finger);
     void takeDrag(Finger& finger, size_t index);
-    void turn(const Hearer& scrolled, Vec2 point, Vec2 notches);
-    void roll(const std::shared_ptr<Finger>& finger);
+    void turnWheel(const Target& scrolled, Vec2 point, Vec2 notches);
+    void rollWheel(const std::shared_ptr<Finger>& finger);
 
-    bool hears(Finger& finger, Hearer& hearer);
-    void drop(Finger& finger, Hearer& hearer);
-    void show(Hearer& hearer, bool down);
-    void tell(const Finger& finger, const Hearer& hearer, TouchPhase phase);
+    bool isListening(Finger& finger, Target& hearer);
+    void dropTarget(Finger& finger, Target& hearer);
+    void showPressed(Target& hearer, bool down);
+    void notify(const Finger& finger, const Target& hearer, TouchPhase phase);
 
     std::vector<std::shared_ptr<Finger>> fingers_;  // those that are down
     std::unordered_map<const Node*, DragArea*> areas_;

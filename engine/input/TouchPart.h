@@ -19,7 +19,7 @@ struct TouchPart {
     Handler<void(int, bool)> key;
 
     struct Listener {
-        bool live = true;
+        bool active = true;
         TouchListener hooks;
     };
     std::vector<std::shared_ptr<Listener>> listeners;
@@ -30,4 +30,4 @@ struct TouchPart {
 
 // A node has been removed for good; called for each node of the subtree. Ends its listeners and any touch it had
 // claimed, without disturbing others that hear the same touch.
-void touchGone(Node& node);
+void endTouches(Node& node);

@@ -11,17 +11,17 @@
 #include <iostream>
 #include <set>
 
+#include "engine/base/FileOwner.h"
 #include "engine/base/Log.h"
-#include "engine/base/Owner.h"
-#include "engine/io/PictureHead.h"
-#include "engine/io/Spoilt.h"
+#include "engine/io/Fallback.h"
+#include "engine/io/PictureHeader.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 std::string writable = "./";
 std::vector<std::string> searched;
-std::set<std::string, std::less<>> spoilt;  // until the search paths change
+std::set<std::string, std::less<>> unreadable;  // until the search paths change
 int changes = 0;
 
 // A folder as it is kept: what is found there has a full path, which can be looked up again.
@@ -31,7 +31,7 @@ std::string wholePath(const std::string& folder) {
     return whole.empty() || whole.back() == '/' ? whole : whole + '/';
 }
 
-bool put(int file, std::string_view content) {
+bool writeAll(int file, std::string_view content) {
     while (!content.empty()) {
         const ssize_t written = ::write(file, content.data(), content.size());
         if (written < 0 && errno == EINTR) continue;
@@ -42,11 +42,11 @@ bool put(int file, std::string_view content) {
 }
 
 // All of it on the disk, or false. Login tokens are among it, so only the owner may read.
-bool store(const std::string& path, std::string_view content, int how) {
+bool writeFile(const std::string& path, std::string_view content, int how) {
     const int file = ::open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC | how, 0600);
     if (file < 0) return false;
-    Owner::takeFromFolder(path);
-    const bool complete = put(file, content) && ::fdatasync(file) == 0;
+    FileOwner::inheritFromFolder(path);
+    const bool complete = writeAll(file, content) && ::fdatasync(file) == 0;
     return ::close(file) == 0 && complete;
 }
 
@@ -62,7 +62,7 @@ int searchPathChanges() { return changes; }
 void setSearchPaths(std::vector<std::string> folders) {
     searched = std::move(folders);
     for (std::string& folder : searched) folder = wholePath(folder);
-    spoilt.clear();
+    unreadable.clear();
     ++changes;
 }
 
@@ -70,7 +70,7 @@ void addSearchPath(std::string folder, bool first) {
     folder = wholePath(folder);
     std::erase(searched, folder);
     searched.insert(first ? searched.begin() : searched.end(), std::move(folder));
-    spoilt.clear();
+    unreadable.clear();
     ++changes;
 }
 
@@ -79,22 +79,22 @@ std::string fullPath(std::string_view name) {
     if (name.front() == '/') return isFile(name) ? std::string(name) : std::string();
     for (const std::string& folder : searched) {
         std::string path = folder + std::string(name);
-        if (isFile(path) && !spoilt.contains(path)) return path;
+        if (isFile(path) && !unreadable.contains(path)) return path;
     }
     std::string path = writable + std::string(name);
-    return isFile(path) && !spoilt.contains(path) ? path : std::string();
+    return isFile(path) && !unreadable.contains(path) ? path : std::string();
 }
 
-std::string instead(const std::string& path) {
+std::string fallbackFor(const std::string& path) {
     for (const std::string& folder : searched) {
         if (!path.starts_with(folder)) continue;
-        spoilt.insert(path);
+        unreadable.insert(path);
         const std::string other = fullPath(path.substr(folder.size()));
         if (other.empty()) break;
         Log::info(path + " counts as missing; " + other + " takes its place");
         return other;
     }
-    spoilt.erase(path);
+    unreadable.erase(path);
     return {};
 }
 
@@ -135,11 +135,11 @@ Json readJson(std::string_view name) {
     const std::string path = fullPath(name);
     const std::string place = path + ":" + std::to_string(line);
     Log::warnOnce(place, place + ": cannot be read from here on");
-    const std::string other = instead(path);
+    const std::string other = fallbackFor(path);
     return other.empty() ? json : readJson(other);
 }
 
-Json readOwn(const std::string& path) {
+Json readSaved(const std::string& path) {
     std::error_code unknown;
     const auto there = [&](const std::string& name) { return fs::exists(fs::symlink_status(name, unknown)); };
     if (!there(path)) return {};
@@ -156,14 +156,14 @@ Json readOwn(const std::string& path) {
 
 bool write(const std::string& path, std::string_view content) {
     const std::string fresh = path + ".tmp" + std::to_string(::getpid());  // another window may write there, too
-    if (store(fresh, content, O_TRUNC) && ::rename(fresh.c_str(), path.c_str()) == 0) return true;
+    if (writeFile(fresh, content, O_TRUNC) && ::rename(fresh.c_str(), path.c_str()) == 0) return true;
     ::unlink(fresh.c_str());
     return false;
 }
 
-bool append(const std::string& path, std::string_view content) { return store(path, content, O_APPEND); }
+bool append(const std::string& path, std::string_view content) { return writeFile(path, content, O_APPEND); }
 
-bool makeFolder(const std::string& path) { return Owner::makeFolder(path); }
+bool makeFolder(const std::string& path) { return FileOwner::makeFolder(path); }
 
 bool removeFile(const std::string& path) {
     std::error_code failed;
@@ -193,18 +193,18 @@ int64_t size(std::string_view name) {
     return path.empty() || failed ? -1 : int64_t(bytes);
 }
 
-bool plainName(std::string_view name) {
+bool isPlainName(std::string_view name) {
     return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\") == name.npos &&
            std::none_of(name.begin(), name.end(), unprintable);
 }
 
-bool safeRelative(std::string_view path) {
+bool isSafeRelative(std::string_view path) {
     const bool drive = path.size() > 1 && path[1] == ':';
     if (path.empty() || path.front() == '/' || drive) return false;
     while (!path.empty()) {
         const size_t end = std::min(path.find('/'), path.size());
         const std::string_view part = path.substr(0, end);
-        if (!part.empty() && part != "." && !plainName(part)) return false;
+        if (!part.empty() && part != "." && !isPlainName(part)) return false;
         path.remove_prefix(std::min(end + 1, path.size()));
     }
     return true;

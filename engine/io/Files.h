@@ -28,7 +28,7 @@ Json readJson(
     std::string_view name);  // absent when there is none or it is malformed; the latter is told with file and line
 // What the game itself keeps: an object. Absent when there is none. One that can't be read is told, and stays for somebody who
 // can mend it: as PATH.broken, and beside earlier ones as PATH.broken2, PATH.broken3 ...
-Json readOwn(const std::string& path);
+Json readSaved(const std::string& path);
 bool write(const std::string& path, std::string_view content);
 bool append(const std::string& path, std::string_view content);
 bool makeFolder(const std::string& path);  // with its parents
@@ -38,8 +38,8 @@ std::vector<std::string> list(const std::string& folder);  // names, sorted; fol
 int64_t size(std::string_view name);                       // -1 when there is none
 
 // Names from outside. A plain one has no separator, no "..", nothing unprintable; a relative one has no "..", root or drive.
-bool plainName(std::string_view name);
-bool safeRelative(std::string_view path);
+bool isPlainName(std::string_view name);
+bool isSafeRelative(std::string_view path);
 void reset();
 }  // namespace Files
 

@@ -12,30 +12,30 @@
 #include "engine/scene/Loop.h"
 
 namespace {
-constexpr int kLongestSleepMs = 500;
+constexpr int kMaxPollMillis = 500;
 constexpr long kConnectionsToAServer = 6;  // as browsers do; what is more waits for its turn
 
-struct Waiting {
+struct PendingRequest {
     std::function<void(HttpReply)> done;
     std::function<void(double)> progress;
 };
 
 // Of the main loop alone. A request that is no longer here was answered or cancelled.
-std::map<int, Waiting> waiting;
+std::map<int, PendingRequest> pendingRequests;
 int lastRequest = 0;
 Http::Route route;
 
 void answer(int request, HttpReply reply) {
     Loop::post([request, reply = std::move(reply)]() mutable {
-        auto entry = waiting.extract(request);
+        auto entry = pendingRequests.extract(request);
         if (!entry.empty() && entry.mapped().done) entry.mapped().done(std::move(reply));
     });
 }
 
-void tellProgress(int request, double share) {
+void reportProgress(int request, double share) {
     Loop::post([request, share] {
-        const auto entry = waiting.find(request);
-        if (entry == waiting.end() || !entry->second.progress) return;
+        const auto entry = pendingRequests.find(request);
+        if (entry == pendingRequests.end() || !entry->second.progress) return;
         const auto progress = entry->second.progress;  // it may cancel its own request
         progress(share);
     });
@@ -62,7 +62,7 @@ public:
         set(CURLOPT_PRIVATE, this);
         set(CURLOPT_URL, request_.url.c_str());
         set(CURLOPT_PROTOCOLS_STR, "http,https");
-        if (toThisMachine()) set(CURLOPT_PROXY, "");
+        if (isLocal()) set(CURLOPT_PROXY, "");
         set(CURLOPT_HTTPHEADER, headers_);
         set(CURLOPT_ACCEPT_ENCODING, "");
         setMethod();
@@ -84,12 +84,12 @@ public:
 
     int id() const { return id_; }
     CURL* easy() const { return easy_; }
-    bool tells() const { return !request_.body.empty(); }
+    bool hasBody() const { return !request_.body.empty(); }
 
     void finish(CURLcode result) {
         if (result != CURLE_OK) {
             reply_ = {};
-            reply_.statusText = silent_ ? "no data for too long" : curl_easy_strerror(result);
+            reply_.statusText = timedOut_ ? "no data for too long" : curl_easy_strerror(result);
         } else {
             long status = 0;
             curl_easy_getinfo(easy_, CURLINFO_RESPONSE_CODE, &status);
@@ -104,7 +104,7 @@ private:
         curl_easy_setopt(easy_, option, value);
     }
 
-    bool toThisMachine() const {
+    bool isLocal() const {
         const size_t host = request_.url.find("//") + 2;
         const std::string_view rest = std::string_view(request_.url).substr(std::min(host, request_.url.size()));
         return startsWith(rest, "127.") || startsWith(rest, "localhost") || startsWith(rest, "[::1]");
@@ -146,13 +146,13 @@ private:
     // Called at least at each turn of the thread, from the first attempt to connect on.
     static int takeProgress(Transfer* self, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t sent) {
         const auto time = std::chrono::steady_clock::now();
-        if (now + sent != self->moved_ || self->movedAt_ == std::chrono::steady_clock::time_point())
-            self->movedAt_ = time;
-        self->moved_ = now + sent;
-        self->silent_ = time - self->movedAt_ > std::chrono::duration<double>(self->request_.silence);
+        if (now + sent != self->bytesMoved_ || self->lastMoveTime_ == std::chrono::steady_clock::time_point())
+            self->lastMoveTime_ = time;
+        self->bytesMoved_ = now + sent;
+        self->timedOut_ = time - self->lastMoveTime_ > std::chrono::duration<double>(self->request_.idleTimeoutSeconds);
         const int percent = total > 0 ? int(now * 100 / total) : 0;
-        if (percent > self->percentTold_) tellProgress(self->id_, (self->percentTold_ = percent) / 100.0);
-        return self->silent_;
+        if (percent > self->percentTold_) reportProgress(self->id_, (self->percentTold_ = percent) / 100.0);
+        return self->timedOut_;
     }
 
     int id_;
@@ -161,9 +161,9 @@ private:
     CURL* easy_;
     curl_slist* headers_ = nullptr;
     int percentTold_ = 0;
-    curl_off_t moved_ = 0;  // bytes, either way
-    std::chrono::steady_clock::time_point movedAt_;
-    bool silent_ = false;
+    curl_off_t bytesMoved_ = 0;  // bytes, either way
+    std::chrono::steady_clock::time_point lastMoveTime_;
+    bool timedOut_ = false;
 };
 
 // The thread on which all transfers run.
@@ -174,10 +174,10 @@ public:
         thread_ = std::thread([this] { run(); });
     }
     ~Network() {
-        if (thread_.joinable()) finish(0);
+        if (thread_.joinable()) shutDown(0);
         curl_multi_cleanup(multi_);
     }
-    void finish(double seconds) {
+    void shutDown(double seconds) {
         change([&] {
             ending_ = true;
             end_ = Time::clock::now() + std::chrono::milliseconds(int64_t(seconds * 1000));
@@ -207,7 +207,7 @@ private:
     void run() {
         while (takeChanges() || mayFinish()) {
             int running = 0, left = 0;
-            curl_multi_poll(multi_, nullptr, 0, kLongestSleepMs, nullptr);
+            curl_multi_poll(multi_, nullptr, 0, kMaxPollMillis, nullptr);
             curl_multi_perform(multi_, &running);
             while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
                 if (message->msg != CURLMSG_DONE) continue;
@@ -261,7 +261,7 @@ std::unique_ptr<Network> network;  // since the first request that needs it
 namespace Http {
 int send(HttpRequest request, std::function<void(HttpReply)> done, std::function<void(double)> progress) {
     const int id = ++lastRequest;
-    waiting[id] = {std::move(done), std::move(progress)};
+    pendingRequests[id] = {std::move(done), std::move(progress)};
     if (!startsWith(request.url, "http://") && !startsWith(request.url, "https://")) {
         answer(id, {.statusText = "not a web address"});
     } else if (!route || !route(request, [id](HttpReply reply) { answer(id, std::move(reply)); })) {
@@ -272,11 +272,11 @@ int send(HttpRequest request, std::function<void(HttpReply)> done, std::function
 }
 
 void cancel(int request) {
-    if (waiting.erase(request) && network) network->cancel(request);
+    if (pendingRequests.erase(request) && network) network->cancel(request);
 }
 
-void finish(double seconds) {
-    if (network) network->finish(seconds);
+void shutDown(double seconds) {
+    if (network) network->shutDown(seconds);
     network.reset();
 }
 
@@ -284,7 +284,7 @@ void setRoute(Route newRoute) { route = std::move(newRoute); }
 
 void reset() {
     network.reset();
-    waiting.clear();
+    pendingRequests.clear();
     route = nullptr;
 }
 

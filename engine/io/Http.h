@@ -10,8 +10,8 @@
 struct HttpRequest {
     std::string method = "GET", url, body;
     std::vector<std::pair<std::string, std::string>> headers;
-    double silence = 15;        // seconds without data until it is given up
-    int64_t limit = 256 << 20;  // an answer longer than this fails
+    double idleTimeoutSeconds = 15;  // seconds without data until it is given up
+    int64_t limit = 256 << 20;       // an answer longer than this fails
 };
 
 struct HttpReply {
@@ -28,7 +28,7 @@ void cancel(int request);  // its answer never comes
 // In-process servers for headless runs: takes a request (true) and answers it whenever it likes, on the main loop.
 using Route = std::function<bool(const HttpRequest&, std::function<void(HttpReply)>)>;
 void setRoute(Route route);
-void finish(double seconds);  // the program ends: what tells a server something has so long to get there
+void shutDown(double seconds);  // the program ends: what tells a server something has so long to get there
 void reset();
 std::string escape(std::string_view text);  // for addresses and forms
 }  // namespace Http

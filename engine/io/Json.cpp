@@ -14,12 +14,12 @@
 namespace {
 // A part that stays where it is while others are added beside it: callers hold on to it.
 template <class T>
-class Fixed {
+class Boxed {
 public:
-    explicit Fixed(T value) : value_(std::make_unique<T>(std::move(value))) {}
-    Fixed(const Fixed& o) : value_(std::make_unique<T>(*o.value_)) {}
-    Fixed(Fixed&&) = default;
-    Fixed& operator=(Fixed&&) = default;
+    explicit Boxed(T value) : value_(std::make_unique<T>(std::move(value))) {}
+    Boxed(const Boxed& o) : value_(std::make_unique<T>(*o.value_)) {}
+    Boxed(Boxed&&) = default;
+    Boxed& operator=(Boxed&&) = default;
     T& operator*() const { return *value_; }
     T* operator->() const { return value_.get(); }
 
@@ -35,7 +35,7 @@ struct Json::Body {
     struct Parts;
     class Writer;
     static std::string& text(Body& body);
-    static std::vector<Fixed<Json>>& items(Body& body);
+    static std::vector<Boxed<Json>>& items(Body& body);
     static Parts& parts(Body& body);
 };
 
@@ -45,11 +45,11 @@ struct Json::Body::Text : Body {
 };
 
 struct Json::Body::Items : Body {
-    std::vector<Fixed<Json>> all;
+    std::vector<Boxed<Json>> all;
 };
 
 struct Json::Body::Parts : Body {
-    std::vector<Fixed<Member>> members;
+    std::vector<Boxed<Member>> members;
     std::vector<uint32_t> places;  // of the members, from 1, where their names' digests lead; once there are many
 
     Json* find(std::string_view key) const {
@@ -89,7 +89,7 @@ private:
 };
 
 std::string& Json::Body::text(Body& body) { return static_cast<Text&>(body).all; }
-std::vector<Fixed<Json>>& Json::Body::items(Body& body) { return static_cast<Items&>(body).all; }
+std::vector<Boxed<Json>>& Json::Body::items(Body& body) { return static_cast<Items&>(body).all; }
 Json::Body::Parts& Json::Body::parts(Body& body) { return static_cast<Parts&>(body); }
 
 namespace {
@@ -105,7 +105,7 @@ bool numberIn(std::string_view text, double& value) {
     return error == std::errc() && end == text.data() + text.size() && std::isfinite(value);
 }
 
-int64_t held(double v) {
+int64_t toInteger(double v) {
     if (std::isnan(v)) return 0;
     if (v >= kWholeLimit) return std::numeric_limits<int64_t>::max();
     if (v <= -kWholeLimit) return std::numeric_limits<int64_t>::min();
@@ -149,7 +149,7 @@ class Reader {
 public:
     explicit Reader(std::string_view text) : at_(text.data()), end_(text.data() + text.size()) {}
 
-    bool whole(Json& value) {
+    bool readAll(Json& value) {
         if (!read(value, 0)) return false;
         blanks();
         return at_ == end_;
@@ -425,7 +425,7 @@ Json Json::parse(std::string_view text, int* badLine) {
     if (text.substr(0, 3) == "\xEF\xBB\xBF") text.remove_prefix(3);
     Json value;
     Reader reader(text);
-    if (reader.whole(value)) return value;
+    if (reader.readAll(value)) return value;
     if (badLine) *badLine = 1 + int(std::count(text.data(), reader.at(), '\n'));
     return {};
 }
@@ -453,7 +453,7 @@ int64_t Json::integer(int64_t otherwise) const {
         if (error == std::errc() && end == t.data() + t.size()) return exact;
     }
     double v = number(std::numeric_limits<double>::quiet_NaN());
-    return std::isnan(v) ? otherwise : held(v);
+    return std::isnan(v) ? otherwise : toInteger(v);
 }
 
 std::string Json::text(std::string otherwise) const {
@@ -514,8 +514,8 @@ Json::Body& Json::body() {
     return *body_;
 }
 
-Json& Json::put(std::string_view key) {
-    Undo::note(*this, key);
+Json& Json::ensure(std::string_view key) {
+    Undo::noteWrite(*this, key);
     if (kind_ != Kind::object) *this = object();
     Body::Parts& parts = Body::parts(body());
     Json* found = parts.find(key);
@@ -523,13 +523,13 @@ Json& Json::put(std::string_view key) {
 }
 
 Json& Json::set(std::string_view key, Json value) & {
-    put(key) = std::move(value);
+    ensure(key) = std::move(value);
     return *this;
 }
 
-Json& Json::add(std::string_view key, int64_t more) {
-    Json& member = put(key);
-    member = Whole::sum(member.integer(), more);
+Json& Json::addTo(std::string_view key, int64_t more) {
+    Json& member = ensure(key);
+    member = Whole::clampedSum(member.integer(), more);
     return *this;
 }
 
@@ -553,7 +553,7 @@ Json* Json::find(std::string_view key, const Json& is) {
 
 void Json::erase(std::string_view key) {
     if (kind_ != Kind::object || !body_ || !Body::parts(*body_).find(key)) return;
-    Undo::note(*this, key);
+    Undo::noteWrite(*this, key);
     Body::parts(body()).erase(key);
 }
 void Json::erase(int index) {
@@ -566,7 +566,7 @@ void Json::erase(const Json* item) {
     }
 }
 
-bool Json::holds(const Json& item) const { return isList() && std::ranges::find(*this, item) != end(); }
+bool Json::contains(const Json& item) const { return isList() && std::ranges::find(*this, item) != end(); }
 
 template <>
 const Json::Member& Json::Each<Json::Member>::operator*() const {

@@ -34,8 +34,8 @@ public:
     Json() = default;  // absent
     Json(const Json& other);
     Json(Json&& other) noexcept { *this = std::move(other); }
-    Json& operator=(const Json& other) { return *this = Json(other); }  // `other` may be a part of this value
-    Json& operator=(Json&& other) noexcept {                            // leaves `other` absent
+    Json& operator=(const Json& other) { return *this = Json(other); }  // `customValue` may be a part of this value
+    Json& operator=(Json&& other) noexcept {                            // leaves `customValue` absent
         kind_ = std::exchange(other.kind_, Kind::absent);
         number_ = other.number_;
         body_ = std::move(other.body_);
@@ -78,7 +78,7 @@ public:
     bool isObject() const { return kind_ == Kind::object; }
     bool isList() const { return kind_ == Kind::list || (kind_ == Kind::object && size() == 0); }  // `{}` may be one
     // Not absent, null or false.
-    bool given() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !number_.integer); }
+    bool isSet() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !number_.integer); }
 
     // The value as the caller needs it, or `otherwise` when there is none of the kind. Numbers may stand in texts.
     double number(double otherwise = 0) const;
@@ -104,14 +104,14 @@ public:
     Json at(std::string_view path) && { return moved(at(path)); }
     Json at(std::string_view path) const&& { return at(path); }
     bool has(std::string_view key) const { return (*this)[key].exists(); }
-    bool holds(const Json& item) const;  // of a list
+    bool contains(const Json& item) const;  // of a list
 
     // Writing. An absent value becomes an object or a list by being written to. What `put`, `item` and `find` return
     // stays good, whatever is added beside it, until it is taken away.
     Json& set(std::string_view key, Json value) &;  // returns *this
     Json set(std::string_view key, Json value) && { return std::move(set(key, std::move(value))); }
-    Json& add(std::string_view key, int64_t more);  // to a number, held inside the range; returns *this
-    Json& put(std::string_view key);                // the member itself, made when missing
+    Json& addTo(std::string_view key, int64_t more);  // to a number, held inside the range; returns *this
+    Json& ensure(std::string_view key);               // the member itself, made when missing
     Json& push(Json item);
     Json& item(int index);                             // the item itself; must exist
     Json* find(std::string_view key, const Json& is);  // the first item with this member; null when there is none

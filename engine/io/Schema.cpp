@@ -73,7 +73,7 @@ Json Schema::enums() const {
     Json all = Json::object();
     for (int i = 0; i < body_->file->enum_type_count(); ++i) {
         const pb::EnumDescriptor* type = body_->file->enum_type(i);
-        Json& values = all.put(type->name()) = Json::object();
+        Json& values = all.ensure(type->name()) = Json::object();
         for (int k = 0; k < type->value_count(); ++k) values.set(type->value(k)->name(), type->value(k)->number());
     }
     return all;

@@ -3,11 +3,11 @@
 #include <filesystem>
 #include <set>
 
+#include "engine/base/FileOwner.h"
 #include "engine/base/Log.h"
-#include "engine/base/Owner.h"
 #include "engine/io/Files.h"
+#include "engine/io/FolderLock.h"
 #include "engine/io/Json.h"
-#include "engine/io/Turn.h"
 
 namespace {
 std::string file;
@@ -17,8 +17,8 @@ std::set<std::string> unwritten;  // keys whose entries were changed here, and n
 // What another window has set since stays in the file. Here it counts from the next start on.
 bool flush() {
     if (file.empty()) return false;
-    const Turn turn(file);
-    Json all = Files::readOwn(file);
+    const FolderLock turn(file);
+    Json all = Files::readSaved(file);
     if (!all.exists()) all = entries;
     for (const std::string& key : unwritten) {
         if (entries.has(key)) all.set(key, entries[key]);
@@ -44,10 +44,10 @@ bool set(const std::string& key, Json value) {
 namespace Storage {
 void open(const std::string& path) {
     reset();
-    Owner::requireAccess(path);
+    FileOwner::requireAccess(path);
     file = path;
     Files::makeFolder(std::filesystem::path(path).parent_path().string());
-    if (Json stored = Files::readOwn(path); stored.exists()) entries = std::move(stored);
+    if (Json stored = Files::readSaved(path); stored.exists()) entries = std::move(stored);
 }
 
 bool has(const std::string& key) { return entries.has(key); }

@@ -5,10 +5,12 @@
 
 constinit thread_local Undo* Undo::innermost_ = nullptr;
 
-Undo::Undo(Json& record, std::function<void()> first) : record_(record), first_(std::move(first)) { innermost_ = this; }
+Undo::Undo(Json& record, std::function<void()> first) : record_(record), onFirstWrite_(std::move(first)) {
+    innermost_ = this;
+}
 
 void Undo::keep(std::string_view part) {
-    if (first_) std::exchange(first_, nullptr)();
+    if (onFirstWrite_) std::exchange(onFirstWrite_, nullptr)();
     if (!parts_.contains(part)) parts_.emplace(part, record_[part]);
 }
 
@@ -26,7 +28,7 @@ bool Undo::changed() const {
     return std::ranges::any_of(parts_, [this](const auto& one) { return !(one.second == record_[one.first]); });
 }
 
-void Undo::takeBack() {
+void Undo::rollBack() {
     for (const auto& [part, was] : std::exchange(parts_, {})) {
         if (was.exists()) record_.set(part, was);
         else record_.erase(part);

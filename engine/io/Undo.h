@@ -25,10 +25,10 @@ public:
 
     Json before(std::initializer_list<const char*> parts) const;  // these as they were; absent when none was written
     bool changed() const;
-    void takeBack();
+    void rollBack();
 
     // By the record itself.
-    static void note(const Json& record, std::string_view part) {
+    static void noteWrite(const Json& record, std::string_view part) {
         for (Undo* one = innermost_; one; one = one->outer_)
             if (&one->record_ == &record) one->keep(part);
     }
@@ -38,7 +38,7 @@ private:
 
     static thread_local Undo* innermost_;
     Json& record_;
-    std::function<void()> first_;
+    std::function<void()> onFirstWrite_;
     std::map<std::string, Json, std::less<>> parts_;
     Undo* outer_ = innermost_;
 };

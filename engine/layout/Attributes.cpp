@@ -9,7 +9,7 @@ std::string withLineBreaks(std::string text) {
 }
 }  // namespace
 
-std::string Scope::filled(std::string_view text, pugi::xml_node at) const {
+std::string Scope::expand(std::string_view text, pugi::xml_node at) const {
     std::string out;
     while (true) {
         size_t open = text.find('{'), close = text.find('}', open);
@@ -19,8 +19,8 @@ std::string Scope::filled(std::string_view text, pugi::xml_node at) const {
         text.remove_prefix(close + 1);
         size_t equals = place.find('=');
         std::string_view name = place.substr(0, equals);
-        if (name == "n" && !copy.empty()) {
-            out += copy;
+        if (name == "n" && !copyNumber.empty()) {
+            out += copyNumber;
         } else if (name == "each" && !word.empty()) {
             out += word;
         } else if (const Attributes::Item* item = given ? given->peek(name) : nullptr) {
@@ -35,7 +35,7 @@ std::string Scope::filled(std::string_view text, pugi::xml_node at) const {
 
 Attributes::Attributes(pugi::xml_node element, const Scope& scope) : element_(element) {
     for (pugi::xml_attribute attribute : element.attributes()) {
-        items_.push_back({attribute.name(), scope.filled(attribute.value(), element), scope.file, element});
+        items_.push_back({attribute.name(), scope.expand(attribute.value(), element), scope.file, element});
     }
 }
 
@@ -52,8 +52,8 @@ void Attributes::set(const Item& item) {
 void Attributes::addStyles(std::string_view element) {
     if (const Item* asked = find("style")) {
         const Item item = *asked;  // the list grows
-        for (std::string_view name : words(item.value)) {
-            if (!addStyle(name)) wrong(item, "names of styles in res/styles.xml");
+        for (std::string_view name : splitWords(item.value)) {
+            if (!addStyle(name)) reportWrong(item, "names of styles in res/styles.xml");
         }
     }
     addStyle(element);
@@ -96,7 +96,7 @@ double Attributes::number(std::string_view name, double otherwise) const {
     const Item* item = find(name);
     double value = otherwise;
     if (item && !readNumber(item->value, value)) {
-        wrong(*item, "a number");
+        reportWrong(*item, "a number");
         return otherwise;
     }
     return value;
@@ -106,26 +106,26 @@ std::vector<double> Attributes::numbers(std::string_view name, size_t count) con
     const Item* item = find(name);
     if (!item) return {};
     std::vector<double> values;
-    for (std::string_view word : words(item->value)) {
+    for (std::string_view word : splitWords(item->value)) {
         if (!readNumber(word, values.emplace_back())) values.clear();
     }
     if (values.size() == 1) values.resize(count, values[0]);
     if (values.size() == count) return values;
-    wrong(*item, std::to_string(count) + (count == 1 ? " number" : " numbers"));
+    reportWrong(*item, std::to_string(count) + (count == 1 ? " number" : " numbers"));
     return {};
 }
 
 bool Attributes::flag(std::string_view name, bool otherwise) const {
     const Item* item = find(name);
     if (!item) return otherwise;
-    if (item->value != "true" && item->value != "false") wrong(*item, "true or false");
+    if (item->value != "true" && item->value != "false") reportWrong(*item, "true or false");
     return item->value == "true";
 }
 
 Color Attributes::color(std::string_view name, Color otherwise) const {
     const Item* item = find(name);
     Color value = otherwise;
-    if (item && !readColor(item->value, value)) wrong(*item, "a colour such as #6A6CA5");
+    if (item && !readColor(item->value, value)) reportWrong(*item, "a colour such as #6A6CA5");
     return value;
 }
 
@@ -136,7 +136,7 @@ int Attributes::choice(std::string_view name, std::initializer_list<std::string_
     if (found != values.end()) return int(found - values.begin());
     std::string all;
     for (std::string_view value : values) all.append(all.empty() ? "" : ", ").append(value);
-    wrong(*item, "one of " + all);
+    reportWrong(*item, "one of " + all);
     return otherwise;
 }
 
@@ -145,7 +145,7 @@ bool Attributes::measure(std::string_view name, Measure& value) const {
     Measure read;
     if (!item) return false;
     if (Measure::read(item->value, read)) return value = read, true;
-    wrong(*item, "a measure such as 120 or 50%-20");
+    reportWrong(*item, "a measure such as 120 or 50%-20");
     return false;
 }
 
@@ -154,11 +154,11 @@ bool Attributes::place(std::string_view name, Place& value) const {
     Place read;
     if (!item) return false;
     if (Place::read(item->value, read)) return value = read, true;
-    wrong(*item, "two measures such as 120 50%-20");
+    reportWrong(*item, "two measures such as 120 50%-20");
     return false;
 }
 
-void Attributes::wrong(const Item& item, std::string_view expected) const {
+void Attributes::reportWrong(const Item& item, std::string_view expected) const {
     item.file->warn(item.at, std::string(item.name) + "=\"" + item.value + "\" should be " + std::string(expected));
 }
 

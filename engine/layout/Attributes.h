@@ -13,9 +13,9 @@ class Attributes;
 struct Scope {
     const LayoutFile* file = nullptr;
     const Attributes* given = nullptr;
-    std::string copy, word;  // {n}, {each}
+    std::string copyNumber, word;  // {n}, {each}
 
-    std::string filled(std::string_view text, pugi::xml_node at) const;
+    std::string expand(std::string_view text, pugi::xml_node at) const;
 };
 
 class Attributes {
@@ -49,7 +49,7 @@ public:
     bool measure(std::string_view name, Measure& value) const;  // left as it is when absent or wrong
     bool place(std::string_view name, Place& value) const;
 
-    void wrong(const Item& item, std::string_view expected) const;
+    void reportWrong(const Item& item, std::string_view expected) const;
     void reportUnread() const;
 
 private:

@@ -45,7 +45,7 @@ bool readValue(Property property, const std::vector<std::string_view>& value, Cl
 // "0: 0.8  20: 1 backOut": a number with a colon begins each key.
 bool readKeys(std::string text, Ease ease, ClipTrack& track) {
     for (size_t at = text.find(':'); at != text.npos; at = text.find(':', at + 2)) text.insert(at + 1, " ");
-    std::vector<std::string_view> all = words(text);
+    std::vector<std::string_view> all = splitWords(text);
     for (size_t at = 0; at < all.size();) {
         ClipTrack::Key key;
         key.ease = ease;
@@ -92,7 +92,7 @@ std::vector<std::shared_ptr<const ClipData>> readClips(pugi::xml_node layout, co
         clip->name = at.attribute("name").as_string("animation0");
         clip->automatic = at.attribute("auto").as_bool();
         std::vector<double> frames;
-        for (std::string_view word : words(at.attribute("frames").value())) {
+        for (std::string_view word : splitWords(at.attribute("frames").value())) {
             if (!readNumber(word, frames.emplace_back())) frames.clear();
         }
         if (frames.empty() || frames.size() > 2 || frames.back() < (frames.size() == 2 ? frames[0] : 0)) {

@@ -2,8 +2,8 @@
 
 #include <unordered_map>
 
-#include "engine/layout/Arranged.h"
-#include "engine/text/LetterText.h"
+#include "engine/layout/FlowPanel.h"
+#include "engine/text/BitmapText.h"
 #include "engine/text/RichText.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
@@ -15,13 +15,13 @@ namespace {
 bool colorAndNumbers(const Attributes& a, std::string_view name, Color& color, std::initializer_list<double*> numbers) {
     const Attributes::Item* item = a.find(name);
     if (!item) return false;
-    auto parts = words(item->value);
+    auto parts = splitWords(item->value);
     bool good = parts.size() == numbers.size() + 1 && readColor(parts[0], color);
     size_t next = 1;
     for (double* number : numbers) good = good && readNumber(parts[next++], *number);
     if (!good)
-        a.wrong(*item,
-                "a colour and " + std::to_string(numbers.size()) + (numbers.size() == 1 ? " number" : " numbers"));
+        a.reportWrong(
+            *item, "a colour and " + std::to_string(numbers.size()) + (numbers.size() == 1 ? " number" : " numbers"));
     return good;
 }
 
@@ -143,7 +143,7 @@ Ref<Node> makeText(const Attributes& a) {
 }
 
 Ref<Node> makeLetters(const Attributes& a) {
-    auto text = make<LetterText>(a.text("face"), a.content);
+    auto text = make<BitmapText>(a.text("face"), a.content);
     text->setAnchor(anchorFor(align(a, Align::centre), VAlign::middle));
     return text;
 }
@@ -168,7 +168,7 @@ Ref<Node> makeField(const Attributes& a) {
     field->setMultiline(a.flag("multiline"));
     field->setPassword(a.flag("password"));
     field->setReadOnly(a.flag("readonly"));
-    field->setKeyboard(TextField::Keyboard(a.choice("keyboard", {"any", "number", "decimal", "phone", "web"})));
+    field->setKeyboard(TextField::KeyboardKind(a.choice("keyboard", {"any", "number", "decimal", "phone", "web"})));
     if (a.has("placeholder")) field->setPlaceholder(a.text("placeholder"));
     field->setText(a.content);
     return field;
@@ -210,20 +210,20 @@ Ref<Node> makeParticles(const Attributes& a) {
     return particles ? Ref<Node>(particles) : make<Node>();
 }
 
-Ref<Node> makeArranged(const Attributes& a, Arranged::Flow flow) {
-    auto panel = make<Arranged>(flow);
+Ref<Node> makeFlowPanel(const Attributes& a, FlowPanel::Flow flow) {
+    auto panel = make<FlowPanel>(flow);
     panel->setFill(a.color("fill", {0, 0, 0, 0}));
     if (auto gap = a.numbers("gap", 2); !gap.empty()) panel->setGap({gap[0], gap[1]});
-    if (flow == Arranged::Flow::grid) panel->setColumns(int(a.number("columns")));
-    panel->setFitted(!a.has("size"));
+    if (flow == FlowPanel::Flow::grid) panel->setColumns(int(a.number("columns")));
+    panel->setFitsContent(!a.has("size"));
     if (const Attributes::Item* item = a.find("align")) {
         Vec2 lean{0.5, 0.5};
-        for (std::string_view word : words(item->value)) {
+        for (std::string_view word : splitWords(item->value)) {
             if (word == "left" || word == "right") lean.x = word == "right";
             else if (word == "top" || word == "bottom") lean.y = word == "bottom";
-            else if (word != "centre") a.wrong(*item, "left, right, top, bottom or centre");
+            else if (word != "centre") a.reportWrong(*item, "left, right, top, bottom or centre");
         }
-        panel->setLean(lean);
+        panel->setAlignment(lean);
     }
     return panel;
 }
@@ -247,9 +247,9 @@ const std::unordered_map<std::string_view, Maker> kMakers{
     {"pages", makePages},
     {"skeleton", makeSkeleton},
     {"particles", makeParticles},
-    {"row", [](const Attributes& a) { return makeArranged(a, Arranged::Flow::row); }},
-    {"column", [](const Attributes& a) { return makeArranged(a, Arranged::Flow::column); }},
-    {"grid", [](const Attributes& a) { return makeArranged(a, Arranged::Flow::grid); }},
+    {"row", [](const Attributes& a) { return makeFlowPanel(a, FlowPanel::Flow::row); }},
+    {"column", [](const Attributes& a) { return makeFlowPanel(a, FlowPanel::Flow::column); }},
+    {"grid", [](const Attributes& a) { return makeFlowPanel(a, FlowPanel::Flow::grid); }},
 };
 }  // namespace
 

@@ -4,8 +4,8 @@
 #include <unordered_map>
 
 #include "engine/base/Log.h"
+#include "engine/io/Fallback.h"
 #include "engine/io/Files.h"
-#include "engine/io/Spoilt.h"
 
 namespace {
 struct Store {
@@ -32,11 +32,11 @@ Store& store() {
 const std::string kFolder = "layouts/";
 std::string fileOf(std::string_view layout) { return kFolder + layoutName(layout) + ".xml"; }
 
-void findPlaces(LayoutFile& file) {
+void findPlaceholders(LayoutFile& file) {
     const std::string& text = file.text;
     for (size_t at = text.find('{'); at != text.npos; at = text.find('{', at + 1)) {
         size_t end = text.find_first_of("=}", at);
-        if (end != text.npos) file.places.insert(text.substr(at + 1, end - at - 1));
+        if (end != text.npos) file.placeholders.insert(text.substr(at + 1, end - at - 1));
     }
 }
 
@@ -51,10 +51,10 @@ std::unique_ptr<LayoutFile> parse(const std::string& name, const std::string& pa
     if (!file->root) {
         if (result) Log::warn(path + ":1: the outermost element must be <" + rootName + ">");
         else Log::warn(path + ":" + std::to_string(file->line(result.offset)) + ": " + result.description());
-        const std::string other = Files::instead(path);
+        const std::string other = Files::fallbackFor(path);
         return other.empty() ? std::move(file) : parse(name, other, rootName);
     }
-    findPlaces(*file);
+    findPlaceholders(*file);
     file->clips = readClips(file->root, [&](pugi::xml_node at, const std::string& what) { file->warn(at, what); });
     return file;
 }

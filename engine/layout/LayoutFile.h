@@ -17,7 +17,7 @@ struct LayoutFile {
     std::string text;  // for the line numbers
     pugi::xml_document xml;
     pugi::xml_node root;
-    std::set<std::string, std::less<>> places;  // the x of each {x} or {x=default}
+    std::set<std::string, std::less<>> placeholders;  // the x of each {x} or {x=default}
 
     std::vector<std::shared_ptr<const ClipData>> clips;
 

@@ -7,10 +7,10 @@
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
-#include "engine/layout/Arranged.h"
 #include "engine/layout/Attributes.h"
 #include "engine/layout/Elements.h"
-#include "engine/layout/Made.h"
+#include "engine/layout/FlowPanel.h"
+#include "engine/layout/LayoutData.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/RichText.h"
 #include "engine/widgets/Scroll.h"
@@ -19,14 +19,14 @@
 namespace {
 // Attributes of every element; those of an including element are meant for the root of the layout, even if it has a
 // place of that name.
-constexpr std::string_view kCommon[] = {"name",  "tag",    "at",      "x",       "y",       "size",  "anchor",
-                                        "scale", "rotate", "opacity", "tint",    "visible", "order", "global",
-                                        "clip",  "touch",  "swallow", "enabled", "grey",    "final", "corner"};
+constexpr std::string_view kCommonAttributes[] = {
+    "name",    "tag",   "at",     "x",    "y",     "size",    "anchor",  "scale", "rotate", "opacity", "tint",
+    "visible", "order", "global", "clip", "touch", "swallow", "enabled", "grey",  "final",  "corner"};
 // Attributes that decide whether, how often and from what an element is built.
-constexpr std::string_view kBuilding[] = {"if", "repeat", "each", "layout", "is", "sheets", "inside"};
+constexpr std::string_view kBuildAttributes[] = {"if", "repeat", "each", "layout", "is", "sheets", "inside"};
 
 template <size_t N>
-bool among(const std::string_view (&list)[N], std::string_view name) {
+bool contains(const std::string_view (&list)[N], std::string_view name) {
     return std::find(std::begin(list), std::end(list), name) != std::end(list);
 }
 
@@ -66,12 +66,12 @@ std::vector<std::string> copiesOf(pugi::xml_node at, const Scope& scope) {
     constexpr int kMost = 1000;
     std::vector<std::string> copies;
     if (pugi::xml_attribute each = at.attribute("each")) {
-        std::istringstream all(scope.filled(each.value(), at));
+        std::istringstream all(scope.expand(each.value(), at));
         for (std::string word; std::getline(all, word, '|');) copies.push_back(word);
         return copies;
     }
     double count = 0;
-    if (!readNumber(scope.filled(at.attribute("repeat").value(), at), count) || count < 0 || count > kMost) {
+    if (!readNumber(scope.expand(at.attribute("repeat").value(), at), count) || count < 0 || count > kMost) {
         scope.file->warn(at, "repeat should be a number up to " + std::to_string(kMost));
     }
     copies.resize(size_t(std::clamp(count, 0.0, double(kMost))));
@@ -87,7 +87,7 @@ private:
     void element(Node& parent, pugi::xml_node at, const Scope& scope);
     Ref<Node> include(const Attributes& a, const Scope& scope, Size parent);
     Ref<Node> widget(std::string_view kind, Attributes& a, const Scope& scope, Size parent);
-    void dress(Node& node, std::string_view kind, const Attributes& a, Size parent);
+    void applyAttributes(Node& node, std::string_view kind, const Attributes& a, Size parent);
 
     std::vector<const LayoutFile*> open_;  // the layout and those that include it
 };
@@ -97,19 +97,20 @@ Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size pa
     Scope scope{&file, given};
     Attributes a(file.root, scope);
     const std::string sheets = a.text("sheets");
-    for (std::string_view sheet : words(sheets)) Pictures::loadSheet(std::string(sheet));
+    for (std::string_view sheet : splitWords(sheets)) Pictures::loadSheet(std::string(sheet));
     std::string kind = a.text("is", "node");
     if (given) {
         for (const Attributes::Item& item : given->items()) {
-            bool fillsPlace = file.places.contains(item.name) && !among(kCommon, item.name);
-            if (!fillsPlace && !among(kBuilding, item.name)) a.set(item);
+            bool fillsPlace = file.placeholders.contains(item.name) && !contains(kCommonAttributes, item.name);
+            if (!fillsPlace && !contains(kBuildAttributes, item.name)) a.set(item);
         }
     }
     if (kind == "node" && !a.has("size")) {
-        a.set({"size", std::to_string(int(Stage::kDesign.width)) + " " + std::to_string(int(Stage::kDesign.height)),
+        a.set({"size",
+               std::to_string(int(Stage::kDesignSize.width)) + " " + std::to_string(int(Stage::kDesignSize.height)),
                &file, file.root});
     }
-    a.content = scope.filled(contentOf(file.root), file.root);
+    a.content = scope.expand(contentOf(file.root), file.root);
     Ref<Node> node = widget(kind, a, scope, parent);
     children(*node, file.root, scope);
     for (const auto& clip : file.clips) {
@@ -130,29 +131,29 @@ void Builder::children(Node& parent, pugi::xml_node of, const Scope& scope) {
         Scope copy = scope;
         int number = 0;
         for (const std::string& word : copiesOf(at, scope)) {
-            copy.copy = std::to_string(++number);
+            copy.copyNumber = std::to_string(++number);
             copy.word = word;
             element(parent, at, copy);
         }
     }
-    if (auto* arranged = dynamic_cast<Arranged*>(&parent)) arranged->arrange();
+    if (auto* arranged = dynamic_cast<FlowPanel*>(&parent)) arranged->arrange();
 }
 
 void Builder::element(Node& parent, pugi::xml_node at, const Scope& scope) {
     if (pugi::xml_attribute condition = at.attribute("if")) {
-        std::string value = scope.filled(condition.value(), at);
+        std::string value = scope.expand(condition.value(), at);
         if (value.empty() || value == "false") return;
     }
     Attributes a(at, scope);
     Ref<Node> node;
     if (std::string_view(at.name()) == "use") {
-        node = include(a, scope, parent.inside()->size());
+        node = include(a, scope, parent.contentNode()->size());
     } else {
-        a.content = scope.filled(contentOf(at), at);
-        node = widget(at.name(), a, scope, parent.inside()->size());
+        a.content = scope.expand(contentOf(at), at);
+        node = widget(at.name(), a, scope, parent.contentNode()->size());
         children(*node, at, scope);
     }
-    if (at.attribute("repeat") || at.attribute("each")) node->setName(node->name() + scope.copy);
+    if (at.attribute("repeat") || at.attribute("each")) node->setName(node->name() + scope.copyNumber);
     parent.addChild(node);
 }
 
@@ -164,7 +165,7 @@ Ref<Node> Builder::include(const Attributes& a, const Scope& scope, Size parent)
         scope.file->warn(a.element(),
                          loops ? "layout " + name + " includes itself" : "there is no layout \"" + name + "\"");
         auto standIn = make<Node>();
-        dress(*standIn, "node", a, parent);
+        applyAttributes(*standIn, "node", a, parent);
         children(*standIn, a.element(), scope);
         return standIn;
     }
@@ -183,20 +184,20 @@ Ref<Node> Builder::widget(std::string_view kind, Attributes& a, const Scope& sco
         scope.file->warn(a.element(), "there is no element <" + std::string(kind) + ">");
         node = make<Node>();
     }
-    dress(*node, kind, a, parent);
-    for (std::string_view name : kBuilding) a.find(name);
+    applyAttributes(*node, kind, a, parent);
+    for (std::string_view name : kBuildAttributes) a.find(name);
     a.reportUnread();
     return node;
 }
 
-void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size parent) {
-    auto made = make<Made>();
+void Builder::applyAttributes(Node& node, std::string_view kind, const Attributes& a, Size parent) {
+    auto made = make<LayoutData>();
 
     Place size{{1, 0}, {1, 0}};
     if (a.place("size", size) || fillsParent(kind)) {
         Vec2 points = size.of(parent);
         resize(node, {points.x, points.y});
-        if (size.follows()) made->size = size;
+        if (size.isRelative()) made->size = size;
     }
     if (auto* view = dynamic_cast<ScrollView*>(&node)) {
         Place inner{{1, 0}, {1, 0}};
@@ -207,7 +208,7 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     if (auto anchor = a.numbers("anchor", 2); !anchor.empty()) node.setAnchor({anchor[0], anchor[1]});
     Place at{{0.5, 0}, {0.5, 0}};
     FrameRef drawn = a.text("at") == "drawn" ? Pictures::find(a.text("picture")) : nullptr;
-    if (drawn && drawn->home != Vec2{}) at = {{0, drawn->home.x}, {0, drawn->home.y}};
+    if (drawn && drawn->drawingCentre != Vec2{}) at = {{0, drawn->drawingCentre.x}, {0, drawn->drawingCentre.y}};
     else a.place("at", at);
     a.measure("x", at.x);
     a.measure("y", at.y);
@@ -220,7 +221,7 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
         at.y.points += corner[1] * Stage::gap().height;
     }
     node.setPosition(at.of(parent));
-    if (at.follows()) made->at = at;
+    if (at.isRelative()) made->at = at;
     if (auto scale = a.numbers("scale", 2); !scale.empty()) {
         made->scale = {scale[0], scale[1]};
         node.setScale(scale[0], scale[1]);
@@ -231,7 +232,7 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
         if (name->value.front() == ' ' || name->value.back() == ' ') {
             if (Layouts::strict && name->value.size() > 1)
                 throw std::runtime_error("名字两边有空格,容易出现问题:" + name->value);
-            a.wrong(*name, "a name without blanks around it");
+            a.reportWrong(*name, "a name without blanks around it");
         }
         node.setName(name->value);
     }
@@ -242,17 +243,17 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     node.setVisible(a.flag("visible", true));
     node.setOrder(int(a.number("order")));
     if (a.has("global")) node.setGlobalOrder(int(a.number("global")));
-    if (a.has("clip")) node.setClips(a.flag("clip"));
+    if (a.has("clip")) node.setClipping(a.flag("clip"));
     if (a.has("touch")) node.setTouchEnabled(a.flag("touch"));
     if (a.has("swallow")) node.setSwallowTouches(a.flag("swallow"));
     if (a.has("enabled")) node.setEnabled(a.flag("enabled"));
     if (a.has("grey")) node.setGrey(a.flag("grey"));
     if (a.has("final")) node.setFinal(a.flag("final"));
-    node.setMade(made);
+    node.setLayoutData(made);
 }
 
 void place(Node& node, Size parent) {
-    const Made* made = Made::of(node);
+    const LayoutData* made = LayoutData::of(node);
     if (made && made->size) {
         Vec2 size = made->size->of(parent);
         resize(node, {size.x, size.y});
@@ -281,7 +282,7 @@ void resize(Node& node, Size size) {
     if (auto* text = dynamic_cast<Text*>(&node)) return text->setBox(size);
     if (auto* rich = dynamic_cast<RichText*>(&node)) return rich->setBox(size);
     auto* image = dynamic_cast<Image*>(&node);
-    if (image && (size.width == 0) != (size.height == 0)) return image->keepShape(size);
+    if (image && (size.width == 0) != (size.height == 0)) return image->setProportionalSize(size);
     node.setSize(size);
 }
 
@@ -294,7 +295,7 @@ Ref<Node> load(const std::string& name) {
             Log::warnOnce("layout " + name, "there is no layout res/layouts/" + layoutName(name) + ".xml");
         return nullptr;
     }
-    Ref<Node> node = Builder().root(*file, nullptr, Stage::kDesign);
+    Ref<Node> node = Builder().root(*file, nullptr, Stage::kDesignSize);
     node->setPosition({node->width() * node->anchor().x, node->height() * node->anchor().y});
     checkClips(*file, *node);
     return node;
@@ -307,7 +308,7 @@ void refresh(Node& node) {
         place(*child, node.size());
         refresh(*child);
     }
-    if (auto* arranged = dynamic_cast<Arranged*>(&node)) arranged->arrange();
+    if (auto* arranged = dynamic_cast<FlowPanel*>(&node)) arranged->arrange();
 }
 
 std::vector<std::string> all() {

@@ -32,6 +32,6 @@ const ClipData* clip(const std::string& layout, const std::string& name);
 // A new one on the same node replaces the old. The nodes keep the last frame and are then free.
 void play(Node* node, const std::string& layout, const std::string& clip = "animation0", bool loop = false,
           std::function<void()> ended = {});
-bool playing(const Node* node);
+bool isPlaying(const Node* node);
 void reset();
 }  // namespace Timelines

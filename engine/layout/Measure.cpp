@@ -4,13 +4,13 @@ bool Measure::read(std::string_view text, Measure& out) {
     out = {};
     size_t percent = text.find('%');
     if (percent == text.npos) return readNumber(text, out.points);
-    if (!readNumber(text.substr(0, percent), out.share)) return false;
-    out.share /= 100;
+    if (!readNumber(text.substr(0, percent), out.fraction)) return false;
+    out.fraction /= 100;
     text.remove_prefix(percent + 1);
     return text.empty() || ((text[0] == '+' || text[0] == '-') && readNumber(text, out.points));
 }
 
 bool Place::read(std::string_view text, Place& out) {
-    auto two = words(text);
+    auto two = splitWords(text);
     return two.size() == 2 && Measure::read(two[0], out.x) && Measure::read(two[1], out.y);
 }

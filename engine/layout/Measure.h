@@ -3,12 +3,12 @@
 
 #include <string_view>
 
-#include "engine/base/Words.h"
+#include "engine/base/Parsing.h"
 
 // A length that may follow the parent's: "120", "50%", "100%-20".
 struct Measure {
-    double share = 0, points = 0;
-    double of(double whole) const { return share * whole + points; }
+    double fraction = 0, points = 0;
+    double of(double whole) const { return fraction * whole + points; }
     static bool read(std::string_view text, Measure& out);
 };
 
@@ -16,6 +16,6 @@ struct Measure {
 struct Place {
     Measure x, y;
     Vec2 of(Size whole) const { return {x.of(whole.width), y.of(whole.height)}; }
-    bool follows() const { return x.share != 0 || y.share != 0; }
+    bool isRelative() const { return x.fraction != 0 || y.fraction != 0; }
     static bool read(std::string_view text, Place& out);
 };

@@ -12,7 +12,7 @@ constexpr double kFramesPerSecond = 60;
 constexpr double kTolerance = 1e-4;  // of a frame; the steps are sums of fractions
 
 // One clip on its way on one node.
-struct Player : Counted {
+struct Player : RefCounted {
     struct Mover {
         const ClipTrack* track;
         Weak<Node> node;
@@ -62,7 +62,7 @@ Ref<Player> playerFor(Node* node, const std::string& layout, const std::string& 
 }
 
 // What loops by itself goes on beside another clip, unless both do the same to a node.
-bool goOnTogether(const Player& byItself, const Player& other) {
+bool canPlayTogether(const Player& byItself, const Player& other) {
     return byItself.clip->automatic && byItself.loop &&
            std::ranges::none_of(other.movers, [&](const Player::Mover& one) {
                return std::ranges::any_of(byItself.movers, [&](const Player::Mover& two) {
@@ -72,12 +72,12 @@ bool goOnTogether(const Player& byItself, const Player& other) {
 }
 
 void drop(const Player* player) {
-    Loop::dropMotion(player);
+    Loop::removeMotion(player);
     std::erase_if(players(), [&](const Ref<Player>& one) { return one == player; });
 }
 
 void step(const Ref<Player>& player, double seconds) {
-    if (!there(player->root)) return drop(player);
+    if (!isValid(player->root)) return drop(player);
     if (!player->root->running()) return;
     double start = player->clip->start, end = player->clip->end;
     player->frame += seconds * kFramesPerSecond;
@@ -101,16 +101,16 @@ void play(Node* node, const std::string& layout, const std::string& clip, bool l
     if (!node) return;
     Ref<Player> player = playerFor(node, layout, clip);
     for (const Ref<Player>& one : std::vector(players())) {
-        if (one->root.get() == node && !goOnTogether(*one, *player)) drop(one);
+        if (one->root.get() == node && !canPlayTogether(*one, *player)) drop(one);
     }
     player->loop = loop;
     player->ended = std::move(ended);
     player->show();
     players().push_back(player);
-    Loop::onMotion(player, [player](double seconds) { step(player, seconds); });
+    Loop::addMotion(player, [player](double seconds) { step(player, seconds); });
 }
 
-bool playing(const Node* node) {
+bool isPlaying(const Node* node) {
     return std::any_of(players().begin(), players().end(),
                        [&](const Ref<Player>& player) { return player->root.get() == node; });
 }

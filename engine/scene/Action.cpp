@@ -5,7 +5,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/scene/Node.h"
-#include "engine/scene/Running.h"
+#include "engine/scene/NodeRuntime.h"
 
 double eased(Ease ease, double t) {
     if (t <= 0) return 0;
@@ -180,9 +180,9 @@ std::vector<Ref<ActionRun>> runs;  // in order of starting
 ActionRun* current = nullptr;
 
 void end(ActionRun& run) {
-    if (run.dead) return;
-    run.dead = true;
-    std::erase(run.node->parts()->actions, &run);
+    if (run.ended) return;
+    run.ended = true;
+    std::erase(run.node->runtime()->actions, &run);
 }
 }  // namespace
 
@@ -267,35 +267,35 @@ void add(Node& node, Ref<Action> action) {
     auto run = make<ActionRun>();
     run->node = &node;
     run->action = std::move(action);
-    run->startedIn = Loop::serial();
-    node.parts()->actions.push_back(run);
+    run->startTick = Loop::tickNumber();
+    node.runtime()->actions.push_back(run);
     runs.push_back(run);
 }
 
 void stop(Node& node, const Action* action) {
-    if (!node.parts()) return;
-    for (ActionRun* run : std::vector(node.parts()->actions)) {
+    if (!node.runtime()) return;
+    for (ActionRun* run : std::vector(node.runtime()->actions)) {
         if (run->action == action) end(*run);
     }
 }
 
 void stopAll(Node& node) {
-    while (node.parts() && !node.parts()->actions.empty()) end(*node.parts()->actions.back());
+    while (node.runtime() && !node.runtime()->actions.empty()) end(*node.runtime()->actions.back());
 }
 
-bool currentStopped() { return current && current->dead; }
+bool currentStopped() { return current && current->ended; }
 
 void tick(double seconds) {
     for (size_t i = 0, count = runs.size(); i < count; ++i) {
         Ref<ActionRun> run = runs[i];
-        if (run->dead || run->startedIn == Loop::serial() || !run->node->running()) continue;
+        if (run->ended || run->startTick == Loop::tickNumber() || !run->node->running()) continue;
         Ref<Node> hold(run->node);
         current = run;
         if (!std::exchange(run->begun, true)) run->action->start(*hold);
         if (run->action->step(*hold, seconds)) end(*run);
         current = nullptr;
     }
-    std::erase_if(runs, [](const Ref<ActionRun>& run) { return run->dead; });
+    std::erase_if(runs, [](const Ref<ActionRun>& run) { return run->ended; });
 }
 
 void reset() {

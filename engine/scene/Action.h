@@ -12,7 +12,7 @@
 
 class Node;
 
-class Action : public Counted {
+class Action : public RefCounted {
 public:
     // After another piece has ended in the same tick, only instant pieces still run: that is a step of this length.
     static constexpr double kNoTime = -1;

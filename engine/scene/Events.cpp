@@ -6,15 +6,15 @@
 
 #include "engine/base/Guard.h"
 #include "engine/scene/Node.h"
-#include "engine/scene/Running.h"
+#include "engine/scene/NodeRuntime.h"
 
 namespace {
-struct Listener : Counted {
+struct Listener : RefCounted {
     int handle = 0;
     Node* node = nullptr;
     std::string key;
     Events::Handler handler;
-    bool dead = false;
+    bool removed = false;
 };
 std::unordered_map<std::string, std::vector<Ref<Listener>>> byKey;
 std::unordered_map<int, Listener*> byHandle;
@@ -31,24 +31,24 @@ int listen(Node* node, const std::string& key, Handler handler) {
     listener->handler = std::move(handler);
     byHandle[listener->handle] = listener;
     byKey[key].push_back(listener);
-    node->needParts().eventListeners.push_back(listener->handle);
+    node->needRuntime().eventListeners.push_back(listener->handle);
     return listener->handle;
 }
 
-void drop(int handle) {
+void removeListener(int handle) {
     auto found = byHandle.find(handle);
     if (found == byHandle.end()) return;
     Ref<Listener> listener(found->second);
-    listener->dead = true;
+    listener->removed = true;
     byHandle.erase(found);
-    std::erase(listener->node->parts()->eventListeners, handle);
+    std::erase(listener->node->runtime()->eventListeners, handle);
     auto list = byKey.find(listener->key);
     std::erase(list->second, listener);
     if (list->second.empty()) byKey.erase(list);
 }
 
-void dropAll(Node& node) {
-    while (!node.parts()->eventListeners.empty()) drop(node.parts()->eventListeners.back());
+void removeListeners(Node& node) {
+    while (!node.runtime()->eventListeners.empty()) removeListener(node.runtime()->eventListeners.back());
 }
 
 void send(Event event) {
@@ -59,15 +59,15 @@ void send(Event event) {
         if (listener->node->running()) hearers.push_back(listener);
     }
     std::stable_sort(hearers.begin(), hearers.end(),
-                     [](const Ref<Listener>& a, const Ref<Listener>& b) { return drawnAbove(*a->node, *b->node); });
+                     [](const Ref<Listener>& a, const Ref<Listener>& b) { return isDrawnAbove(*a->node, *b->node); });
     for (const Ref<Listener>& listener : hearers) {
-        if (listener->dead || !listener->node->running() || !listener->handler) continue;
+        if (listener->removed || !listener->node->running() || !listener->handler) continue;
         Ref<Node> hold(listener->node);
         guarded("event", [&] { listener->handler(event); });
     }
 }
 
 void reset() {
-    while (!byHandle.empty()) drop(byHandle.begin()->first);
+    while (!byHandle.empty()) removeListener(byHandle.begin()->first);
 }
 }  // namespace Events

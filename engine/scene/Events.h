@@ -17,13 +17,13 @@ public:
     std::string key;
     Json value;  // plain values: texts, numbers, JSON. Absent when none (or false) was given.
 
-    bool given() const { return value.exists() || other.has_value(); }
+    bool hasValue() const { return value.exists() || customValue.has_value(); }
     // Values of the game's own types, passed as they are.
     template <class T>
     const T* as() const {
-        return std::any_cast<T>(&other);
+        return std::any_cast<T>(&customValue);
     }
-    std::any other;
+    std::any customValue;
 };
 
 namespace Events {
@@ -31,7 +31,7 @@ using Handler = std::function<void(const Event&)>;
 
 // 0 when there is no node or no key.
 int listen(Node* node, const std::string& key, Handler handler);
-void drop(int listener);
+void removeListener(int listener);
 
 void send(Event event);
 inline void dispatch(std::string key) { send({std::move(key), {}, {}}); }

@@ -10,7 +10,7 @@
 #include "engine/base/Guard.h"
 #include "engine/input/Touch.h"
 #include "engine/scene/Events.h"
-#include "engine/scene/Running.h"
+#include "engine/scene/NodeRuntime.h"
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 
@@ -20,30 +20,30 @@ struct LoopParts {
 };
 
 namespace {
-struct Late {
+struct DelayedCall {
     double due;
     std::function<void()> fn;
 };
 struct Motion {
-    const Counted* owner;
+    const RefCounted* owner;
     std::function<void(double)> fn;
-    uint64_t startedIn;
-    bool dead = false;
+    uint64_t startTick;
+    bool ended = false;
 };
 
-uint64_t serialNow = 0;
-bool away = false, ends = false;
+uint64_t currentTick = 0;
+bool suspended = false, programClosing = false;
 constexpr int kLastTicks = 6;
 double leftAt = 0;
 std::function<void(double)> page;
-std::function<void()> wayBack;  // from the page
-std::mutex postLock;            // other threads hand their results over here
+std::function<void()> onPageBack;  // from the page
+std::mutex postLock;               // other threads hand their results over here
 std::vector<std::function<void()>> posted;
-std::vector<Late> late;  // by due time, then in order of asking
+std::vector<DelayedCall> delayedCalls;  // by due time, then in order of asking
 std::vector<std::function<void()>> inputs;
 std::vector<std::shared_ptr<Motion>> motions;
 std::vector<Weak<Node>> layouts;
-std::vector<Ref<Counted>> removed;
+std::vector<Ref<RefCounted>> removed;
 
 void runAll(const char* where, std::vector<std::function<void()>>& calls) {
     auto now = std::exchange(calls, {});
@@ -58,15 +58,16 @@ std::vector<std::function<void()>> takeReplies() {
         replies.swap(posted);
     }
     constexpr double kTolerance = 1e-6;
-    auto due = late.begin();
-    for (; due != late.end() && due->due <= Clock::running() + kTolerance; ++due) replies.push_back(std::move(due->fn));
-    late.erase(late.begin(), due);
+    auto due = delayedCalls.begin();
+    for (; due != delayedCalls.end() && due->due <= Clock::uptime() + kTolerance; ++due)
+        replies.push_back(std::move(due->fn));
+    delayedCalls.erase(delayedCalls.begin(), due);
     return replies;
 }
 
 void runMotions(double seconds) {
     for (const auto& motion : std::vector(motions)) {
-        if (!motion->dead && motion->startedIn != serialNow) guarded("animation", [&] { motion->fn(seconds); });
+        if (!motion->ended && motion->startTick != currentTick) guarded("animation", [&] { motion->fn(seconds); });
     }
     std::erase_if(motions, [](const auto& motion) { return motion->dead; });
 }
@@ -83,7 +84,7 @@ void runLayouts() {
 }
 
 void tickPage(double seconds) {
-    ++serialNow;
+    ++currentTick;
     runAll("input", inputs);
     if (auto run = page) guarded("page", [&] { run(seconds); });
     runLayouts();
@@ -96,12 +97,12 @@ void freeRemoved() {
 }  // namespace
 
 namespace Loop {
-uint64_t serial() { return serialNow; }
+uint64_t tickNumber() { return currentTick; }
 
 void tick(double seconds) {
-    if (away && page) tickPage(seconds);
-    if (away) return;
-    ++serialNow;
+    if (suspended && page) tickPage(seconds);
+    if (suspended) return;
+    ++currentTick;
     Clock::countTick(seconds);
     auto replies = takeReplies();
     LoopParts::enterWaiting();
@@ -120,69 +121,70 @@ void post(std::function<void()> fn) {
 }
 
 void postAfter(double seconds, std::function<void()> fn) {
-    double due = Clock::running() + std::max(seconds, 0.0);
-    auto place = std::upper_bound(late.begin(), late.end(), due, [](double d, const Late& l) { return d < l.due; });
-    late.insert(place, {due, std::move(fn)});
+    double due = Clock::uptime() + std::max(seconds, 0.0);
+    auto place = std::upper_bound(delayedCalls.begin(), delayedCalls.end(), due,
+                                  [](double d, const DelayedCall& l) { return d < l.due; });
+    delayedCalls.insert(place, {due, std::move(fn)});
 }
 
-void input(std::function<void()> fn) { inputs.push_back(std::move(fn)); }
+void postInput(std::function<void()> fn) { inputs.push_back(std::move(fn)); }
 
-void onMotion(const Counted* owner, std::function<void(double)> fn) {
-    dropMotion(owner);
-    motions.push_back(std::make_shared<Motion>(Motion{owner, std::move(fn), serialNow}));
+void addMotion(const RefCounted* owner, std::function<void(double)> fn) {
+    removeMotion(owner);
+    motions.push_back(std::make_shared<Motion>(Motion{owner, std::move(fn), currentTick}));
 }
-void dropMotion(const Counted* owner) {
+void removeMotion(const RefCounted* owner) {
     for (const auto& motion : motions) {
-        if (motion->owner == owner) motion->dead = true;
+        if (motion->owner == owner) motion->ended = true;
     }
 }
 
-void wantLayout(Node& node) { layouts.push_back(Weak<Node>(&node)); }
-void keep(Ref<Counted> node) { removed.push_back(std::move(node)); }
+void requestLayout(Node& node) { layouts.push_back(Weak<Node>(&node)); }
+void freeLater(Ref<RefCounted> node) { removed.push_back(std::move(node)); }
 
-void toBackground(double ago) {
-    if (away) return;
+void enterBackground(double ago) {
+    if (suspended) return;
     leftAt = Clock::now() - ago;
     Input::cancelAll();
     Events::dispatch("APP_ENTER_BACKGROUND_EVENT");
     Sound::pause(true);
-    away = true;
+    suspended = true;
 }
-void toForeground() {
-    if (!away || page) return;
-    away = false;
+void enterForeground() {
+    if (!suspended || page) return;
+    suspended = false;
     Sound::pause(false);
     Events::dispatch("APP_ENTER_FOREGROUND_EVENT", std::max(0.0, Clock::now() - leftAt));
 }
-bool inBackground() { return away; }
+bool inBackground() { return suspended; }
 
 void close() {
-    ends = true;
-    away = false;
+    programClosing = true;
+    suspended = false;
     page = nullptr;
     Events::dispatch("APP_CLOSE_EVENT");
     for (int i = 0; i < kLastTicks; ++i) tick();
-    toBackground();
+    enterBackground();
 }
-bool closing() { return ends; }
+bool closing() { return programClosing; }
 
 void openPage(std::function<void(double)> tick, std::function<void()> back) {
-    toBackground();
+    enterBackground();
     page = std::move(tick);
-    wayBack = std::move(back);
+    onPageBack = std::move(back);
 }
 void closePage() {
     if (!std::exchange(page, nullptr)) return;
     Input::cancelAll();
-    toForeground();
+    enterForeground();
 }
-bool pageOpen() { return page != nullptr; }
+bool isPageOpen() { return page != nullptr; }
 void pageBack() {
-    if (auto back = wayBack; page && back) back();
+    if (auto back = onPageBack; page && back) back();
 }
 
 void reset() {
-    away = ends = false;
+    suspended = programClosing = false;
     page = nullptr;
     LoopParts::clear();
     inputs.clear();
@@ -190,7 +192,7 @@ void reset() {
         std::lock_guard lock(postLock);
         posted.clear();
     }
-    late.clear();
+    delayedCalls.clear();
     motions.clear();
     layouts.clear();
     Events::reset();

@@ -20,16 +20,16 @@ void post(std::function<void()> fn);
 // The same after some game time: how the local servers answer in a headless run.
 void postAfter(double seconds, std::function<void()> fn);
 
-void input(std::function<void()> fn);  // phase 2 of the next tick; input devices and the driver
-void onMotion(const Counted* owner, std::function<void(double)> fn);  // phase 6, until `dropMotion`
-void dropMotion(const Counted* owner);
-void keep(Ref<Counted> removed);  // holds it until phase 8
+void postInput(std::function<void()> fn);  // phase 2 of the next tick; input devices and the driver
+void addMotion(const RefCounted* owner, std::function<void(double)> fn);  // phase 6, until `removeMotion`
+void removeMotion(const RefCounted* owner);
+void freeLater(Ref<RefCounted> removed);  // holds it until phase 8
 
 // The app leaves the foreground and comes back: notices on the event bus ("APP_ENTER_BACKGROUND_EVENT",
 // "APP_ENTER_FOREGROUND_EVENT", which tells the seconds away), no ticks between, time goes on. Touches that are down are
 // cancelled first. `ago`: so many seconds ago already, for who hears of it late.
-void toBackground(double ago = 0);
-void toForeground();
+void enterBackground(double ago = 0);
+void enterForeground();
 bool inBackground();
 // The program ends, whatever it was doing. Who hears of it ("APP_CLOSE_EVENT") has some ticks for what follows from that;
 // then it goes to the background for good, and what is not told by then never will be.
@@ -39,7 +39,7 @@ bool closing();
 // topmost, and `tick` is all that runs. The back key means `back`.
 void openPage(std::function<void(double seconds)> tick, std::function<void()> back = {});
 void closePage();
-bool pageOpen();
+bool isPageOpen();
 void pageBack();
 
 void reset();  // forget everything; between tests

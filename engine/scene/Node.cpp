@@ -6,7 +6,7 @@
 #include "engine/draw/Canvas.h"
 #include "engine/input/TouchPart.h"
 #include "engine/scene/Loop.h"
-#include "engine/scene/Running.h"
+#include "engine/scene/NodeRuntime.h"
 
 namespace {
 unsigned arrivals = 0;
@@ -15,7 +15,7 @@ Color mixed(Color a, Color b) {
     return {uint8_t(a.r * b.r / 255), uint8_t(a.g * b.g / 255), uint8_t(a.b * b.b / 255), uint8_t(a.a * b.a / 255)};
 }
 
-const std::vector<Ref<Node>>& contentOf(const Node& node) { return const_cast<Node&>(node).inside()->children(); }
+const std::vector<Ref<Node>>& contentOf(const Node& node) { return const_cast<Node&>(node).contentNode()->children(); }
 
 void callAll(const char* where, const std::vector<std::function<void()>>& hooks) {
     for (const auto& hook : std::vector(hooks)) guarded(where, hook);
@@ -26,12 +26,12 @@ Node::Node() = default;
 
 Node::~Node() {
     for (const Ref<Node>& child : children_) child->parent_ = nullptr;
-    if (parts_) {
+    if (runtime_) {
         Actions::stopAll(*this);
         Timers::cancelAll(*this);
-        Events::dropAll(*this);
+        Events::removeListeners(*this);
     }
-    if (touch_) touchGone(*this);
+    if (touch_) endTouches(*this);
 }
 
 // --- Tree
@@ -53,23 +53,23 @@ void Node::addChild(Ref<Node> child, int order) {
 }
 
 void Node::addChild(Ref<Node> child) {
-    if (Node* place = inside(); place != this) return place->addChild(std::move(child));
-    if (!child || child == this || isBelow(child)) return;
+    if (Node* place = contentNode(); place != this) return place->addChild(std::move(child));
+    if (!child || child == this || isPartOf(child)) return;
     if (child->parent_) child->detach();
     child->parent_ = this;
     child->arrival_ = ++arrivals;
     if (!children_.empty() && children_.back()->order_ > child->order_) unsorted_ = true;
     children_.push_back(child);
-    if (child->gone_ != gone_) child->markGone(gone_);
+    if (child->removed_ != removed_) child->markRemoved(removed_);
     if (running_) child->enterTree();
 }
 
 void Node::remove() {
     if (!parent_) return;
     Ref<Node> hold(this);
-    Loop::keep(hold);
-    if (!gone_) {
-        markGone(true);
+    Loop::freeLater(hold);
+    if (!removed_) {
+        markRemoved(true);
         if (entered_) exitTree();
         cleanTree();
     }
@@ -77,7 +77,7 @@ void Node::remove() {
 }
 
 void Node::removeChildren() {
-    if (Node* place = inside(); place != this) return place->removeChildren();
+    if (Node* place = contentNode(); place != this) return place->removeChildren();
     for (const Ref<Node>& child : std::vector(children_)) {
         if (child->parent_ == this) child->remove();
     }
@@ -86,9 +86,9 @@ void Node::removeChildren() {
 Ref<Node> Node::detach() {
     Ref<Node> hold(this);
     if (!parent_) return hold;
-    Loop::keep(hold);
+    Loop::freeLater(hold);
     if (entered_) {
-        markSilent();
+        markStopped();
         exitTree();
     }
     stopTreeActions();
@@ -96,8 +96,8 @@ Ref<Node> Node::detach() {
     return hold;
 }
 
-void Node::moveTo(Node* parent) {
-    if (!parent || parent->isBelow(this)) return;
+void Node::reparent(Node* parent) {
+    if (!parent || parent->isPartOf(this)) return;
     parent->addChild(detach());
 }
 
@@ -108,14 +108,14 @@ void Node::dropFromParent() {
     siblings.erase(std::find(siblings.begin(), siblings.end(), Ref<Node>(this)));
 }
 
-Found<Node> Node::child(std::string_view name) const {
+CheckedPtr<Node> Node::child(std::string_view name) const {
     for (const Ref<Node>& child : contentOf(*this)) {
         if (child->name_ == name) return child.get();
     }
     return nullptr;
 }
 
-Found<Node> Node::child(int tag) const {
+CheckedPtr<Node> Node::child(int tag) const {
     for (const Ref<Node>& child : contentOf(*this)) {
         if (child->tag_ == tag) return child.get();
     }
@@ -123,31 +123,31 @@ Found<Node> Node::child(int tag) const {
 }
 
 // One step of a path. Nodes without a name, such as the rows and columns of a layout, are none of their own.
-const Node* Node::step(std::string_view name) const {
+const Node* Node::childOnPath(std::string_view name) const {
     if (const Node* found = child(name)) return found;
     for (const Ref<Node>& child : contentOf(*this)) {
         if (!child->name_.empty()) continue;
-        if (const Node* found = child->step(name)) return found;
+        if (const Node* found = child->childOnPath(name)) return found;
     }
     return nullptr;
 }
 
-const Node* Node::follow(std::string_view path) const {
+const Node* Node::followPath(std::string_view path) const {
     const Node* at = this;
     while (at && !path.empty()) {
         const size_t cut = std::min(path.find('/'), path.size());
-        at = at->step(path.substr(0, cut));
+        at = at->childOnPath(path.substr(0, cut));
         path.remove_prefix(std::min(cut + 1, path.size()));
     }
     return at;
 }
 
-Found<Node> Node::find(std::string_view name) const {
+CheckedPtr<Node> Node::find(std::string_view name) const {
     if (name.empty()) return nullptr;
     if (const size_t cut = name.find('/'); cut != name.npos) {
-        if (const Node* found = follow(name)) return const_cast<Node*>(found);
+        if (const Node* found = followPath(name)) return const_cast<Node*>(found);
         const Node* start = find(name.substr(0, cut));
-        return start ? const_cast<Node*>(start->follow(name.substr(cut + 1))) : nullptr;
+        return start ? const_cast<Node*>(start->followPath(name.substr(cut + 1))) : nullptr;
     }
     for (const Ref<Node>& child : children()) {
         if (child->name_ == name) return child.get();
@@ -156,7 +156,7 @@ Found<Node> Node::find(std::string_view name) const {
     return nullptr;
 }
 
-bool Node::isBelow(const Node* ancestor) const {
+bool Node::isPartOf(const Node* ancestor) const {
     for (const Node* at = this; at; at = at->parent_) {
         if (at == ancestor) return true;
     }
@@ -165,27 +165,27 @@ bool Node::isBelow(const Node* ancestor) const {
 
 // --- Life
 
-void Node::markGone(bool gone) {
-    gone_ = gone;
+void Node::markRemoved(bool gone) {
+    removed_ = gone;
     if (gone) running_ = false;
-    for (const Ref<Node>& child : children_) child->markGone(gone);
+    for (const Ref<Node>& child : children_) child->markRemoved(gone);
 }
 
-void Node::markSilent() {
+void Node::markStopped() {
     running_ = false;
-    for (const Ref<Node>& child : children_) child->markSilent();
+    for (const Ref<Node>& child : children_) child->markStopped();
 }
 
 void Node::enterTree() {
-    if (entered_ || gone_) return;
+    if (entered_ || removed_) return;
     Ref<Node> hold(this);
     entered_ = running_ = true;
-    if (parts_) {
-        for (ActionRun* run : parts_->actions) run->startedIn = Loop::serial();
-        for (Timer* timer : parts_->timers) timer->startedIn = Loop::serial();
+    if (runtime_) {
+        for (ActionRun* run : runtime_->actions) run->startTick = Loop::tickNumber();
+        for (Timer* timer : runtime_->timers) timer->startTick = Loop::tickNumber();
     }
     guarded("enter hook", [this] { onEnter(); });
-    if (parts_ && running_) callAll("enter hook", parts_->entered);
+    if (runtime_ && running_) callAll("enter hook", runtime_->enterHooks);
     for (const Ref<Node>& child : std::vector(children())) {
         if (running_ && child->parent_ == this) child->enterTree();
     }
@@ -196,35 +196,35 @@ void Node::exitTree() {
     for (const Ref<Node>& child : std::vector(children())) child->exitTree();
     entered_ = running_ = false;
     guarded("exit hook", [this] { onExit(); });
-    if (parts_) callAll("exit hook", parts_->exited);
+    if (runtime_) callAll("exit hook", runtime_->exitHooks);
 }
 
 void Node::stopTreeActions() {
-    if (parts_) Actions::stopAll(*this);
+    if (runtime_) Actions::stopAll(*this);
     for (const Ref<Node>& child : children_) child->stopTreeActions();
 }
 
 void Node::cleanTree() {
-    if (parts_) {
+    if (runtime_) {
         Actions::stopAll(*this);
         Timers::cancelAll(*this);
-        Events::dropAll(*this);
+        Events::removeListeners(*this);
     }
-    if (touch_) touchGone(*this);
+    if (touch_) endTouches(*this);
     for (const Ref<Node>& child : children_) child->cleanTree();
 }
 
-Running& Node::needParts() {
-    if (!parts_) parts_ = std::make_unique<Running>();
-    return *parts_;
+NodeRuntime& Node::needRuntime() {
+    if (!runtime_) runtime_ = std::make_unique<NodeRuntime>();
+    return *runtime_;
 }
 
-void Node::whenEntered(std::function<void()> hook) { needParts().entered.push_back(std::move(hook)); }
-void Node::whenExited(std::function<void()> hook) { needParts().exited.push_back(std::move(hook)); }
-void Node::wantsLayout() { Loop::wantLayout(*this); }
+void Node::whenEntered(std::function<void()> hook) { needRuntime().enterHooks.push_back(std::move(hook)); }
+void Node::whenExited(std::function<void()> hook) { needRuntime().exitHooks.push_back(std::move(hook)); }
+void Node::requestLayout() { Loop::requestLayout(*this); }
 
 Ref<Node> Node::clone(bool handlers) const {
-    Ref<Node> copy = fresh();
+    Ref<Node> copy = newInstance();
     copy->copyLook(*this, handlers);
     copy->copyChildren(*this, handlers);
     return copy;
@@ -236,10 +236,10 @@ void Node::copyLook(const Node& from, bool handlers) {
     setOrder(from.order_);
     setSize(from.size_);
     position_ = from.position_, anchor_ = from.anchor_, scale_ = from.scale_, rotation_ = from.rotation_;
-    moved_ = true;
-    visible_ = from.visible_, grey_ = from.grey_, clips_ = from.clips_;
+    transformDirty_ = true;
+    visible_ = from.visible_, grey_ = from.grey_, clipping_ = from.clipping_;
     opacity_ = from.opacity_, tint_ = from.tint_;
-    made_ = from.made_;
+    layoutData_ = from.layoutData_;
     setGlobalOrder(from.globalOrder_);
     if (from.touch_) needTouch().copyFrom(*from.touch_, handlers);
 }
@@ -252,31 +252,31 @@ void Node::copyChildren(const Node& from, bool handlers) {
 
 void Node::setPosition(Vec2 p) {
     position_ = p;
-    moved_ = true;
+    transformDirty_ = true;
 }
 
 void Node::setAnchor(Vec2 a) {
     anchor_ = a;
-    moved_ = true;
+    transformDirty_ = true;
 }
 
 void Node::setSize(Size s) {
     size_ = s;
-    moved_ = true;
+    transformDirty_ = true;
 }
 
 void Node::setScale(double x, double y) {
     scale_ = {x, y};
-    moved_ = true;
+    transformDirty_ = true;
 }
 
 void Node::setRotation(double degrees) {
     rotation_ = degrees;
-    moved_ = true;
+    transformDirty_ = true;
 }
 
 Transform Node::toParent() const {
-    if (!moved_) return toParent_;
+    if (!transformDirty_) return toParent_;
     double cosine = 1, sine = 0;
     if (rotation_ != 0) {
         cosine = std::cos(-rotation_ * kPi / 180);
@@ -288,7 +288,7 @@ Transform Node::toParent() const {
     double ax = anchor_.x * size_.width, ay = anchor_.y * size_.height;
     t.tx = position_.x - t.a * ax - t.c * ay;
     t.ty = position_.y - t.b * ax - t.d * ay;
-    moved_ = false;
+    transformDirty_ = false;
     return t;
 }
 
@@ -298,7 +298,7 @@ Transform Node::toWorld() const {
     return t;
 }
 
-Vec2 Node::ownPoint(Vec2 world) const {
+Vec2 Node::localPoint(Vec2 world) const {
     Transform t = toWorld();
     return t.invertible() ? t.inverse().apply(world) : Vec2{};
 }
@@ -309,9 +309,9 @@ Rect Node::box() const {
     return {position_.x - ax * w, position_.y - ay * h, w, h};
 }
 
-bool Node::covers(Vec2 world) const {
+bool Node::containsPoint(Vec2 world) const {
     for (const Node* at = this; at; at = at->parent_) {
-        if (at != this && !at->clips_) continue;
+        if (at != this && !at->clipping_) continue;
         Transform t = at->toWorld();
         Rect area = at == this ? touchBox() : Rect{0, 0, at->size_.width, at->size_.height};
         if (!t.invertible() || !area.contains(t.inverse().apply(world))) return false;
@@ -321,7 +321,7 @@ bool Node::covers(Vec2 world) const {
 
 // --- Look
 
-bool Node::shown() const {
+bool Node::visibleInTree() const {
     for (const Node* at = this; at; at = at->parent_) {
         if (!at->visible_) return false;
     }
@@ -352,7 +352,7 @@ void Node::visit(Canvas& canvas, const DrawState& above) {
     size_t at = 0;
     if (!kids.empty()) {
         DrawState inner = state;
-        if (clips_) inner.clip = state.clip.cutBy(state.toWorld.around({0, 0, size_.width, size_.height}));
+        if (clipping_) inner.clip = state.clip.intersection(state.toWorld.boundsOf({0, 0, size_.width, size_.height}));
         for (; at < kids.size() && kids[at]->order_ < 0; ++at) kids[at]->visit(canvas, inner);
         canvas.setOrder(globalOrder_);
         canvas.setState(state);
@@ -365,7 +365,7 @@ void Node::visit(Canvas& canvas, const DrawState& above) {
     draw(canvas);
 }
 
-bool drawnAbove(const Node& a, const Node& b) {
+bool isDrawnAbove(const Node& a, const Node& b) {
     if (&a == &b) return false;
     if (a.globalOrder_ != b.globalOrder_) return a.globalOrder_ > b.globalOrder_;
     auto path = [](const Node* at) {
@@ -387,25 +387,25 @@ bool drawnAbove(const Node& a, const Node& b) {
 
 Ref<Action> Node::run(Ref<Action> action) {
     if (action) {
-        needParts();
+        needRuntime();
         Actions::add(*this, action);
     }
     return action;
 }
 void Node::stop(Action* action) { Actions::stop(*this, action); }
 void Node::stopActions() { Actions::stopAll(*this); }
-bool Node::acting() const { return parts_ && !parts_->actions.empty(); }
+bool Node::hasActions() const { return runtime_ && !runtime_->actions.empty(); }
 
 int Node::every(double seconds, std::function<void(double)> fn) {
-    needParts();
+    needRuntime();
     return Timers::add(this, seconds, false, std::move(fn));
 }
 int Node::after(double seconds, std::function<void()> fn) {
-    needParts();
+    needRuntime();
     return Timers::add(this, seconds, true, [fn = std::move(fn)](double) { fn(); });
 }
 void Node::cancel(int schedule) { Timers::cancel(schedule); }
 void Node::onTick(std::function<void(double)> fn) {
-    Timers::cancel(needParts().tickTimer);
-    parts_->tickTimer = fn ? Timers::add(this, 0, false, std::move(fn)) : 0;
+    Timers::cancel(needRuntime().tickTimer);
+    runtime_->tickTimer = fn ? Timers::add(this, 0, false, std::move(fn)) : 0;
 }

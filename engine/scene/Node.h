@@ -15,19 +15,19 @@
 
 #include "engine/base/Geometry.h"
 #include "engine/base/Ref.h"
-#include "engine/scene/Found.h"
+#include "engine/scene/CheckedPtr.h"
 
 class Action;
 class Canvas;
 class Node;
 struct DrawState;
-struct Running;
+struct NodeRuntime;
 struct TouchListener;
 struct TouchPart;
 struct Touch;
 enum class TouchPhase : uint8_t;
 
-class Node : public Counted {
+class Node : public RefCounted {
 public:
     Node();
 
@@ -52,27 +52,27 @@ public:
     void removeChildren();
     // Where children from outside stand: a scrolling widget takes them into its content. `addChild`, `removeChildren`,
     // `child` and paths go there by themselves; `children` lists the widget's own parts.
-    virtual Node* inside() { return this; }
+    virtual Node* contentNode() { return this; }
     Ref<Node> detach();  // for a while: listeners and schedules are silent until it enters again; actions end
-    void moveTo(Node* parent);
+    void reparent(Node* parent);
 
-    Found<Node> child(std::string_view name) const;  // direct ones only
-    Found<Node> child(int tag) const;
+    CheckedPtr<Node> child(std::string_view name) const;  // direct ones only
+    CheckedPtr<Node> child(int tag) const;
     template <class T>
-    Found<T> child(std::string_view name) const {
+    CheckedPtr<T> child(std::string_view name) const {
         return dynamic_cast<T*>(child(name).get());
     }
     // A plain name is searched depth first. "a/b/c" follows children, through those without a name; its beginning may
     // stand anywhere below. Never finds this node itself; null if absent.
-    Found<Node> find(std::string_view pathOrName) const;
+    CheckedPtr<Node> find(std::string_view pathOrName) const;
     template <class T>
-    Found<T> find(std::string_view pathOrName) const {
+    CheckedPtr<T> find(std::string_view pathOrName) const {
         return dynamic_cast<T*>(find(pathOrName).get());
     }
-    bool isBelow(const Node* ancestor) const;  // also true for the node itself
+    bool isPartOf(const Node* ancestor) const;  // also true for the node itself
 
-    bool running() const { return running_; }  // below the running scene
-    bool there() const { return !gone_; }      // true until removed, also before the first entering
+    bool running() const { return running_; }   // below the running scene
+    bool isValid() const { return !removed_; }  // true until removed, also before the first entering
 
     virtual void onEnter() {}
     virtual void onExit() {}
@@ -106,24 +106,24 @@ public:
     Transform toParent() const;
     Transform toWorld() const;
     Vec2 worldPoint(Vec2 own) const { return toWorld().apply(own); }
-    Vec2 ownPoint(Vec2 world) const;  // (0, 0) below a scale of 0
-    Rect box() const;                 // in the parent's points, rotation left out
-    bool covers(Vec2 world) const;    // inside its touch box, seen through every parent's scale, rotation and clip
+    Vec2 localPoint(Vec2 world) const;     // (0, 0) below a scale of 0
+    Rect box() const;                      // in the parent's points, rotation left out
+    bool containsPoint(Vec2 world) const;  // inside its touch box, seen through every parent's scale, rotation and clip
     // Where it can be touched, in its own points: a slider's thumb stands out of its size.
     virtual Rect touchBox() const { return {0, 0, size_.width, size_.height}; }
 
     // --- Look. Opacity, tint, grey and visibility reach the children.
     bool visible() const { return visible_; }
     void setVisible(bool on) { visible_ = on; }
-    bool shown() const;                       // visible, and every parent too
+    bool visibleInTree() const;               // visible, and every parent too
     int opacity() const { return opacity_; }  // 0..255
     void setOpacity(int o) { opacity_ = std::clamp(o, 0, 255); }
     Color tint() const { return tint_; }
     void setTint(Color c) { tint_ = c; }
     bool grey() const { return grey_; }
     void setGrey(bool on) { grey_ = on; }
-    bool clips() const { return clips_; }  // cuts the children at its own edges
-    void setClips(bool on) { clips_ = on; }
+    bool clipping() const { return clipping_; }  // cuts the children at its own edges
+    void setClipping(bool on) { clipping_ = on; }
 
     // Among its siblings; ties in order of adding; negative: behind the parent's picture.
     int order() const { return order_; }
@@ -134,18 +134,18 @@ public:
 
     // What a layout keeps with each node it made (its place in words, its sprite sheets), for the node's life. Clones
     // share it.
-    const Ref<Counted>& made() const { return made_; }
-    void setMade(Ref<Counted> made) { made_ = std::move(made); }
+    const Ref<RefCounted>& layoutData() const { return layoutData_; }
+    void setLayoutData(Ref<RefCounted> made) { layoutData_ = std::move(made); }
 
     virtual void draw(Canvas&) {}  // the node's own picture, in its own points
-    virtual void layoutTick() {}   // after the game's code in a tick in which `wantsLayout` was called, while running
-    void wantsLayout();
+    virtual void layoutTick() {}   // after the game's code in a tick in which `requestLayout` was called, while running
+    void requestLayout();
 
     // --- Actions (Action.h). They wait while the node is outside the running scene.
     Ref<Action> run(Ref<Action> action);
     void stop(Action* action);
     void stopActions();
-    bool acting() const;
+    bool hasActions() const;
 
     // --- Schedules (Schedule.h). `every`: calls `fn` each `seconds` (0: each tick) with the time since the last call.
     int every(double seconds, std::function<void(double)> fn);
@@ -173,17 +173,17 @@ public:
     void onKey(std::function<void(int key, bool down)> fn);
 
     TouchPart* touchPart() const { return touch_.get(); }
-    Running* parts() const { return parts_.get(); }
-    Running& needParts();
+    NodeRuntime* runtime() const { return runtime_.get(); }
+    NodeRuntime& needRuntime();
 
 protected:
     ~Node() override;
-    virtual Ref<Node> fresh() const { return make<Node>(); }     // an empty node of the same class
-    virtual void copyLook(const Node& from, bool handlers);      // this class's own fields; call the parent's first
-    virtual void copyChildren(const Node& from, bool handlers);  // for widgets that make some children themselves
-    virtual void pressed(bool) {}                                // a finger went down on it, or left it
-    virtual void touched(TouchPhase, const Touch&) {}            // the widget's own part, before the handlers
-    virtual bool keepsDrag(Vec2) const { return false; }         // lists around it leave a drag this way to it
+    virtual Ref<Node> newInstance() const { return make<Node>(); }  // an empty node of the same class
+    virtual void copyLook(const Node& from, bool handlers);         // this class's own fields; call the parent's first
+    virtual void copyChildren(const Node& from, bool handlers);     // for widgets that make some children themselves
+    virtual void pressChanged(bool) {}                              // a finger went down on it, or left it
+    virtual void handleTouch(TouchPhase, const Touch&) {}           // the widget's own part, before the handlers
+    virtual bool keepsDrag(Vec2) const { return false; }            // lists around it leave a drag this way to it
     virtual void enabledChanged() {}
     virtual bool acceptClick() { return true; }  // last word on a click
     friend class TouchDispatcher;
@@ -196,14 +196,14 @@ protected:
 
 private:
     friend class Stage;
-    friend bool drawnAbove(const Node&, const Node&);
+    friend bool isDrawnAbove(const Node&, const Node&);
     TouchPart& needTouch();
     void enterTree();
     void exitTree();
-    const Node* step(std::string_view name) const;
-    const Node* follow(std::string_view path) const;
-    void markSilent();
-    void markGone(bool gone);
+    const Node* childOnPath(std::string_view name) const;
+    const Node* followPath(std::string_view path) const;
+    void markStopped();
+    void markRemoved(bool gone);
     void stopTreeActions();
     void cleanTree();
     void dropFromParent();
@@ -215,8 +215,8 @@ private:
     mutable bool unsorted_ = false;
     bool running_ = false;  // may run: below the running scene, and not on its way out
     bool entered_ = false;  // its enter hook was called, its exit hook not yet
-    bool gone_ = false, visible_ = true, grey_ = false, clips_ = false;
-    mutable bool moved_ = true;
+    bool removed_ = false, visible_ = true, grey_ = false, clipping_ = false;
+    mutable bool transformDirty_ = true;
     unsigned arrival_ = 0;  // settles ties among siblings
     int tag_ = 0, order_ = 0, globalOrder_ = 0, opacity_ = 255;
     Color tint_;
@@ -224,20 +224,20 @@ private:
     Size size_;
     double rotation_ = 0, zoom_ = 1, sink_ = 0;
     mutable Transform toParent_;
-    std::unique_ptr<Running> parts_;  // what runs on it: most nodes have nothing
+    std::unique_ptr<NodeRuntime> runtime_;  // what runs on it: most nodes have nothing
     std::unique_ptr<TouchPart> touch_;
-    Ref<Counted> made_;
+    Ref<RefCounted> layoutData_;
 };
 
 // `fn`, but doing nothing once the node has been removed. For code that touches the screen; what must still credit the
 // player is never wrapped in it.
 template <class F>
-auto alive(Node* node, F fn) {
+auto ifValid(Node* node, F fn) {
     return [look = Weak<Node>(node), fn = std::move(fn)](auto&&... args) mutable {
-        if (look && look->there()) fn(std::forward<decltype(args)>(args)...);
+        if (look && look->isValid()) fn(std::forward<decltype(args)>(args)...);
     };
 }
-inline bool there(const Weak<Node>& node) { return node && node->there(); }
+inline bool isValid(const Weak<Node>& node) { return node && node->isValid(); }
 
 // Whether `a` is drawn above `b` in the running scene.
-bool drawnAbove(const Node& a, const Node& b);
+bool isDrawnAbove(const Node& a, const Node& b);

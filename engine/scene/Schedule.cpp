@@ -5,7 +5,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/scene/Node.h"
-#include "engine/scene/Running.h"
+#include "engine/scene/NodeRuntime.h"
 
 namespace {
 constexpr int kMostCallsATick = 10;
@@ -16,10 +16,10 @@ std::unordered_map<int, Timer*> byHandle;
 int lastHandle = 0;
 
 void end(Timer& timer) {
-    if (timer.dead) return;
-    timer.dead = true;
+    if (timer.ended) return;
+    timer.ended = true;
     byHandle.erase(timer.handle);
-    if (timer.node) std::erase(timer.node->parts()->timers, &timer);
+    if (timer.node) std::erase(timer.node->runtime()->timers, &timer);
 }
 
 void fire(Timer& timer, double since) {
@@ -34,13 +34,13 @@ void fire(Timer& timer, double since) {
 
 void step(Timer& timer, double seconds) {
     if (timer.interval <= 0) return fire(timer, seconds);
-    timer.waited += seconds;
-    for (int calls = 0; !timer.dead && timer.waited + kTolerance >= timer.interval; ++calls) {
+    timer.elapsed += seconds;
+    for (int calls = 0; !timer.ended && timer.elapsed + kTolerance >= timer.interval; ++calls) {
         if (calls == kMostCallsATick) {
-            timer.waited = 0;
+            timer.elapsed = 0;
             return;
         }
-        timer.waited -= timer.interval;
+        timer.elapsed -= timer.interval;
         fire(timer, timer.interval);
     }
 }
@@ -53,10 +53,10 @@ int add(Node* node, double interval, bool once, std::function<void(double)> fn) 
     timer->node = node;
     timer->interval = interval;
     timer->once = once;
-    timer->startedIn = Loop::serial();
+    timer->startTick = Loop::tickNumber();
     timer->fn = std::move(fn);
     byHandle[timer->handle] = timer;
-    if (node) node->parts()->timers.push_back(timer);
+    if (node) node->runtime()->timers.push_back(timer);
     timers.push_back(timer);
     return timer->handle;
 }
@@ -67,19 +67,19 @@ void cancel(int handle) {
 }
 
 void cancelAll(Node& node) {
-    while (!node.parts()->timers.empty()) end(*node.parts()->timers.back());
-    node.parts()->tickTimer = 0;
+    while (!node.runtime()->timers.empty()) end(*node.runtime()->timers.back());
+    node.runtime()->tickTimer = 0;
 }
 
 void tick(double seconds) {
     for (size_t i = 0, count = timers.size(); i < count; ++i) {
         Ref<Timer> timer = timers[i];
-        if (timer->dead || timer->startedIn == Loop::serial()) continue;
+        if (timer->ended || timer->startTick == Loop::tickNumber()) continue;
         if (timer->node && !timer->node->running()) continue;
         Ref<Node> hold(timer->node);
         step(*timer, seconds);
     }
-    std::erase_if(timers, [](const Ref<Timer>& timer) { return timer->dead; });
+    std::erase_if(timers, [](const Ref<Timer>& timer) { return timer->ended; });
 }
 
 void reset() {

@@ -13,14 +13,14 @@ Node* Stage::scene() { return current; }
 void Stage::run(Ref<Node> scene) {
     bool first = !current;
     if (current && current != scene) {
-        if (scene) Loop::keep(current);  // one of its own callbacks may be asking for the next scene
-        current->markGone(true);
+        if (scene) Loop::freeLater(current);  // one of its own callbacks may be asking for the next scene
+        current->markRemoved(true);
         current->exitTree();
         current->cleanTree();
     }
     current = std::move(scene);
     if (!current) return;
-    current->markGone(false);
+    current->markRemoved(false);
     if (first) waiting = true;
     if (!waiting) current->enterTree();
 }

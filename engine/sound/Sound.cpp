@@ -8,8 +8,8 @@
 #include <map>
 
 #include "engine/base/Log.h"
+#include "engine/io/Fallback.h"
 #include "engine/io/Files.h"
-#include "engine/io/Spoilt.h"
 #include "engine/scene/Loop.h"
 #include "engine/sound/Synth.h"
 
@@ -55,7 +55,7 @@ private:
 class Piece : public std::enable_shared_from_this<Piece> {
 public:
     Piece(std::string name, bool loop, int channel)
-        : name_(std::move(name)), turns_(loop ? -1 : 0), channel_(channel) {}
+        : name_(std::move(name)), repeats_(loop ? -1 : 0), channel_(channel) {}
     ~Piece() {
         if (recording_) Mix_FreeMusic(recording_);
     }
@@ -63,23 +63,23 @@ public:
     Piece& operator=(const Piece&) = delete;
 
     void begin() {
-        if (over_) return;
-        waits_ = Mix_FadingMusic() == MIX_FADING_OUT && !Files::fullPath(name_).empty();
-        if (waits_) {  // the mixer would stop the game until the last one has ended
+        if (ended_) return;
+        delayed_ = Mix_FadingMusic() == MIX_FADING_OUT && !Files::fullPath(name_).empty();
+        if (delayed_) {  // the mixer would stop the game until the last one has ended
             return Loop::postAfter(kFade, [look = weak_from_this()] {
                 if (const auto piece = look.lock()) piece->begin();
             });
         }
-        for (std::string path = Files::fullPath(name_); !path.empty(); path = Files::instead(path)) {
+        for (std::string path = Files::fullPath(name_); !path.empty(); path = Files::fallbackFor(path)) {
             recording_ = Mix_LoadMUS(path.c_str());
             if (!recording_) continue;
-            Mix_PlayMusic(recording_, turns_ == 0 ? 1 : turns_);
+            Mix_PlayMusic(recording_, repeats_ == 0 ? 1 : repeats_);
             return;
         }
         Json notes = Files::readJson(declaration(name_));
         const int begun = begun_[name_], all = notes.isList() ? std::max(1, int(notes.size())) : 1;
         if (notes.isList()) notes = Json(notes[begun % all]);
-        const bool halfway = turns_ != 0 && notes["loop"].flag() && begun / all % 2;
+        const bool halfway = repeats_ != 0 && notes["loop"].flag() && begun / all % 2;
         making_ =
             std::async(std::launch::async, [look = weak_from_this(), name = name_, notes = std::move(notes), halfway] {
                 std::vector<int16_t> samples = synthesise(notes, kRate, name);
@@ -92,7 +92,7 @@ public:
     }
 
     bool playing() const {
-        if (waits_) return true;
+        if (delayed_) return true;
         return recording_ ? Mix_PlayingMusic() : making_.valid() && (!notes_ || Mix_Playing(channel_));
     }
     // Whoever lets it go now waits until that has ended.
@@ -102,20 +102,20 @@ public:
     // For good, also when it has not begun yet.
     void fadeOut() {
         constexpr int kMilliseconds = int(kFade * 1000);
-        over_ = true;
+        ended_ = true;
         if (recording_) Mix_FadeOutMusic(kMilliseconds);
         else if (notes_) Mix_FadeOutChannel(channel_, kMilliseconds);
     }
 
 private:
     void play(std::vector<int16_t> samples) {
-        if (over_) return;
-        if (turns_ != 0) ++begun_[name_];
+        if (ended_) return;
+        if (repeats_ != 0) ++begun_[name_];
         notes_ = std::make_unique<Clip>(std::move(samples));
         if (!notes_->chunk()) return;
         Mix_HaltChannel(channel_);  // it may still fade, and would stay as low as it is by then
         Mix_Volume(channel_, volumeOf(Sound::musicVolume()));
-        Mix_PlayChannel(channel_, notes_->chunk(), turns_);
+        Mix_PlayChannel(channel_, notes_->chunk(), repeats_);
     }
 
     // How often each loop has begun. Each time a list's next tune is heard, and when all have been, they begin in their
@@ -123,16 +123,16 @@ private:
     static inline std::map<std::string, int> begun_;
 
     std::string name_;
-    int turns_;  // as the mixer counts them; -1: for ever
+    int repeats_;  // as the mixer counts them; -1: for ever
     int channel_;
-    bool waits_ = false, over_ = false;
+    bool delayed_ = false, ended_ = false;
     Mix_Music* recording_ = nullptr;
     std::unique_ptr<Clip> notes_;
     std::future<void> making_;
 };
 
 struct Player {
-    bool sounds = false;  // there is a device, and it is wanted
+    bool deviceOpen = false;  // there is a device, and it is wanted
     bool musicOn = true, effectsOn = true;
     double musicVolume = 1, effectVolume = 1;
     std::string music;
@@ -146,16 +146,16 @@ struct Player {
 };
 Player player;
 
-void letGoLater(const std::weak_ptr<Piece>& look) {
+void releaseLater(const std::weak_ptr<Piece>& look) {
     Loop::postAfter(2 * kFade, [look] {
         const auto piece = look.lock();
-        if (piece && piece->beingMade()) letGoLater(look);
+        if (piece && piece->beingMade()) releaseLater(look);
         else std::erase(player.fading, piece);
     });
 }
 
 std::unique_ptr<Clip> load(const std::string& name) {
-    for (std::string path = Files::fullPath(name); !path.empty(); path = Files::instead(path)) {
+    for (std::string path = Files::fullPath(name); !path.empty(); path = Files::fallbackFor(path)) {
         if (auto clip = std::make_unique<Clip>(path); clip->chunk()) return clip;
     }
     return std::make_unique<Clip>(synthesise(Files::readJson(declaration(name)), kRate, name));
@@ -185,11 +185,11 @@ void open(bool silent) {
     Mix_Init(MIX_INIT_MP3 | MIX_INIT_OGG);
     Mix_AllocateChannels(kChannels);
     Mix_ReserveChannels(kMusicChannels);
-    player.sounds = true;
+    player.deviceOpen = true;
 }
 
 void close() {
-    const bool opened = player.sounds;
+    const bool opened = player.deviceOpen;
     if (opened) Mix_HaltChannel(-1);
     player = {};
     if (!opened) return;
@@ -199,11 +199,11 @@ void close() {
 }
 
 void playMusic(const std::string& file, bool loop) {
-    if (!player.musicOn || file == music()) return;
+    if (!player.musicOn || file == currentMusic()) return;
     stopMusic();
     if (!exists(file)) return;
     player.music = file;
-    if (!player.sounds) return;
+    if (!player.deviceOpen) return;
     player.channel = (player.channel + 1) % kMusicChannels;
     player.piece = std::make_shared<Piece>(file, loop, player.channel);
     player.piece->begin();
@@ -215,12 +215,12 @@ void stopMusic() {
     if (!piece) return;
     piece->fadeOut();
     player.fading.push_back(piece);
-    letGoLater(piece);
+    releaseLater(piece);
 }
 
 int playEffect(const std::string& file, bool loop) {
     if (!player.effectsOn || !exists(file)) return 0;
-    if (!player.sounds) return ++player.lastEffect;
+    if (!player.deviceOpen) return ++player.lastEffect;
     Mix_Chunk* chunk = effectChunk(file);
     const int channel = chunk ? Mix_PlayChannel(-1, chunk, loop ? -1 : 0) : -1;
     if (channel < 0) return 0;
@@ -229,12 +229,12 @@ int playEffect(const std::string& file, bool loop) {
 
 void stopEffect(int effect) {
     const auto channel = std::find(player.playing.begin(), player.playing.end(), effect);
-    if (player.sounds && effect && channel != player.playing.end())
+    if (player.deviceOpen && effect && channel != player.playing.end())
         Mix_HaltChannel(int(channel - player.playing.begin()));
 }
 
 void stopEffects() {
-    for (int channel = kMusicChannels; player.sounds && channel < kChannels; ++channel) Mix_HaltChannel(channel);
+    for (int channel = kMusicChannels; player.deviceOpen && channel < kChannels; ++channel) Mix_HaltChannel(channel);
 }
 
 double musicVolume() { return player.musicVolume; }
@@ -242,14 +242,14 @@ double effectVolume() { return player.effectVolume; }
 
 void setMusicVolume(double volume) {
     player.musicVolume = std::clamp(volume, 0.0, 1.0);
-    if (!player.sounds) return;
+    if (!player.deviceOpen) return;
     for (int channel = 0; channel < kMusicChannels; ++channel) Mix_Volume(channel, volumeOf(player.musicVolume));
     Mix_VolumeMusic(volumeOf(player.musicVolume));
 }
 
 void setEffectVolume(double volume) {
     player.effectVolume = std::clamp(volume, 0.0, 1.0);
-    for (int channel = kMusicChannels; player.sounds && channel < kChannels; ++channel) {
+    for (int channel = kMusicChannels; player.deviceOpen && channel < kChannels; ++channel) {
         Mix_Volume(channel, volumeOf(player.effectVolume));
     }
 }
@@ -265,10 +265,10 @@ void setEffectsOn(bool on) {
 }
 
 void pause(bool paused) {
-    if (!player.sounds) return;
+    if (!player.deviceOpen) return;
     paused ? Mix_Pause(-1) : Mix_Resume(-1);
     paused ? Mix_PauseMusic() : Mix_ResumeMusic();
 }
 
-std::string music() { return player.piece && !player.piece->playing() ? "" : player.music; }
+std::string currentMusic() { return player.piece && !player.piece->playing() ? "" : player.music; }
 }  // namespace Sound

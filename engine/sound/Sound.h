@@ -17,8 +17,8 @@ void setMusicVolume(double volume);  // 0..1
 void setEffectVolume(double volume);
 void setMusicOn(bool on);
 void setEffectsOn(bool on);
-void pause(bool paused);  // all of it, while the app is in the background
-std::string music();      // what plays now; "" for none
-void open(bool silent);   // silent: everything is kept track of, nothing sounds
+void pause(bool paused);     // all of it, while the app is in the background
+std::string currentMusic();  // what plays now; "" for none
+void open(bool silent);      // silent: everything is kept track of, nothing sounds
 void close();
 }  // namespace Sound

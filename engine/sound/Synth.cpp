@@ -22,7 +22,7 @@ struct Note {
 };
 
 struct Partial {
-    double ratio, gain, ring;  // of the note's pitch; seconds until it has faded to a third
+    double ratio, gain, decaySeconds;  // of the note's pitch; seconds until it has faded to a third
 };
 struct Wave {
     std::vector<Partial> partials;  // none: noise
@@ -131,8 +131,8 @@ private:
         std::vector<float> tone(held + release);
         if (wave.partials.empty()) hiss(tone, note.pitch);
         for (const Partial& partial : wave.partials) {
-            ring(tone, note.pitch * partial.ratio, partial.gain, partial.ring);
-            ring(tone, note.pitch * partial.ratio * second, partial.gain * kSecond, partial.ring);
+            addSine(tone, note.pitch * partial.ratio, partial.gain, partial.decaySeconds);
+            addSine(tone, note.pitch * partial.ratio * second, partial.gain * kSecond, partial.decaySeconds);
         }
         for (float& value : tone) value *= float(volume);
         for (size_t i = 0; i < attack; ++i) tone[i] *= soft(double(i) / double(attack));
@@ -143,7 +143,7 @@ private:
     static float soft(double share) { return float(0.5 - 0.5 * std::cos(kPi * share)); }
 
     // A sine that fades, each value from the two before it.
-    void ring(std::vector<float>& tone, double pitch, double gain, double seconds) const {
+    void addSine(std::vector<float>& tone, double pitch, double gain, double seconds) const {
         if (pitch > kHighest) return;
         const double angle = 2 * kPi * pitch / rate_, fade = std::exp(-1 / (seconds * rate_));
         const double first = 2 * fade * std::cos(angle), second = fade * fade;

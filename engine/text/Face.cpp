@@ -22,7 +22,7 @@ constexpr SDL_Color kWhite{255, 255, 255, 255};
 constexpr const char* kNeutral = "中";  // keeps its distance to every letter
 
 // Outlines of letters count in parts of a pixel.
-constexpr int kParts = 64;
+constexpr int kSubpixels = 64;
 constexpr FT_Pos kLargest = 4096;  // pixels; only damaged fonts have larger letters
 constexpr double kLoose = 2.5,
                  kDense = 9;     // ems it goes one way: up to there strokes get as bold as asked, from there not
@@ -32,7 +32,7 @@ constexpr double kInner = 0.2;   // of that, where a corner points inwards
 constexpr FT_Matrix kSlant{0x10000, 0x366A, 0, 0x10000};
 
 // Fonts may be used side by side, but only one at a time may be opened or closed.
-std::mutex& opening() {
+std::mutex& openMutex() {
     static std::mutex one;
     return one;
 }
@@ -185,12 +185,12 @@ struct Face::File {
     ~File() {
         if (library) FT_Done_FreeType(library);
         if (font) {
-            std::lock_guard alone(opening());
+            std::lock_guard alone(openMutex());
             TTF_CloseFont(font);
         }
         if (bytes != MAP_FAILED) munmap(bytes, size);
     }
-    FT_Face drawn() {
+    FT_Face outlineFace() {
         if (!library && FT_Init_FreeType(&library) == 0)
             FT_New_Memory_Face(library, static_cast<const FT_Byte*>(bytes), FT_Long(size), index, &outlines);
         return outlines;
@@ -201,7 +201,7 @@ struct Face::File {
 };
 
 std::unique_ptr<Face> Face::open(const std::string& path, std::string_view family) {
-    std::lock_guard alone(opening());
+    std::lock_guard alone(openMutex());
     if (!TTF_WasInit()) TTF_Init();
     auto file = std::make_unique<File>(path);
     if (file->bytes == MAP_FAILED) return nullptr;
@@ -246,23 +246,23 @@ double Face::kerning(uint32_t left, uint32_t right) {
 }
 
 bool Face::hasOutlines() const {
-    FT_Face face = file_->drawn();
+    FT_Face face = file_->outlineFace();
     return face && FT_IS_SCALABLE(face);
 }
 
 Mask Face::mask(uint32_t letter, double pixels, double bolder, bool slanted) {
-    FT_Face face = file_->drawn();
-    if (!face || FT_Set_Char_Size(face, 0, std::lround(pixels * kParts), 0, 0)) return {};
+    FT_Face face = file_->outlineFace();
+    if (!face || FT_Set_Char_Size(face, 0, std::lround(pixels * kSubpixels), 0, 0)) return {};
     const auto index = FT_UInt(TTF_GlyphIsProvided32(file_->font, letter));  // so the shape is the one that is measured
     if (FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT)) return {};
     FT_GlyphSlot glyph = face->glyph;
     if (glyph->format != FT_GLYPH_FORMAT_OUTLINE) return {};
-    if (bolder > 0) embolden(glyph->outline, bolder * kParts, pixels * kParts);
+    if (bolder > 0) embolden(glyph->outline, bolder * kSubpixels, pixels * kSubpixels);
     if (slanted) FT_Outline_Transform(&glyph->outline, &kSlant);
-    if (round_) glyph->outline = file_->rounding.of(glyph->outline, pixels * kParts);
+    if (round_) glyph->outline = file_->rounding.of(glyph->outline, pixels * kSubpixels);
     FT_BBox box;
     FT_Outline_Get_CBox(&glyph->outline, &box);
-    if (std::max(box.xMax - box.xMin, box.yMax - box.yMin) > kLargest * kParts) return {};
+    if (std::max(box.xMax - box.xMin, box.yMax - box.yMin) > kLargest * kSubpixels) return {};
     if (FT_Render_Glyph(glyph, FT_RENDER_MODE_NORMAL)) return {};
     const FT_Bitmap& painted = glyph->bitmap;
     Mask mask(int(painted.width), int(painted.rows), glyph->bitmap_left, glyph->bitmap_top);
@@ -270,7 +270,7 @@ Mask Face::mask(uint32_t letter, double pixels, double bolder, bool slanted) {
     return mask;
 }
 
-bool Face::single(const std::string& sign) {
+bool Face::isSinglePicture(const std::string& sign) {
     int one = 0, width = 0;
     size_t at = 0;
     TTF_GlyphMetrics32(file_->font, Utf8::next(sign, at), nullptr, nullptr, nullptr, nullptr, &one);
@@ -303,7 +303,7 @@ Pixels Face::picture(const std::string& sign) const {
 
 // --- Mask
 
-Mask Mask::room(double by) const {
+Mask Mask::grownBounds(double by) const {
     int reach = int(std::ceil(by));
     Mask result;
     result.width = width + 2 * reach, result.height = height + 2 * reach;
@@ -313,7 +313,7 @@ Mask Mask::room(double by) const {
 
 Mask Mask::grown(double by) const {
     int reach = int(std::ceil(by));
-    Mask result = room(by);
+    Mask result = grownBounds(by);
     result.cover.resize(size_t(result.width) * size_t(result.height));
     for (int dy = -reach; dy <= reach; ++dy) {
         for (int dx = -reach; dx <= reach; ++dx) {
@@ -329,7 +329,7 @@ Mask Mask::grown(double by) const {
     return result;
 }
 
-Pixels Mask::in(Color color) const {
+Pixels Mask::toPixels(Color color) const {
     Pixels result(width, height);
     std::transform(cover.begin(), cover.end(), result.data.begin(), [color](uint8_t covered) {
         if (color == Color{}) return covered * 0x01010101u;

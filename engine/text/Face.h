@@ -21,9 +21,9 @@ struct Mask {
     uint8_t* row(int y) { return cover.data() + size_t(y) * width; }
     const uint8_t* row(int y) const { return cover.data() + size_t(y) * width; }
 
-    Mask grown(double by) const;  // by that many pixels on every side, with round corners
-    Mask room(double by) const;   // where that will stand, without its pixels
-    Pixels in(Color color) const;
+    Mask grown(double by) const;        // by that many pixels on every side, with round corners
+    Mask grownBounds(double by) const;  // where that will stand, without its pixels
+    Pixels toPixels(Color color) const;
 };
 
 class Face {
@@ -40,7 +40,7 @@ public:
     Mask mask(uint32_t letter, double pixels, double bolder, bool slanted);  // `bolder`: so many pixels a stroke
 
     // For fonts of colour pictures, all of one size.
-    bool single(const std::string& sign);  // whether it is one picture, not several side by side
+    bool isSinglePicture(const std::string& sign);  // whether it is one picture, not several side by side
     Size pictureSize(const std::string& anySign);
     Pixels picture(const std::string& sign) const;  // on any thread
 

@@ -9,7 +9,7 @@
 #include "engine/draw/Display.h"
 #include "engine/io/Files.h"
 #include "engine/text/Face.h"
-#include "engine/text/Signs.h"
+#include "engine/text/Graphemes.h"
 
 namespace {
 // Shares of the font size.
@@ -25,27 +25,27 @@ constexpr size_t kMostPixels = 24'000'000;                  // painted letters a
 constexpr std::array kZooms{0.5, 1.0, 1.5, 2.0, 3.0, 4.0};  // scaled texts are painted in one of these sizes
 constexpr double kStretch = 1.2;  // a picture may grow by this much before a larger one is painted
 
-constexpr std::string_view kAsPicture = "\uFE0F";  // asks for the coloured form of a symbol
-constexpr uint32_t kUnknown = 0x10FFFF;            // no font has it: its picture is the font's box
+constexpr std::string_view kEmojiVariation = "\uFE0F";  // asks for the coloured form of a symbol
+constexpr uint32_t kUnknown = 0x10FFFF;                 // no font has it: its picture is the font's box
 constexpr int kBlockLetters = 256, kBlocks = 0x110000 / kBlockLetters;
 }  // namespace
 
 // How a letter is painted, in pixels.
-struct Cut {
+struct GlyphStyle {
     double size = 0, bolder = 0, outline = 0;
     bool slanted = false;
-    bool operator==(const Cut&) const = default;
+    bool operator==(const GlyphStyle&) const = default;
 };
 
 // `left` and `top`: from the pen to its corner, in pixels.
-struct Print {
+struct GlyphBitmap {
     Pixels pixels;
     int left, top;
 };
 
 // A picture of a sign as it was needed once.
 struct Painted {
-    Cut cut;
+    GlyphStyle glyphStyle;
     int left = 0, top = 0;
     FrameRef frame;
 };
@@ -108,7 +108,7 @@ Alphabet* openFirst(const std::string& file, std::string_view family, const char
     return nullptr;
 }
 
-Alphabet* named(const std::string& name) {
+Alphabet* fontNamed(const std::string& name) {
     auto& known = store().named;
     if (auto it = known.find(name); it != known.end()) return it->second;
     Alphabet* found = nullptr;
@@ -123,18 +123,18 @@ Alphabet* named(const std::string& name) {
         // A font file that a pack brings. Family names, absent files and fonts of bitmaps mean the game's own.
         std::string path = name.find('.') == std::string::npos ? std::string() : Files::fullPath(name);
         found = path.empty() ? nullptr : open(path, {});
-        if (!found || !found->face->hasOutlines()) found = named({});
+        if (!found || !found->face->hasOutlines()) found = fontNamed({});
     }
     return known[name] = found;
 }
 
 Choice choose(const TextStyle& style) {
-    if (style.bold && style.font != "regular") return {named(style.font), kBolder};
-    Alphabet *own = named({}), *alphabet = style.bold ? own : named(style.font);
+    if (style.bold && style.font != "regular") return {fontNamed(style.font), kBolder};
+    Alphabet *own = fontNamed({}), *alphabet = style.bold ? own : fontNamed(style.font);
     return {alphabet, alphabet == own ? kTitle * std::clamp(style.size / 20 - 1, 0.0, 1.0) : 0};
 }
 
-Sign* keep(Face* face, uint32_t letter, double advance, bool blank) {
+Sign* addSign(Face* face, uint32_t letter, double advance, bool blank) {
     auto sign = std::make_unique<Sign>();
     sign->face = face;
     sign->letter = letter;
@@ -160,13 +160,13 @@ bool blank(uint32_t letter) {
 }
 
 Sign* makeSign(Alphabet& alphabet, uint32_t letter) {
-    if (letter == '\t') return keep(nullptr, letter, 1, true);
-    if (invisible(letter)) return keep(nullptr, letter, 0, true);
+    if (letter == '\t') return addSign(nullptr, letter, 1, true);
+    if (isInvisible(letter)) return addSign(nullptr, letter, 0, true);
     Face& face = *alphabet.face;
-    if (face.has(letter)) return keep(&face, letter, chinese(letter) ? 1 : face.advance(letter), blank(letter));
-    Alphabet* own = named({});
+    if (face.has(letter)) return addSign(&face, letter, chinese(letter) ? 1 : face.advance(letter), blank(letter));
+    Alphabet* own = fontNamed({});
     if (own && own != &alphabet) return signOf(*own, letter);
-    return letter == kUnknown ? keep(&face, letter, 1, false) : signOf(alphabet, kUnknown);
+    return letter == kUnknown ? addSign(&face, letter, 1, false) : signOf(alphabet, kUnknown);
 }
 
 bool isOwn(std::string_view emoji) { return bool(Fonts::ownEmoji(emoji, 1).draw); }
@@ -178,10 +178,10 @@ std::string shownFor(std::string_view emoji) {
     size_t at = 0;
     const uint32_t letter = Utf8::next(emoji, at);
     const std::string first(emoji.substr(0, at));
-    const bool plain = at == emoji.size() || emoji.substr(at) == kAsPicture;
-    const Alphabet* font = named("emoji");
+    const bool plain = at == emoji.size() || emoji.substr(at) == kEmojiVariation;
+    const Alphabet* font = fontNamed("emoji");
     if (!font || !font->face->has(letter)) return !plain && isOwn(first) ? first : "";
-    return plain || !font->face->single(std::string(emoji)) ? first : std::string(emoji);
+    return plain || !font->face->isSinglePicture(std::string(emoji)) ? first : std::string(emoji);
 }
 
 // Null when there is no picture for it.
@@ -199,9 +199,9 @@ Sign* emojiSign(std::string_view text) {
 
 double toStep(double pixels) { return std::round(pixels * kSizeSteps) / kSizeSteps; }
 
-Fonts::Painting emojiOf(const Sign& sign, int high) {
-    if (Fonts::Painting own = Fonts::ownEmoji(sign.emoji, high); own.draw) return own;
-    const Alphabet* font = named("emoji");
+Fonts::PaintJob emojiOf(const Sign& sign, int high) {
+    if (Fonts::PaintJob own = Fonts::ownEmoji(sign.emoji, high); own.draw) return own;
+    const Alphabet* font = fontNamed("emoji");
     Size full = font ? font->face->pictureSize(sign.emoji) : Size();
     if (full.height <= 0 || high <= 0) return {};
     int wide = std::max(1, int(std::lround(full.width * high / full.height)));
@@ -211,66 +211,67 @@ Fonts::Painting emojiOf(const Sign& sign, int high) {
     return {wide, high, draw, "emoji " + sign.emoji + " " + std::to_string(high)};
 }
 
-bool picture(const Sign& sign) { return !sign.emoji.empty(); }
+bool isPicture(const Sign& sign) { return !sign.emoji.empty(); }
 
-Mask maskOf(const Sign& sign, const Cut& cut) {
+Mask maskOf(const Sign& sign, const GlyphStyle& cut) {
     return sign.face->mask(sign.letter, cut.size, cut.bolder, cut.slanted);
 }
 
-Print printOf(const Mask& mask, Color color) { return {mask.in(color), mask.left, mask.top}; }
+GlyphBitmap bitmapOf(const Mask& mask, Color color) { return {mask.toPixels(color), mask.left, mask.top}; }
 
 // An emoji in a line of text: it stands in the middle of its room.
-struct EmojiPrint : Fonts::Painting {
+struct EmojiBitmap : Fonts::PaintJob {
     int left, top;
-    EmojiPrint(const Sign& sign, double size)
-        : Painting(emojiOf(sign, std::max(1, int(std::lround(size * kEmojiHeight))))),
+    EmojiBitmap(const Sign& sign, double size)
+        : PaintJob(emojiOf(sign, std::max(1, int(std::lround(size * kEmojiHeight))))),
           left(int(std::lround((size * kEmojiAdvance - width) / 2))),
           top(int(std::lround(size * kMiddle + height / 2.0))) {}
 };
 
-Print print(const Sign& sign, const Cut& cut, Color color) {
-    if (picture(sign)) {
-        EmojiPrint emoji(sign, cut.size);
+GlyphBitmap renderBitmap(const Sign& sign, const GlyphStyle& cut, Color color) {
+    if (isPicture(sign)) {
+        EmojiBitmap emoji(sign, cut.size);
         return {emoji.draw ? emoji.draw() : Pixels(), emoji.left, emoji.top};
     }
     Mask mask = maskOf(sign, cut);
-    return printOf(cut.outline > 0 ? mask.grown(cut.outline) : mask, color);
+    return bitmapOf(cut.outline > 0 ? mask.grown(cut.outline) : mask, color);
 }
 
-const Painted* findPainted(const Sign& sign, const Cut& cut) {
-    auto done = std::find_if(sign.painted.begin(), sign.painted.end(), [&](const Painted& p) { return p.cut == cut; });
+const Painted* findPainted(const Sign& sign, const GlyphStyle& cut) {
+    auto done =
+        std::find_if(sign.painted.begin(), sign.painted.end(), [&](const Painted& p) { return p.glyphStyle == cut; });
     return done == sign.painted.end() ? nullptr : &*done;
 }
 
-const Painted& keepPainted(Sign& sign, const Cut& cut, const Print& print) {
+const Painted& keepPainted(Sign& sign, const GlyphStyle& cut, const GlyphBitmap& print) {
     Size size{double(print.pixels.width), double(print.pixels.height)};
     store().pixels += print.pixels.data.size();
     return sign.painted.emplace_back(Painted{cut, print.left, print.top, Atlas::put(print.pixels, size)});
 }
 
 // The same, but other threads paint it.
-const Painted& keepLater(Sign& sign, const Cut& cut, int left, int top, const Fonts::Painting& later) {
+const Painted& keepLater(Sign& sign, const GlyphStyle& cut, int left, int top, const Fonts::PaintJob& later) {
     Frame frame{.size = {double(later.width), double(later.height)}};
     store().pixels += size_t(later.width) * size_t(later.height);
-    FrameRef drawn = Atlas::later(std::move(frame), later.width, later.height, later.draw, later.key);
+    FrameRef drawn = Atlas::putAsync(std::move(frame), later.width, later.height, later.draw, later.key);
     return sign.painted.emplace_back(Painted{cut, left, top, std::move(drawn)});
 }
 
-const Painted& painted(Sign& sign, Cut cut) {
+const Painted& painted(Sign& sign, GlyphStyle cut) {
     if (const Painted* done = findPainted(sign, cut)) return *done;
-    if (picture(sign)) {
-        EmojiPrint emoji(sign, cut.size);
+    if (isPicture(sign)) {
+        EmojiBitmap emoji(sign, cut.size);
         return keepLater(sign, cut, emoji.left, emoji.top, emoji);
     }
-    if (cut.outline <= 0) return keepPainted(sign, cut, print(sign, cut, {}));
+    if (cut.outline <= 0) return keepPainted(sign, cut, renderBitmap(sign, cut, {}));
     // The letter itself is needed next, and made on the way.
-    Cut letter = cut;
+    GlyphStyle letter = cut;
     letter.outline = 0;
     Mask mask = maskOf(sign, letter);
-    if (!findPainted(sign, letter)) keepPainted(sign, letter, printOf(mask, {}));
-    if (mask.cover.empty()) return keepPainted(sign, cut, printOf(mask, {}));
-    Mask around = mask.room(cut.outline);
-    auto grown = [mask = std::move(mask), by = cut.outline] { return mask.grown(by).in({}); };
+    if (!findPainted(sign, letter)) keepPainted(sign, letter, bitmapOf(mask, {}));
+    if (mask.cover.empty()) return keepPainted(sign, cut, bitmapOf(mask, {}));
+    Mask around = mask.grownBounds(cut.outline);
+    auto grown = [mask = std::move(mask), by = cut.outline] { return mask.grown(by).toPixels({}); };
     return keepLater(sign, cut, around.left, around.top, {around.width, around.height, grown, {}});
 }
 
@@ -284,13 +285,13 @@ void forgetPainted() {
 
 // A style at the scale of the moment.
 struct Brush {
-    Cut letter, outline;
-    double point;  // own points a pixel
+    GlyphStyle letter, outline;
+    double pointsPerPixel;  // own points a pixel
     bool outlined;
 
     Brush(const TextStyle& style, double pixelsPerPoint, double zoom) {
         double scale = pixelsPerPoint * zoom;
-        point = 1 / scale;
+        pointsPerPixel = 1 / scale;
         letter.size = std::max(1.0, toStep(style.size * scale));
         letter.bolder = toStep(letter.size * choose(style).bolder);
         letter.slanted = style.italics;
@@ -312,12 +313,12 @@ double zoomFor(const Transform& toWorld) {
 }
 
 // One layer of a line: all its letters in one colour.
-void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const Cut& cut, double point, Color color,
-               bool withPictures) {
+void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const GlyphStyle& cut, double point,
+               Color color, bool withPictures) {
     for (const Fonts::Glyph& glyph : line) {
-        if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !picture(*sign))) {
-            bool colored = picture(*sign);
-            const Painted& done = painted(*sign, colored ? Cut{cut.size} : cut);
+        if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !isPicture(*sign))) {
+            bool colored = isPicture(*sign);
+            const Painted& done = painted(*sign, colored ? GlyphStyle{cut.size} : cut);
             const Rect& area = done.frame->area;
             Rect where{pen.x + done.left * point, pen.y + (done.top - area.height) * point, area.width * point,
                        area.height * point};
@@ -328,7 +329,7 @@ void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, con
 }
 
 // Above or below what can be seen: long texts in a scroll view draw the lines in view only.
-bool hidden(const DrawState& state, Vec2 baseline, const TextStyle& style) {
+bool isHidden(const DrawState& state, Vec2 baseline, const TextStyle& style) {
     if (!state.toWorld.axisAligned()) return false;
     double reach = (style.size + style.outlineWidth + std::abs(style.shadowOffset.y)) * 1.5 * std::abs(state.toWorld.d);
     double y = state.toWorld.apply(baseline).y;
@@ -354,7 +355,7 @@ Fonts::Line Fonts::glyphs(std::string_view text, const TextStyle& style) {
     line.reserve(text.size() < 16 ? text.size() : text.size() / 2);
     bool afterLetter = false;
     for (size_t at = 0; at < text.size();) {
-        SignText next = nextSign(text, at);
+        Grapheme next = nextGrapheme(text, at);
         Sign* sign = next.emoji ? emojiSign(next.text) : nullptr;
         if (!sign) sign = signOf(*alphabet, next.letter);
         bool letter = next.letter > ' ' && next.letter < 0x7F && (next.letter < '0' || next.letter > '9');
@@ -378,10 +379,10 @@ double Fonts::lineHeight(const TextStyle& style) { return std::ceil(style.size *
 double Fonts::ascent(const TextStyle& style) { return lineHeight(style) / 2 + style.size * kMiddle; }
 
 void Fonts::draw(Canvas& canvas, std::span<const Glyph> line, Vec2 baseline, const TextStyle& style) {
-    if (line.empty() || hidden(canvas.state(), baseline, style)) return;
+    if (line.empty() || isHidden(canvas.state(), baseline, style)) return;
     Brush brush(style, Display::pixelsPerPoint(), zoomFor(canvas.state().toWorld));
-    auto layer = [&](Vec2 pen, const Cut& cut, Color color, bool withPictures) {
-        drawLayer(canvas, line, pen, cut, brush.point, color, withPictures);
+    auto layer = [&](Vec2 pen, const GlyphStyle& cut, Color color, bool withPictures) {
+        drawLayer(canvas, line, pen, cut, brush.pointsPerPixel, color, withPictures);
     };
     if (style.shadowOffset != Vec2{}) layer(baseline + style.shadowOffset, brush.outline, style.shadow, false);
     if (brush.outlined) layer(baseline, brush.outline, style.outline, false);
@@ -390,18 +391,18 @@ void Fonts::draw(Canvas& canvas, std::span<const Glyph> line, Vec2 baseline, con
     if (style.strike) drawBar(canvas, line, baseline, style, kStrike);
 }
 
-Pixels Fonts::written(std::string_view text, const TextStyle& style, double pixelsPerPoint) {
+Pixels Fonts::renderText(std::string_view text, const TextStyle& style, double pixelsPerPoint) {
     Brush brush(style, pixelsPerPoint, 1);
     Line line = glyphs(text, style);
     int rim = int(std::ceil(brush.outline.outline)) + 1;
     Pixels result(int(std::ceil(width(line) * pixelsPerPoint)) + 2 * rim,
                   int(std::ceil(lineHeight(style) * pixelsPerPoint)) + 2 * rim);
     int baseline = rim + int(std::lround(ascent(style) * pixelsPerPoint));
-    auto layer = [&](const Cut& cut, Color color, bool withPictures) {
+    auto layer = [&](const GlyphStyle& cut, Color color, bool withPictures) {
         double pen = rim;
         for (const Glyph& glyph : line) {
-            if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !picture(*sign))) {
-                Print one = print(*sign, cut, color);
+            if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !isPicture(*sign))) {
+                GlyphBitmap one = renderBitmap(*sign, cut, color);
                 result.blend(one.pixels, int(std::lround(pen)) + one.left, baseline - one.top);
             }
             pen += glyph.advance * pixelsPerPoint;
@@ -417,7 +418,7 @@ double Fonts::lightness(Color color) {
     return 0.21 * r * r + 0.72 * g * g + 0.07 * b * b;
 }
 
-Color Fonts::onPaper(Color color) {
+Color Fonts::darkenedForPaper(Color color) {
     constexpr double kReadable = 0.22, kDark = 0.18;  // at most; what is paler becomes so dark: 4.5 : 1 on white
     constexpr double kWhite = 0.7;  // what is taken out of it, so that a pale colour becomes a clear one
     if (lightness(color) <= kReadable) return color;
@@ -427,9 +428,9 @@ Color Fonts::onPaper(Color color) {
     return {part(clear.r), part(clear.g), part(clear.b), color.a};
 }
 
-Fonts::Painting Fonts::emoji(std::string_view text, int pixelsHigh) {
+Fonts::PaintJob Fonts::emoji(std::string_view text, int pixelsHigh) {
     Sign* sign = text.empty() ? nullptr : emojiSign(text);
-    return sign ? emojiOf(*sign, pixelsHigh) : Painting();
+    return sign ? emojiOf(*sign, pixelsHigh) : PaintJob();
 }
 
 void Fonts::reset() {

@@ -32,18 +32,18 @@ double ascent(
     const TextStyle& style);  // from a line's top to its baseline; Chinese and digits then stand in its middle
 double lineHeight(const TextStyle& style);
 void draw(Canvas&, std::span<const Glyph> line, Vec2 baseline, const TextStyle& style);
-double lightness(Color color);  // 0 to 1, as the eye sees it
-Color onPaper(Color color);     // no paler than can be read on white
+double lightness(Color color);        // 0 to 1, as the eye sees it
+Color darkenedForPaper(Color color);  // no paler than can be read on white
 
 // For pictures that are drawn from data. The line is centred in its pixels as it is in its line height.
-Pixels written(std::string_view utf8, const TextStyle& style, double pixelsPerPoint);
-struct Painting {                  // to be done
+Pixels renderText(std::string_view utf8, const TextStyle& style, double pixelsPerPoint);
+struct PaintJob {                  // to be done
     int width = 0, height = 0;     // 0: there is no such picture
     std::function<Pixels()> draw;  // on any thread
     std::string key;               // of the pixels
 };
-Painting emoji(std::string_view sign, int pixelsHigh);     // the game's own, else the emoji font's
-Painting ownEmoji(std::string_view sign, int pixelsHigh);  // drawn in res/pictures/signs.svg; written in Pictures.cpp
+PaintJob emoji(std::string_view sign, int pixelsHigh);     // the game's own, else the emoji font's
+PaintJob ownEmoji(std::string_view sign, int pixelsHigh);  // drawn in res/pictures/signs.svg; written in Pictures.cpp
 
 void reset();  // forget what was painted, and fonts from the search paths
 }  // namespace Fonts

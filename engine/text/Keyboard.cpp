@@ -5,11 +5,11 @@
 #include "engine/draw/Display.h"
 
 namespace {
-Rect line;
+Rect fieldArea;
 }
 
 void Keyboard::open(const Rect& field) {
-    line = field;
+    fieldArea = field;
     SDL_Window* window = SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetKeyboardFocus() : nullptr;
     if (!window) return;
     const double scale = Display::pixelsPerPoint();
@@ -25,11 +25,11 @@ void Keyboard::open(const Rect& field) {
     if (!SDL_IsTextInputActive()) SDL_StartTextInput();
 }
 
-void Keyboard::follow() {
-    if (SDL_IsTextInputActive()) open(line);
+void Keyboard::windowChanged() {
+    if (SDL_IsTextInputActive()) open(fieldArea);
 }
 
-bool Keyboard::onScreen() { return SDL_HasScreenKeyboardSupport(); }
+bool Keyboard::isOnScreen() { return SDL_HasScreenKeyboardSupport(); }
 
 void Keyboard::close() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_StopTextInput();

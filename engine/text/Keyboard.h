@@ -7,6 +7,6 @@
 namespace Keyboard {
 void open(const Rect& field);  // the line being written, in world points; again when it moves
 void close();
-void follow();    // the window has changed
-bool onScreen();  // it is shown there, as on a phone
+void windowChanged();  // the window has changed
+bool isOnScreen();     // it is shown there, as on a phone
 }  // namespace Keyboard

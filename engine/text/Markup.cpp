@@ -15,7 +15,7 @@ constexpr std::pair<std::string_view, std::string_view> kEntities[] = {
     {"&amp;", "&"}, {"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&apos;", "'"}, {"&nbsp;", "\u00A0"}};
 
 template <size_t count>
-bool among(const std::string_view (&names)[count], std::string_view name) {
+bool contains(const std::string_view (&names)[count], std::string_view name) {
     return std::find(std::begin(names), std::end(names), name) != std::end(names);
 }
 
@@ -27,8 +27,8 @@ public:
     bool read(Token& tag) {
         bool closes = take('/');
         tag.name = word();
-        bool single = among(kSingles, tag.name);
-        if (!single && !among(kPairs, tag.name)) return false;
+        bool single = contains(kSingles, tag.name);
+        if (!single && !contains(kPairs, tag.name)) return false;
         while (blanks() && !closes && readAttribute(tag)) {
         }
         bool ended = take('/');
@@ -67,7 +67,7 @@ private:
             at_ = start;
             return false;
         }
-        tag.attributes.emplace_back(std::move(key), Markup::plain(text_.substr(at_ + 1, end - at_ - 1)));
+        tag.attributes.emplace_back(std::move(key), Markup::unescaped(text_.substr(at_ + 1, end - at_ - 1)));
         at_ = end + 1;
         return true;
     }
@@ -129,7 +129,7 @@ std::vector<Markup::Token> Markup::read(std::string_view markup) {
     return tokens;
 }
 
-std::string Markup::plain(std::string_view text) {
+std::string Markup::unescaped(std::string_view text) {
     std::string result;
     while (!text.empty()) {
         size_t at = text.find('&');

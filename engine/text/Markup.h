@@ -18,6 +18,6 @@ struct Token {
 };
 
 std::vector<Token> read(std::string_view markup);
-std::string plain(std::string_view text);  // "&lt;" and its kind as the characters they stand for
+std::string unescaped(std::string_view text);  // "&lt;" and its kind as the characters they stand for
 std::string escaped(std::string_view plain);
 }  // namespace Markup

@@ -1,7 +1,7 @@
 #include "engine/text/RichText.h"
 
 #include "engine/base/Guard.h"
-#include "engine/base/Words.h"
+#include "engine/base/Parsing.h"
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Pictures.h"
 #include "engine/input/Touch.h"
@@ -123,7 +123,7 @@ struct RichText::Body {
     Align align = Align::left;
     double lineGap = 2.5;
     Element defaults;
-    std::function<void(const std::string&)> opened;
+    std::function<void(const std::string&)> linkHandler;
 
     Fonts::Line letters;  // of all parts
     std::vector<Run> runs;
@@ -149,7 +149,7 @@ std::vector<Element> RichText::Body::read(const std::string& markup) const {
         for (const Markup::Token* tag : open) apply(*tag, element);
         element.kind = picture ? Kind::picture : lineBreak ? Kind::lineBreak : Kind::text;
         if (picture && token.attribute("src")) element.text = *token.attribute("src");
-        if (token.kind == Tag::text) element.text = Markup::plain(token.source);
+        if (token.kind == Tag::text) element.text = Markup::unescaped(token.source);
         elements.push_back(std::move(element));
     }
     return elements;
@@ -296,20 +296,20 @@ void RichText::setGlobalOrder(int order) {
 void RichText::setLinksActive(bool on) { linksActive = on; }
 
 void RichText::onLink(std::function<void(const std::string&)> fn) {
-    body_->opened = std::move(fn);
+    body_->linkHandler = std::move(fn);
     setTouchEnabled(true);
     setSwallowTouches(false);
 }
 
-void RichText::touched(TouchPhase phase, const Touch& touch) {
-    if (phase != TouchPhase::ended || !linksActive || !body_->opened) return;
-    Vec2 point = ownPoint(touch.point);
+void RichText::handleTouch(TouchPhase phase, const Touch& touch) {
+    if (phase != TouchPhase::ended || !linksActive || !body_->linkHandler) return;
+    Vec2 point = localPoint(touch.point);
     for (const Run& run : body_->runs) {
         const Element& element = run.part->element;
         double below = run.part->below(), high = run.part->above() + below;
         Rect area{run.pen.x - kLinkReach, height() - run.pen.y - below, run.width + 2 * kLinkReach, high};
         if (!(element.flags & link) || element.url.empty() || !area.contains(point)) continue;
-        auto opened = body_->opened;
+        auto opened = body_->linkHandler;
         std::string url = element.url;
         guarded("link", [&] { opened(url); });
         return;
@@ -337,14 +337,14 @@ void RichText::draw(Canvas& canvas) {
             }
         }
         TextStyle style = part.style;
-        if (body_->onPaper && style.outlineWidth == 0) style.color = Fonts::onPaper(style.color);
+        if (body_->onPaper && style.outlineWidth == 0) style.color = Fonts::darkenedForPaper(style.color);
         Fonts::draw(canvas, run.letters, pen, style);
     }
 }
 
 std::string RichText::escaped(std::string_view plain) { return Markup::escaped(plain); }
 
-Ref<Node> RichText::fresh() const { return make<RichText>(); }
+Ref<Node> RichText::newInstance() const { return make<RichText>(); }
 
 void RichText::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
@@ -352,7 +352,7 @@ void RichText::copyLook(const Node& from, bool handlers) {
     Body& body = *body_;
     body.box = other.box, body.wrap = other.wrap, body.align = other.align, body.lineGap = other.lineGap;
     body.defaults = other.defaults;
-    if (handlers) body.opened = other.opened;
+    if (handlers) body.linkHandler = other.linkHandler;
     for (const auto& part : other.parts) {
         // Nodes among the letters are children: they are copied with them.
         if (part->element.kind != Kind::node) body.parts.push_back(std::make_unique<Part>(part->element));

@@ -64,9 +64,9 @@ public:
 
 protected:
     ~RichText() override;
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyLook(const Node& from, bool handlers) override;
-    void touched(TouchPhase phase, const Touch& touch) override;
+    void handleTouch(TouchPhase phase, const Touch& touch) override;
 
 private:
     struct Body;

@@ -17,7 +17,7 @@ constexpr double kSmallest = 0.5, kShrinkStep = 0.05;
 constexpr double kOneLine = 1.8;  // a box lower than this many lines is for one line
 
 // FIND_TEXT=宝箱 ./run tells who writes a text with this word: the way from a screen to its code.
-void tellWriter([[maybe_unused]] const std::string& text) {
+void traceWriter([[maybe_unused]] const std::string& text) {
 #if __has_include(<execinfo.h>)
     static const char* const word = std::getenv("FIND_TEXT");
     if (!word || !*word || text.find(word) == std::string::npos) return;
@@ -45,7 +45,7 @@ struct Text::Shape {
 Text::Text() : shape_(std::make_unique<Shape>()) {}
 
 Text::Text(std::string text, double size, Color color) : Text() {
-    tellWriter(text);
+    traceWriter(text);
     text_ = std::move(text);
     style_.size = size;
     style_.color = color;
@@ -55,7 +55,7 @@ Text::Text(std::string text, double size, Color color) : Text() {
 Text::~Text() = default;
 
 void Text::setText(std::string text) {
-    tellWriter(text);
+    traceWriter(text);
     if (text == text_) return;
     text_ = std::move(text);
     reshape();
@@ -153,7 +153,7 @@ void Text::draw(Canvas& canvas) {
     TextStyle style = style_;
     style.size *= shape.scale;
     const bool darkEdge = style.outlineWidth > 0 && Fonts::lightness(style.outline) < Fonts::lightness(style.color);
-    if (onPaper_ && !darkEdge) style.color = Fonts::onPaper(style.color);
+    if (onPaper_ && !darkEdge) style.color = Fonts::darkenedForPaper(style.color);
     double high = lineHeight() * shape.scale, free = height() - shape.needed.height;
     double top = height() - (vAlign_ == VAlign::top ? 0 : vAlign_ == VAlign::middle ? free / 2 : free);
     double toBaseline = high / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
@@ -166,7 +166,7 @@ void Text::draw(Canvas& canvas) {
     }
 }
 
-Ref<Node> Text::fresh() const { return make<Text>(); }
+Ref<Node> Text::newInstance() const { return make<Text>(); }
 
 void Text::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);

@@ -38,7 +38,7 @@ public:
 
 protected:
     ~Text() override;
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyLook(const Node& from, bool handlers) override;
 
 private:

@@ -3,30 +3,30 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Guard.h"
 #include "engine/input/Touch.h"
-#include "engine/text/FieldView.h"
+#include "engine/text/Graphemes.h"
 #include "engine/text/Keyboard.h"
-#include "engine/text/Signs.h"
+#include "engine/text/TextFieldView.h"
 
 namespace {
 constexpr int kBlinkTicks = 30;
-constexpr const char* kHidden = "●";  // for each letter of a password
+constexpr const char* kPasswordDot = "●";  // for each letter of a password
 
 TextField* current = nullptr;
 
 size_t bytesOf(std::string_view text, size_t signs) {
     size_t at = 0;
-    for (; signs > 0 && at < text.size(); --signs) nextSign(text, at);
+    for (; signs > 0 && at < text.size(); --signs) nextGrapheme(text, at);
     return at;
 }
 
-size_t signBefore(std::string_view text, size_t end) {
+size_t graphemeBefore(std::string_view text, size_t end) {
     size_t last = 0;
-    for (size_t at = 0; at < end; nextSign(text, at)) last = at;
+    for (size_t at = 0; at < end; nextGrapheme(text, at)) last = at;
     return last;
 }
 
-size_t signAfter(std::string_view text, size_t at) {
-    if (at < text.size()) nextSign(text, at);
+size_t graphemeAfter(std::string_view text, size_t at) {
+    if (at < text.size()) nextGrapheme(text, at);
     return at;
 }
 }  // namespace
@@ -38,24 +38,24 @@ struct TextField::Body {
     double placeholderSize = 0;
     int maxLength = 0;
     bool readOnly = false, password = false;
-    TextField::Keyboard keyboard = TextField::Keyboard::any;
+    TextField::KeyboardKind keyboard = TextField::KeyboardKind::any;
     std::function<void(Event)> handler;
-    size_t caret = 0;    // in bytes of the text
-    uint64_t moved = 0;  // the tick; a moving caret does not blink
-    FieldView view;
+    size_t caret = 0;             // in bytes of the text
+    uint64_t caretMovedTick = 0;  // the tick; a moving caret does not blink
+    TextFieldView view;
 
     void append(std::string_view part) {
         Fonts::Line more = Fonts::glyphs(part, style);
-        if (password && !more.empty()) std::fill(more.begin(), more.end(), Fonts::glyphs(kHidden, style)[0]);
+        if (password && !more.empty()) std::fill(more.begin(), more.end(), Fonts::glyphs(kPasswordDot, style)[0]);
         view.letters.insert(view.letters.end(), more.begin(), more.end());
     }
 
     // What may be taken over from a typed or pasted text.
     std::string accepted(const std::string& committed) const {
-        std::string sound = Utf8::valid(committed), taken;
+        std::string sound = Utf8::sanitized(committed), taken;
         int room = maxLength > 0 ? maxLength - Utf8::length(text) : INT32_MAX;
         for (size_t at = 0; at < sound.size();) {
-            SignText sign = nextSign(sound, at);
+            Grapheme sign = nextGrapheme(sound, at);
             bool lineBreak = sign.letter == '\n' && view.multiline;
             if (!lineBreak && (sign.letter < ' ' || sign.letter == keyDelete)) continue;
             room -= Utf8::length(sign.text);
@@ -83,7 +83,7 @@ size_t TextField::caret() const { return body_->caret; }
 const std::string& TextField::placeholder() const { return body_->placeholder; }
 void TextField::setMaxLength(int characters) { body_->maxLength = characters; }
 void TextField::setReadOnly(bool on) { body_->readOnly = on; }
-void TextField::setKeyboard(Keyboard kind) { body_->keyboard = kind; }
+void TextField::setKeyboard(KeyboardKind kind) { body_->keyboard = kind; }
 void TextField::onEvent(std::function<void(Event)> fn) { body_->handler = std::move(fn); }
 
 void TextField::setText(std::string text) {
@@ -133,7 +133,7 @@ void TextField::setSize(Size s) {
 
 void TextField::reshape() {
     Body& body = *body_;
-    FieldView& view = body.view;
+    TextFieldView& view = body.view;
     view.size = size();
     view.letters.clear();
     body.append(std::string_view(body.text).substr(0, body.caret));
@@ -149,13 +149,13 @@ void TextField::reshape() {
         view.letters = Fonts::glyphs(body.placeholder, view.style);
     }
     view.place(editing());
-    body.moved = Clock::ticks();
-    if (editing()) ::Keyboard::open(toWorld().around({0, view.caretFoot().y, width(), view.lineHeight()}));
+    body.caretMovedTick = Clock::ticks();
+    if (editing()) ::Keyboard::open(toWorld().boundsOf({0, view.caretFoot().y, width(), view.lineHeight()}));
 }
 
 // --- Editing
 
-void TextField::tell(Event event) {
+void TextField::notify(Event event) {
     Ref<Node> held = this;
     if (auto handler = body_->handler) guarded("text field", [&] { handler(event); });
 }
@@ -167,7 +167,7 @@ void TextField::edit() {
     current = this;
     body_->caret = body_->text.size();
     reshape();
-    tell(Event::began);
+    notify(Event::began);
 }
 
 void TextField::finish(bool byReturn) {
@@ -177,8 +177,8 @@ void TextField::finish(bool byReturn) {
     ::Keyboard::close();
     body_->unfinished.clear();
     reshape();
-    tell(Event::ended);
-    if (byReturn && there()) tell(Event::returned);
+    notify(Event::ended);
+    if (byReturn && isValid()) notify(Event::returned);
 }
 
 void TextField::onExit() {
@@ -189,29 +189,29 @@ void TextField::onExit() {
     reshape();
 }
 
-void TextField::touched(TouchPhase phase, const Touch& touch) {
+void TextField::handleTouch(TouchPhase phase, const Touch& touch) {
     if (phase != TouchPhase::ended) return;
     edit();
     if (editing() && body_->unfinished.empty() && !body_->text.empty()) {
-        moveCaret(bytesOf(body_->text, body_->view.letterNear(ownPoint(touch.point))));
+        moveCaret(bytesOf(body_->text, body_->view.letterNear(localPoint(touch.point))));
     }
 }
 
-void TextField::typed(const std::string& committed) {
+void TextField::enterText(const std::string& committed) {
     body_->unfinished.clear();
     std::string taken = body_->accepted(committed);
     change(body_->caret, body_->caret, taken);
 }
 
-void TextField::composing(const std::string& unfinished) {
-    body_->unfinished = Utf8::valid(unfinished);
+void TextField::setComposition(const std::string& unfinished) {
+    body_->unfinished = Utf8::sanitized(unfinished);
     reshape();
 }
 
 void TextField::change(size_t from, size_t to, const std::string& by) {
     body_->text.replace(from, to - from, by);
     moveCaret(from + by.size());
-    if (from != to || !by.empty()) tell(Event::changed);
+    if (from != to || !by.empty()) notify(Event::changed);
 }
 
 void TextField::moveCaret(size_t to) {
@@ -227,14 +227,14 @@ void TextField::keyPressed(int key) {
         moveCaret(bytesOf(body.text, body.view.letterNear(at)));
     };
     switch (key) {
-        case keyErase:
-            return change(signBefore(body.text, body.caret), body.caret, "");
+        case keyBackspace:
+            return change(graphemeBefore(body.text, body.caret), body.caret, "");
         case keyDelete:
-            return change(body.caret, signAfter(body.text, body.caret), "");
+            return change(body.caret, graphemeAfter(body.text, body.caret), "");
         case keyLeft:
-            return moveCaret(signBefore(body.text, body.caret));
+            return moveCaret(graphemeBefore(body.text, body.caret));
         case keyRight:
-            return moveCaret(signAfter(body.text, body.caret));
+            return moveCaret(graphemeAfter(body.text, body.caret));
         case keyUp:
             return body.text.empty() ? void() : moveLine(-1);
         case keyDown:
@@ -244,18 +244,18 @@ void TextField::keyPressed(int key) {
         case keyEnd:
             return moveCaret(body.text.size());
         case keyReturn:
-            return body.view.multiline ? typed("\n") : finish(true);
+            return body.view.multiline ? enterText("\n") : finish(true);
         default:
             return;
     }
 }
 
 void TextField::draw(Canvas& canvas) {
-    bool lit = (Clock::ticks() - body_->moved) / kBlinkTicks % 2 == 0;
+    bool lit = (Clock::ticks() - body_->caretMovedTick) / kBlinkTicks % 2 == 0;
     body_->view.draw(canvas, editing() && lit);
 }
 
-Ref<Node> TextField::fresh() const { return make<TextField>(); }
+Ref<Node> TextField::newInstance() const { return make<TextField>(); }
 
 void TextField::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);

@@ -10,7 +10,7 @@
 class TextField : public Node {
 public:
     enum class Event : uint8_t { began, changed, ended, returned };
-    enum class Keyboard : uint8_t { any, number, decimal, phone, web };  // what a phone offers; filters nothing
+    enum class KeyboardKind : uint8_t { any, number, decimal, phone, web };  // what a phone offers; filters nothing
 
     TextField();
     const std::string& text() const;
@@ -26,15 +26,15 @@ public:
     bool multiline() const;
     void setReadOnly(bool on);
     void setPassword(bool on);
-    void setKeyboard(Keyboard kind);
+    void setKeyboard(KeyboardKind kind);
     void onEvent(std::function<void(Event)> fn);
     void edit();                         // start editing by code
     void finish(bool byReturn = false);  // end it
     bool editing() const;
     static TextField* active();
 
-    void typed(const std::string& committed);  // by the input: typed, pasted or from an input method
-    void composing(const std::string& unfinished);
+    void enterText(const std::string& committed);  // by the input: typed, pasted or from an input method
+    void setComposition(const std::string& unfinished);
     void keyPressed(int key);  // delete, arrows, home, end, return
 
     void draw(Canvas&) override;
@@ -43,13 +43,13 @@ public:
 
 protected:
     ~TextField() override;
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyLook(const Node& from, bool handlers) override;
-    void touched(TouchPhase phase, const Touch& touch) override;
+    void handleTouch(TouchPhase phase, const Touch& touch) override;
 
 private:
     struct Body;
-    void tell(Event event);
+    void notify(Event event);
     void change(size_t from, size_t to, const std::string& by);
     void moveCaret(size_t to);
     void reshape();

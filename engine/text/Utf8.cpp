@@ -6,7 +6,7 @@ namespace Utf8 {
 namespace {
 constexpr uint32_t kLast = 0x10FFFF;
 
-bool follows(std::string_view text, size_t at) { return at < text.size() && (uint8_t(text[at]) & 0xC0) == 0x80; }
+bool isContinuation(std::string_view text, size_t at) { return at < text.size() && (uint8_t(text[at]) & 0xC0) == 0x80; }
 bool surrogate(uint32_t letter) { return letter >= 0xD800 && letter <= 0xDFFF; }
 
 // Bytes of the character that starts with `lead`; 0 when none does.
@@ -26,7 +26,7 @@ uint32_t next(std::string_view text, size_t& at) {
     if (bytes == 0) return kBroken;
     uint32_t letter = lead & (0x7F >> bytes);
     for (int i = 1; i < bytes; ++i) {
-        if (!follows(text, start + i)) return kBroken;
+        if (!isContinuation(text, start + i)) return kBroken;
         letter = letter << 6 | (uint8_t(text[start + i]) & 0x3F);
     }
     static constexpr uint32_t kLeast[] = {0, 0, 0x80, 0x800, 0x10000};
@@ -58,7 +58,7 @@ std::string from(uint32_t letter) {
     return {char(0xF0 | letter >> 18), tail(12), tail(6), tail(0)};
 }
 
-std::string valid(std::string_view text) {
+std::string sanitized(std::string_view text) {
     std::string sound;
     sound.reserve(text.size());
     for (size_t at = 0; at < text.size();) {

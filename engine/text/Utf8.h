@@ -10,7 +10,7 @@ namespace Utf8 {
 int length(std::string_view text);
 std::string part(std::string_view text, int from, int count);
 std::string from(uint32_t letter);
-std::string valid(std::string_view text);  // broken bytes become U+FFFD
+std::string sanitized(std::string_view text);  // broken bytes become U+FFFD
 
 inline constexpr uint32_t kBroken = 0xFFFD;
 // The character at `at`, which moves behind it. `at` must be inside the text.

@@ -10,30 +10,30 @@ constexpr std::u32string_view kClosing = U"，。、；：？！）】》〉」�
 constexpr std::u32string_view kPauses = U"，。；：！？,;:!?";
 constexpr std::u32string_view kOpening = U"（【《〈「『“‘￥([{¥$";
 
-bool among(std::u32string_view marks, uint32_t letter) { return marks.find(char32_t(letter)) != marks.npos; }
+bool contains(std::u32string_view marks, uint32_t letter) { return marks.find(char32_t(letter)) != marks.npos; }
 bool blank(uint32_t letter) { return letter == ' ' || letter == '\t' || letter == 0x3000; }
 
 // Chinese, Japanese, Korean, emoji, pictures: words of one sign.
 bool wordOfOne(uint32_t letter) { return letter >= 0x2E80 || (letter >= 0x2190 && letter < 0x2C00); }
 
-bool digit(uint32_t letter) { return letter >= '0' && letter <= '9'; }
+bool isDigit(uint32_t letter) { return letter >= '0' && letter <= '9'; }
 
 bool breaksBetween(uint32_t left, uint32_t right) {
     if (blank(right)) return false;
     if (blank(left)) return true;
-    if (among(kClosing, right) || among(kOpening, left)) return false;
-    return wordOfOne(left) || wordOfOne(right) || (left == '-' && !digit(right));
+    if (contains(kClosing, right) || contains(kOpening, left)) return false;
+    return wordOfOne(left) || wordOfOne(right) || (left == '-' && !isDigit(right));
 }
 
 // Two lines part best where a reader pauses, as long as neither becomes much shorter.
-void partAtPause(std::vector<TextLine>& lines, std::span<const Fonts::Glyph> letters, double width) {
+void breakAtPause(std::vector<TextLine>& lines, std::span<const Fonts::Glyph> letters, double width) {
     double all = 0, first = 0, best = 0.35;  // of the shorter line, as a share of the longer one
     for (const Fonts::Glyph& letter : letters) all += letter.advance;
     for (size_t i = 1; i < letters.size(); ++i) {
         const uint32_t before = letters[i - 1].letter;
         first += letters[i - 1].advance;
         const double shorter = std::min(first, all - first), longer = all - shorter;
-        if (!among(kPauses, before) || !breaksBetween(before, letters[i].letter)) continue;
+        if (!contains(kPauses, before) || !breaksBetween(before, letters[i].letter)) continue;
         if (longer > width + kTolerance || shorter <= best * longer) continue;
         best = shorter / longer;
         lines = {{0, i, first}, {i, letters.size(), all - first}};
@@ -94,7 +94,7 @@ std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double w
                 lines = std::move(narrower);
             }
         }
-        if (lines.size() == 2) partAtPause(lines, paragraph, width);
+        if (lines.size() == 2) breakAtPause(lines, paragraph, width);
         for (const TextLine& line : lines) all.push_back({line.from + from, line.to + from, line.width});
     }
     return all;
@@ -103,6 +103,6 @@ std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double w
 std::vector<TextLine> wrapShort(std::span<const Fonts::Glyph> letters, double width, bool byLetter) {
     std::vector<TextLine> lines = wrap(letters, width, byLetter);
     if (lines.size() == 2 && std::ranges::find(letters, U'\n', &Fonts::Glyph::letter) == letters.end())
-        partAtPause(lines, letters, width);
+        breakAtPause(lines, letters, width);
     return lines;
 }

@@ -3,7 +3,7 @@
 #include <unordered_map>
 
 #include "engine/base/Log.h"
-#include "engine/base/Words.h"
+#include "engine/base/Parsing.h"
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
@@ -38,7 +38,8 @@ std::string sharedPicture(const std::string& name) {
 }
 
 bool seenIn(const Animation::Part& part, const Animation::Clip* clip) {
-    return part.only.empty() || (clip && std::find(part.only.begin(), part.only.end(), clip->name) != part.only.end());
+    return part.onlyInClips.empty() ||
+           (clip && std::find(part.onlyInClips.begin(), part.onlyInClips.end(), clip->name) != part.onlyInClips.end());
 }
 
 struct Reader {
@@ -46,7 +47,7 @@ struct Reader {
     const std::string text = Files::read(path).value_or("");
 
     // `written`: the text in the file that is wrong; it shows the line.
-    void wrong(const std::string& written, const std::string& what) const {
+    void reportWrong(const std::string& written, const std::string& what) const {
         const size_t at = text.find('"' + written + '"');
         const auto line = 1 + std::count(text.begin(), text.begin() + (at == text.npos ? 0 : ptrdiff_t(at)), '\n');
         Log::warn(path + ":" + std::to_string(line) + ": " + what);
@@ -54,10 +55,10 @@ struct Reader {
 
     Motions motions(const std::string& written, size_t first = 0) const {
         Motions found;
-        const auto names = words(written);
+        const auto names = splitWords(written);
         for (size_t i = first; i < names.size(); ++i) {
             if (Motion motion = findMotion(names[i])) found.push_back(motion);
-            else wrong(written, "there is no motion \"" + std::string(names[i]) + "\"");
+            else reportWrong(written, "there is no motion \"" + std::string(names[i]) + "\"");
         }
         return found;
     }
@@ -71,16 +72,16 @@ struct Reader {
         part.delay = json["delay"].number();
         part.additive = json["blend"].text() == "add";
         part.motions = motions(json["motion"].text());
-        part.also = motions(json["also"].text());
-        for (const Json& clip : json["only"]) part.only.push_back(clip.text());
+        part.extraMotions = motions(json["also"].text());
+        for (const Json& clip : json["only"]) part.onlyInClips.push_back(clip.text());
         return part;
     }
 
     Animation::Clip clip(const std::string& name, const std::string& written) const {
-        auto parts = words(written);
+        auto parts = splitWords(written);
         double frames = 0;
         if (parts.size() < 2 || !readNumber(parts[0], frames) || frames < 0) {
-            wrong(name, "clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
+            reportWrong(name, "clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
             return {};
         }
         return {frames / kFramesPerSecond, motions(written, 1), name};
@@ -123,19 +124,19 @@ bool Animation::loaded(const std::string& name) {
     return known != cache().end() && known->second;
 }
 
-std::shared_ptr<const Animation::Look> Animation::look() {
-    if (look_) return look_;
-    auto look = std::make_shared<Look>();
+std::shared_ptr<const Animation::PartPictures> Animation::partPictures() {
+    if (partPictures_) return partPictures_;
+    auto look = std::make_shared<PartPictures>();
     for (const Part& part : parts) {
         constexpr double kEmojiHeight = 100;
         if (!part.emoji.empty())
             look->push_back(Pictures::emoji(part.emoji, part.size.height > 0 ? part.size.height : kEmojiHeight));
         else look->push_back(part.picture.empty() ? nullptr : Pictures::find(part.picture));
     }
-    return look_ = look;
+    return partPictures_ = look;
 }
 
-void Animation::draw(Canvas& canvas, const Look& look, const Clip* clip, double seconds) const {
+void Animation::draw(Canvas& canvas, const PartPictures& look, const Clip* clip, double seconds) const {
     const DrawState rest = canvas.state();
     for (size_t i = 0; i < parts.size(); ++i) {
         const Part& part = parts[i];
@@ -146,7 +147,7 @@ void Animation::draw(Canvas& canvas, const Look& look, const Clip* clip, double 
             for (Motion motion : motions) pose += clip ? motion(seconds - part.delay, clip->seconds) : motion(0, 1);
         };
         add(clip && part.motions.empty() ? clip->motions : part.motions);
-        add(part.also);
+        add(part.extraMotions);
         if (pose.opacity <= 0 || pose.scale.x == 0 || pose.scale.y == 0) continue;
 
         double pivot = pose.pivot * size.height, angle = pose.turn * kPi / 180;
@@ -158,9 +159,9 @@ void Animation::draw(Canvas& canvas, const Look& look, const Clip* clip, double 
         state.toWorld = rest.toWorld *
                         Transform{c * pose.scale.x, -s * pose.scale.x, s * pose.scale.y, c * pose.scale.y, at.x, at.y};
         canvas.setState(state);
-        canvas.additive(part.additive);
+        canvas.setAdditive(part.additive);
         canvas.picture(*look[i], {-size.width / 2, -size.height / 2 - pivot, size.width, size.height});
     }
-    canvas.additive(false);
+    canvas.setAdditive(false);
     canvas.setState(rest);
 }

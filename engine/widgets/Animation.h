@@ -31,11 +31,11 @@ struct Animation {
     struct Part {
         std::string picture, emoji;
         Vec2 at;
-        Size size;                      // none: the picture's own
-        double delay = 0;               // seconds behind the others, for waves
-        Motions motions;                // its own, in place of the clip's
-        Motions also;                   // added to the clip's
-        std::vector<std::string> only;  // the clips in which it is seen; none: all
+        Size size;                             // none: the picture's own
+        double delay = 0;                      // seconds behind the others, for waves
+        Motions motions;                       // its own, in place of the clip's
+        Motions extraMotions;                  // added to the clip's
+        std::vector<std::string> onlyInClips;  // the clips in which it is seen; none: all
         bool additive = false;
     };
     struct Clip {
@@ -43,13 +43,13 @@ struct Animation {
         Motions motions;
         std::string name;
     };
-    using Look = std::vector<FrameRef>;  // the pictures of the parts; whoever shows them holds them
+    using PartPictures = std::vector<FrameRef>;  // the pictures of the parts; whoever shows them holds them
 
     std::vector<Part> parts;  // from back to front
     std::map<std::string, Clip, std::less<>> clips;
 
-    std::shared_ptr<const Look> look();
-    void draw(Canvas&, const Look& look, const Clip* clip, double seconds) const;
+    std::shared_ptr<const PartPictures> partPictures();
+    void draw(Canvas&, const PartPictures& look, const Clip* clip, double seconds) const;
 
     static std::string file(std::string_view name);  // its path, whatever ending is asked for; "" if there is none
     static std::shared_ptr<Animation> find(
@@ -57,5 +57,5 @@ struct Animation {
     static bool loaded(const std::string& name);
 
 private:
-    std::shared_ptr<const Look> look_;
+    std::shared_ptr<const PartPictures> partPictures_;
 };

@@ -9,32 +9,32 @@ void Bar::setPicture(const std::string& picture, bool sliced) {
 }
 
 void Bar::setPercent(double percent) {
-    stop(run_);
-    run_ = nullptr;
+    stop(animation_);
+    animation_ = nullptr;
     percent_ = std::clamp(percent, 0.0, 100.0);
 }
 
-void Bar::runTo(double percent, double seconds, std::function<void()> reached) {
-    stop(run_);
+void Bar::animateTo(double percent, double seconds, std::function<void()> reached) {
+    stop(animation_);
     auto show = [this](double now) { percent_ = std::clamp(now, 0.0, 100.0); };
     auto end = [this, reached = std::move(reached)] {
-        run_ = nullptr;
+        animation_ = nullptr;
         if (reached) reached();
     };
-    run_ = Act::sequence(
+    animation_ = Act::sequence(
         {Act::change(seconds, percent_, std::clamp(percent, 0.0, 100.0), show), Act::call(std::move(end))});
-    run(run_);
+    run(animation_);
 }
 
 void Bar::draw(Canvas& canvas) {
-    if (!frame_ || !Atlas::drawn(*frame_) || percent_ <= 0) return;
+    if (!frame_ || !Atlas::isDrawn(*frame_) || percent_ <= 0) return;
     if (shape_ == Shape::pie) return drawPie(canvas);
     double share = percent_ / 100, length = width() * share;
     if (sliced_) length = std::min(std::max(length, height()), width());  // a round dot is the least
     bool fromRight = shape_ == Shape::rightToLeft;
     Rect where{fromRight ? width() - length : 0, 0, length, height()};
-    double rims = frame_->size.width - frame_->middle.width;
-    if (sliced_ && length >= rims) return canvas.sliced(*frame_, where, frame_->middle);
+    double rims = frame_->size.width - frame_->centreSlice.width;
+    if (sliced_ && length >= rims) return canvas.sliced(*frame_, where, frame_->centreSlice);
     if (sliced_) {  // too short for both round ends: the outer half of each, so that it stays inside its track
         constexpr double kSeam = 1;  // the first half goes on below the second, so that no gap shows between pixels
         Rect half{where.x, 0, length / 2, height()}, first{half.x, 0, half.width + kSeam, height()};

@@ -14,7 +14,7 @@ Button::Button() : pressZoom_(kPressZoom) { setTouchEnabled(true); }
 Button::Button(const std::string& normal, const std::string& pressed, const std::string& disabled) : Button() {
     setPictures(normal, pressed, disabled);
 }
-Button::~Button() { Loop::dropMotion(this); }
+Button::~Button() { Loop::removeMotion(this); }
 
 void Button::setPictures(const std::string& normal, const std::string& pressed, const std::string& disabled) {
     pressed_ = WidgetParts::frame(pressed);
@@ -48,7 +48,7 @@ void Button::setBright(bool on) {
 }
 
 void Button::enabledChanged() {
-    if (down_ && !enabled()) pressed(false);
+    if (down_ && !enabled()) pressChanged(false);
     shade();
 }
 
@@ -75,20 +75,20 @@ void Button::setGlobalOrder(int order) {
     if (title_) title_->setGlobalOrder(order);
 }
 
-void Button::pressed(bool down) {
+void Button::pressChanged(bool down) {
     down_ = down;
-    Loop::onMotion(this, [this](double seconds) { pressStep(seconds); });
+    Loop::addMotion(this, [this](double seconds) { pressStep(seconds); });
 }
 
 void Button::pressStep(double seconds) {
     double step = seconds / kPressSeconds;
     press_ = std::clamp(down_ ? 1.0 : 0.0, press_ - step, press_ + step);
     setPress(1 + pressZoom_ * press_, depth_ * press_);
-    if (press_ == (down_ ? 1 : 0)) Loop::dropMotion(this);
+    if (press_ == (down_ ? 1 : 0)) Loop::removeMotion(this);
 }
 
 bool Button::acceptClick() {
-    int64_t now = std::llround(Clock::running() * 1000);  // not the date, which a player may set back
+    int64_t now = std::llround(Clock::uptime() * 1000);  // not the date, which a player may set back
     if (lastClick_ && now - *lastClick_ < clickGap_) return false;
     lastClick_ = now;
     return true;
@@ -99,7 +99,7 @@ void Button::draw(Canvas& canvas) {
     const FrameRef& frame = dull && disabled_ ? disabled_ : down_ && !dull && pressed_ ? pressed_ : normal_;
     if (!frame) return;
     if (dull && !disabled_) WidgetParts::drawGrey(canvas);
-    canvas.sliced(*frame, {0, 0, width(), height()}, frame->middle);
+    canvas.sliced(*frame, {0, 0, width(), height()}, frame->centreSlice);
 }
 
 void Button::copyLook(const Node& from, bool handlers) {

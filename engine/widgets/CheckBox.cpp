@@ -22,7 +22,7 @@ bool CheckBox::acceptClick() {
 void CheckBox::draw(Canvas& canvas) {
     if (!enabled()) WidgetParts::drawGrey(canvas);
     Color shade = down_ ? kPressedShade : Color{};
-    if (box_) canvas.sliced(*box_, {0, 0, width(), height()}, box_->middle, shade);
+    if (box_) canvas.sliced(*box_, {0, 0, width(), height()}, box_->centreSlice, shade);
     if (!tick_ || !ticked_) return;
     Size s = tick_->size;
     canvas.picture(*tick_, {(width() - s.width) / 2, (height() - s.height) / 2, s.width, s.height}, shade);

@@ -31,10 +31,10 @@ void Image::setPicture(FrameRef frame) {
     frame_ = std::move(frame);
     shown_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
     if (frame_ && !sized_) Node::setSize(frame_->size);
-    if (follows_ != Size{}) keepShape(follows_);
+    if (proportionalSize_ != Size{}) setProportionalSize(proportionalSize_);
 }
 
-void Image::drawFiner(double times) {
+void Image::setResolutionScale(double times) {
     const std::string picture = picture_;
     setPicture(Pictures::find(picture, times * Display::pixelsPerPoint()));
     picture_ = picture;
@@ -47,36 +47,36 @@ void Image::setMask(const std::string& picture) {
 
 void Image::setSize(Size s) {
     sized_ = true;
-    follows_ = {};
+    proportionalSize_ = {};
     Node::setSize(s);
 }
 
-void Image::keepShape(Size s) {
+void Image::setProportionalSize(Size s) {
     Size natural = frame_ ? frame_->size : Size{};
     Size whole = s;
     if (s.width == 0 && natural.height > 0) whole.width = natural.width * s.height / natural.height;
     if (s.height == 0 && natural.width > 0) whole.height = natural.height * s.width / natural.width;
     setSize(whole);
-    follows_ = s;
+    proportionalSize_ = s;
 }
 
 void Image::useNaturalSize() {
     sized_ = false;
-    follows_ = {};
+    proportionalSize_ = {};
     if (frame_) Node::setSize(frame_->size);
 }
 
 void Image::setSliced(Rect middle) {
     sliced_ = true;
-    middle_ = middle;
+    centreSlice_ = middle;
 }
 
 void Image::draw(Canvas& canvas) {
     if (!shown_) return;
     Rect whole{0, 0, width(), height()};
-    canvas.additive(additive_);
+    canvas.setAdditive(additive_);
     if (sliced_) {
-        canvas.sliced(*shown_, whole, middle_ == Rect{} ? shown_->middle : middle_, {}, flipX_, flipY_);
+        canvas.sliced(*shown_, whole, centreSlice_ == Rect{} ? shown_->centreSlice : centreSlice_, {}, flipX_, flipY_);
     } else {
         canvas.picture(*shown_, whole, {}, flipX_, flipY_);
     }
@@ -87,8 +87,8 @@ void Image::copyLook(const Node& from, bool handlers) {
     const auto& image = static_cast<const Image&>(from);
     picture_ = image.picture_;
     frame_ = image.frame_, mask_ = image.mask_, shown_ = image.shown_;
-    middle_ = image.middle_;
-    sliced_ = image.sliced_, sized_ = image.sized_, follows_ = image.follows_, flipX_ = image.flipX_,
+    centreSlice_ = image.centreSlice_;
+    sliced_ = image.sliced_, sized_ = image.sized_, proportionalSize_ = image.proportionalSize_, flipX_ = image.flipX_,
     flipY_ = image.flipY_;
     additive_ = image.additive_;
 }

@@ -10,12 +10,12 @@ constexpr double kUnmoved = 1e-6;  // points
 
 ListView::ListView(Axis axis) : ScrollView(axis) {
     whenEntered([this] {
-        tidy();
-        wantsLayout();
+        updateContentSize();
+        requestLayout();
     });
 }
 
-Ref<Node> ListView::fresh() const { return make<ListView>(axis()); }
+Ref<Node> ListView::newInstance() const { return make<ListView>(axis()); }
 
 void ListView::copyLook(const Node& from, bool handlers) {
     auto& other = static_cast<const ListView&>(from);
@@ -35,7 +35,7 @@ void ListView::copyChildren(const Node& from, bool handlers) {
 // --- Rows
 
 const std::vector<Ref<Node>>& ListView::rows() const {
-    keepUp(rows_);
+    syncChildren(rows_);
     return rows_;
 }
 
@@ -78,11 +78,11 @@ void ListView::setSize(Size s) {
 
 double ListView::lengthOf(const Node& row) const {
     if (!row.visible()) return kHidden;
-    return axis() == Axis::sideways ? row.box().width : row.box().height;
+    return axis() == Axis::horizontal ? row.box().width : row.box().height;
 }
 
 void ListView::arrange() {
-    bool sideways = axis() == Axis::sideways;
+    bool sideways = axis() == Axis::horizontal;
     lengths_.clear();
     double total = first_ + last_, gap = 0;
     for (const Ref<Node>& row : rows()) {
@@ -109,11 +109,11 @@ void ListView::arrange() {
 }
 
 void ListView::layoutTick() {
-    wantsLayout();
-    tidy();
+    requestLayout();
+    updateContentSize();
 }
 
-void ListView::tidy() {
+void ListView::updateContentSize() {
     const auto& rows = this->rows();
     bool same = rows.size() == lengths_.size();
     for (size_t i = 0; same && i < rows.size(); ++i) same = lengthOf(*rows[i]) == lengths_[i];

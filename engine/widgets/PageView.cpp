@@ -8,9 +8,9 @@ namespace {
 constexpr double kTurningSpeed = 300;  // points a second: a flick turns the page, however short
 }
 
-PageView::PageView() : ListView(Axis::sideways) { setBar(false); }
+PageView::PageView() : ListView(Axis::horizontal) { setBar(false); }
 
-Ref<Node> PageView::fresh() const { return make<PageView>(); }
+Ref<Node> PageView::newInstance() const { return make<PageView>(); }
 
 void PageView::copyLook(const Node& from, bool handlers) {
     ListView::copyLook(from, handlers);
@@ -37,8 +37,8 @@ void PageView::showPage(int index) { turnTo(index, 0); }
 
 void PageView::onPage(std::function<void(int page)> fn) { changed_ = std::move(fn); }
 
-void PageView::letGo(Vec2 speed) {
-    if (width() <= 0) return ScrollView::letGo({});
+void PageView::finishDrag(Vec2 speed) {
+    if (width() <= 0) return ScrollView::finishDrag({});
     double at = -offset().x / width();
     bool flicked = std::abs(speed.x) > kTurningSpeed;
     turnTo(int(!flicked ? std::round(at) : speed.x < 0 ? std::ceil(at) : std::floor(at)));

@@ -53,7 +53,7 @@ struct Particles::Body {
         additive = json["blend"].text() == "add";
     }
 
-    void bear() {
+    void spawn() {
         Speck speck;
         double way = pick(angle) * kPi / 180, fast = pick(speed);
         speck.at = {pick({-area.width / 2, area.width / 2}), pick({-area.height / 2, area.height / 2})};
@@ -74,13 +74,13 @@ struct Particles::Body {
         std::erase_if(specks, [](const Speck& speck) { return speck.age >= speck.life; });
         constexpr size_t kMost = 300;
         for (due += seconds * rate; due >= 1; due -= 1) {
-            if (specks.size() < kMost) bear();
+            if (specks.size() < kMost) spawn();
         }
     }
 };
 
 Particles::Particles() : body_(std::make_unique<Body>()) {}
-Particles::~Particles() { Loop::dropMotion(this); }
+Particles::~Particles() { Loop::removeMotion(this); }
 
 bool Particles::exists(const std::string& name) { return !Animation::file(name).empty(); }
 
@@ -96,15 +96,15 @@ Ref<Particles> Particles::create(const std::string& name) {
 }
 
 void Particles::onEnter() {
-    Loop::onMotion(this, [this](double seconds) { body_->step(seconds); });
+    Loop::addMotion(this, [this](double seconds) { body_->step(seconds); });
 }
-void Particles::onExit() { Loop::dropMotion(this); }
+void Particles::onExit() { Loop::removeMotion(this); }
 
 void Particles::draw(Canvas& canvas) {
     if (!body_->picture) return;
     const DrawState rest = canvas.state();
     const Size natural = body_->picture->size;
-    canvas.additive(body_->additive);
+    canvas.setAdditive(body_->additive);
     for (const Body::Speck& speck : body_->specks) {
         double t = speck.age / speck.life, c = std::cos(speck.turn * kPi / 180), s = std::sin(speck.turn * kPi / 180);
         DrawState state = rest;
@@ -114,11 +114,11 @@ void Particles::draw(Canvas& canvas) {
         Size size{natural.width * speck.size, natural.height * speck.size};
         canvas.picture(*body_->picture, {-size.width / 2, -size.height / 2, size.width, size.height});
     }
-    canvas.additive(false);
+    canvas.setAdditive(false);
     canvas.setState(rest);
 }
 
-Ref<Node> Particles::fresh() const { return make<Particles>(); }
+Ref<Node> Particles::newInstance() const { return make<Particles>(); }
 
 void Particles::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);

@@ -15,7 +15,7 @@
 class ScrollBar;
 struct ScrollRange;
 
-enum class Axis : uint8_t { upright, sideways, both };
+enum class Axis : uint8_t { vertical, horizontal, both };
 
 class ScrollView : public Node, public DragArea {
 public:
@@ -26,10 +26,10 @@ public:
         atRest,     // once after each drag, glide or timed scroll, when nothing moves any more
     };
 
-    explicit ScrollView(Axis axis = Axis::upright);
+    explicit ScrollView(Axis axis = Axis::vertical);
     // Children stand here, also those that are added to the view itself. Its origin is the content's bottom left.
     Node* content() const { return content_; }
-    Node* inside() override;
+    Node* contentNode() override;
     Axis axis() const { return axis_; }
     Size innerSize() const { return content_->size(); }
     // At least the view's. Keeps the offset and each child's height above the bottom edge; a resting view that shows
@@ -50,7 +50,7 @@ public:
     void setDraggable(bool on);  // off: only code scrolls
     void setBar(bool on);        // a thin line that fades out at rest; on by default for scroll views and lists
     bool dragging() const { return dragging_; }
-    bool atRest() const { return !restless_; }
+    bool atRest() const { return !movedSinceRest_; }
     void onScroll(std::function<void(Event)> fn);
 
     void setSize(Size s) override;
@@ -63,41 +63,41 @@ public:
     void dragMoved(const Touch&) override;
     void dragEnded(const Touch&, bool cancelled) override;
     void touchUp(const Touch&) override;
-    std::optional<Vec2> wheelWay(Vec2 notches) override;
+    std::optional<Vec2> wheelDistance(Vec2 notches) override;
 
 protected:
     ~ScrollView() override;
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
 
-    virtual void tidy() {}           // code is about to scroll: the content's size must be right
-    virtual void contentMoved() {}   // after each change of the offset, before the owner hears
-    virtual void letGo(Vec2 speed);  // the finger has gone, in points a second: glides, bounces or rests
-    virtual bool tellsMoves() const { return true; }
-    virtual Size fitted(Size inner) const;         // what becomes of a size that the content should have
-    virtual double notch() const { return 0.25; }  // of the view: so far the wheel scrolls
-    void tell(Event event);
+    virtual void updateContentSize() {}   // code is about to scroll: the content's size must be right
+    virtual void contentMoved() {}        // after each change of the offset, before the owner hears
+    virtual void finishDrag(Vec2 speed);  // the finger has gone, in points a second: glides, bounces or rests
+    virtual bool reportsMoves() const { return true; }
+    virtual Size contentSizeFor(Size inner) const;     // what becomes of a size that the content should have
+    virtual double wheelStep() const { return 0.25; }  // of the view: so far the wheel scrolls
+    void notify(Event event);
     // A new size of the content, the offset moved by `by`. A drag or glide goes on, a resting view stays in its range.
     void reshape(Size inner, Vec2 by);
     double growthTo(Size inner) const;  // how much higher the content would become
     void showStart(Size inner);         // the same from the start of the content, telling nobody
-    void rest();                        // tells that all is at rest, if it is and nobody was told
+    void notifyAtRest();                // tells that all is at rest, if it is and nobody was told
     bool moving() const;                // by itself, not by a finger
     // Brings a list of the content's children up to date: without those that have left, with those that were added.
-    void keepUp(std::vector<Ref<Node>>& children) const;
+    void syncChildren(std::vector<Ref<Node>>& children) const;
 
 private:
     struct Motion;
-    Vec2 within(Vec2 offset) const;
+    Vec2 clampedOffset(Vec2 offset) const;
     Vec2 offsetAt(Vec2 percent);
     ScrollRange rangeX() const;
     ScrollRange rangeY() const;
     bool settled() const { return !dragging_ && !moving(); }
-    void place(Vec2 offset);
-    void takeOver();
-    void hold();
-    Vec2 fling() const;
+    void moveContent(Vec2 offset);
+    void interruptMotion();
+    void grabContent();
+    Vec2 flingSpeed() const;
     void glide(Vec2 speed);
     void keepMoving();
     void stopMoving();
@@ -106,19 +106,19 @@ private:
     Ref<Node> content_;
     Ref<ScrollBar> bar_;
     std::unique_ptr<Motion> motion_;
-    Size asked_;  // for the content; the view may be larger
+    Size requestedSize_;  // for the content; the view may be larger
     Axis axis_;
     bool dragging_ = false;
-    bool held_ = false;      // a finger is down that may become a drag
-    bool restless_ = false;  // something moved since the last "at rest"
+    bool fingerDown_ = false;      // a finger is down that may become a drag
+    bool movedSinceRest_ = false;  // something moved since the last "at rest"
     bool bounce_ = true, draggable_ = true;
-    int telling_ = 0;
+    int notifyDepth_ = 0;
 };
 
 // Rows one after the other: all children of the content. Hidden rows take no room; rows appended do not move the view.
 class ListView : public ScrollView {
 public:
-    explicit ListView(Axis axis = Axis::upright);
+    explicit ListView(Axis axis = Axis::vertical);
     void push(Ref<Node> row);
     void insert(Ref<Node> row, int index);
     void clear();
@@ -132,11 +132,11 @@ public:
     void setSize(Size s) override;
 
 protected:
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
 
-    void tidy() override;
+    void updateContentSize() override;
     virtual double lengthOf(const Node& row) const;
 
 private:
@@ -154,7 +154,7 @@ public:
     int index() const { return index_; }
 
 protected:
-    Ref<Node> fresh() const override { return make<TableCell>(); }
+    Ref<Node> newInstance() const override { return make<TableCell>(); }
 
 private:
     friend class TableView;
@@ -167,37 +167,37 @@ public:
     struct Owner {
         std::function<int()> count;
         std::function<Size(int index)> size;
-        std::function<Ref<TableCell>(int index)> cell;  // takes `reusable()` or makes a new one, and fills it
+        std::function<Ref<TableCell>(int index)> cell;  // takes `dequeueCell()` or makes a new one, and fills it
         std::function<void(TableCell*)> tapped;
-        Size each;  // when all are alike, instead of `size`: a reload then costs no more than the cells in view
+        Size cellSize;  // when all are alike, instead of `size`: a reload then costs no more than the cells in view
     };
 
-    explicit TableView(Axis axis = Axis::upright);  // index 0 on top, or at the left
+    explicit TableView(Axis axis = Axis::vertical);  // index 0 on top, or at the left
     void setOwner(Owner owner);
     void reload();  // from the start; reported once when there are rows
     // There are further rows, so many of them before the first: those in view stay where they are, and so does a finger.
-    void grown(int before);
-    Ref<TableCell> reusable();           // a cell that left the view, with its children; null when there is none
+    void notifyRowsAdded(int before);
+    Ref<TableCell> dequeueCell();        // a cell that left the view, with its children; null when there is none
     TableCell* cellAt(int index) const;  // null when not in view
     const std::vector<Ref<TableCell>>& cells() const { return shown_; }
     void setSize(Size s) override;
     void touchUp(const Touch&) override;
 
 protected:
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyChildren(const Node& from, bool handlers) override;
     void contentMoved() override;
-    bool tellsMoves() const override { return count_ > 0; }
-    Size fitted(Size inner) const override;
+    bool reportsMoves() const override { return count_ > 0; }
+    Size contentSizeFor(Size inner) const override;
 
 private:
-    double along(Size size) const;
+    double lengthAlong(Size size) const;
     double edge(int index) const;  // where it begins, from the start of the content
     int indexAt(double distance) const;
     double measure();
     void refill();
     void freeCells(const std::function<bool(int index)>& leaves);
-    void spare(const Ref<TableCell>& cell);
+    void keepSpare(const Ref<TableCell>& cell);
     void showCells();
     Ref<TableCell> makeCell(int index);
     void show(const Ref<TableCell>& cell, int index);
@@ -208,7 +208,7 @@ private:
     std::vector<Ref<TableCell>> shown_;
     std::deque<Ref<TableCell>> spare_;
     size_t mostShown_ = 0;
-    bool filling_ = false, moved_ = false, stale_ = false;
+    bool filling_ = false, moved_ = false, reloadNeeded_ = false;
 };
 
 // Pages side by side, each with the room of the whole view; a finger always leaves it on one of them.
@@ -223,11 +223,11 @@ public:
     void arrange() override;
 
 protected:
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyLook(const Node& from, bool handlers) override;
-    void letGo(Vec2 speed) override;
+    void finishDrag(Vec2 speed) override;
     double lengthOf(const Node&) const override { return width(); }
-    double notch() const override { return 1; }
+    double wheelStep() const override { return 1; }
 
 private:
     Vec2 placeOf(int page) const { return {-page * width(), 0}; }

@@ -43,13 +43,13 @@ ScrollBar::ScrollBar(const ScrollView& view) : view_(view) {
     setOrder(kOnTop);
 }
 
-void ScrollBar::wake() { movedAt_ = Clock::running(); }
+void ScrollBar::wake() { movedAt_ = Clock::uptime(); }
 
 void ScrollBar::copyFrom(const ScrollBar& other) { setVisible(other.visible()); }
 
 double ScrollBar::strength() const {
     if (!view_.atRest()) return 1;
-    return std::clamp(1 - (Clock::running() - movedAt_ - kStays) / kFades, 0.0, 1.0);
+    return std::clamp(1 - (Clock::uptime() - movedAt_ - kStays) / kFades, 0.0, 1.0);
 }
 
 void ScrollBar::draw(Canvas& canvas) {
@@ -58,8 +58,8 @@ void ScrollBar::draw(Canvas& canvas) {
     DrawState state = canvas.state();
     state.opacity *= strength;
     canvas.setState(state);
-    if (view_.axis() != Axis::sideways && view_.innerSize().height > height()) drawLine(canvas, true);
-    if (view_.axis() != Axis::upright && view_.innerSize().width > width()) drawLine(canvas, false);
+    if (view_.axis() != Axis::horizontal && view_.innerSize().height > height()) drawLine(canvas, true);
+    if (view_.axis() != Axis::vertical && view_.innerSize().width > width()) drawLine(canvas, false);
 }
 
 void ScrollBar::drawLine(Canvas& canvas, bool upright) const {

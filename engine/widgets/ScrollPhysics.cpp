@@ -30,28 +30,29 @@ bool springBack(double end, double give, double seconds, double& at, double& spe
 namespace ScrollPhysics {
 double pulled(const ScrollRange& range, double wanted) {
     double end = std::clamp(wanted, range.low, range.high), past = std::abs(wanted - end);
-    if (past == 0 || range.give <= 0) return end;
-    return end + std::copysign(range.give * (1 - 1 / (past * kResistance / range.give + 1)), wanted - end);
+    if (past == 0 || range.maxOverscroll <= 0) return end;
+    return end +
+           std::copysign(range.maxOverscroll * (1 - 1 / (past * kResistance / range.maxOverscroll + 1)), wanted - end);
 }
 
 double wantedAt(const ScrollRange& range, double pulled) {
     double end = std::clamp(pulled, range.low, range.high);
-    if (pulled == end || range.give <= 0) return end;
+    if (pulled == end || range.maxOverscroll <= 0) return end;
     constexpr double kAlmostAll = 0.99;  // beyond it the finger would have gone for miles
-    double share = std::min(std::abs(pulled - end) / range.give, kAlmostAll);
-    return end + std::copysign(range.give * (1 / (1 - share) - 1) / kResistance, pulled - end);
+    double share = std::min(std::abs(pulled - end) / range.maxOverscroll, kAlmostAll);
+    return end + std::copysign(range.maxOverscroll * (1 / (1 - share) - 1) / kResistance, pulled - end);
 }
 
 bool step(const ScrollRange& range, double seconds, double& at, double& speed) {
     double end = std::clamp(at, range.low, range.high);
-    if (at != end) return springBack(end, range.give, seconds, at, speed);
+    if (at != end) return springBack(end, range.maxOverscroll, seconds, at, speed);
     if (speed == 0) return false;
     double pace = std::abs(speed), extra = kFriction / kDrag;
     double left = std::log(1 + pace / extra) / kDrag;  // time until it stands
     double time = std::min(seconds, left), fade = std::exp(-kDrag * time);
     at += std::copysign((pace + extra) * (1 - fade) / kDrag - extra * time, speed);
     speed = std::copysign(std::max(0.0, (pace + extra) * fade - extra), speed);
-    if (range.give > 0 && (at < range.low || at > range.high)) return true;
+    if (range.maxOverscroll > 0 && (at < range.low || at > range.high)) return true;
     if (seconds < left && at > range.low && at < range.high) return true;
     at = std::clamp(std::round(at), range.low, range.high);  // texts are sharpest on whole points
     speed = 0;

@@ -3,7 +3,7 @@
 
 struct ScrollRange {
     double low = 0, high = 0;
-    double give = 0;  // how far the content can go past an end; 0: not at all
+    double maxOverscroll = 0;  // how far the content can go past an end; 0: not at all
 };
 
 namespace ScrollPhysics {

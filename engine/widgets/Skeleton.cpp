@@ -19,14 +19,14 @@ struct Skeleton::Body {
     };
 
     std::shared_ptr<Animation> animation;
-    std::shared_ptr<const Animation::Look> look;
+    std::shared_ptr<const Animation::PartPictures> partPictures;
     std::string name;
     Play now;
     std::deque<Play> next;
     double at = 0, timeScale = 1;
-    uint64_t startedIn = 0;  // the tick
+    uint64_t startTick = 0;  // the tick
     bool ended = true;
-    std::function<void(const std::string&)> heard;
+    std::function<void(const std::string&)> endHandler;
 
     const Animation::Clip* clip() const {
         auto found = animation->clips.find(now.clip);
@@ -44,7 +44,7 @@ struct Skeleton::Body {
 };
 
 Skeleton::Skeleton() : body_(std::make_unique<Body>()) {}
-Skeleton::~Skeleton() { Loop::dropMotion(this); }
+Skeleton::~Skeleton() { Loop::removeMotion(this); }
 
 bool Skeleton::exists(const std::string& name) { return !Animation::file(name).empty(); }
 void Skeleton::preload(const std::string& name) { Animation::find(name); }
@@ -56,14 +56,14 @@ Ref<Skeleton> Skeleton::create(const std::string& name) {
     auto skeleton = make<Skeleton>();
     skeleton->body_->name = name;
     skeleton->body_->animation = animation;
-    skeleton->body_->look = animation->look();
+    skeleton->body_->partPictures = animation->partPictures();
     return skeleton;
 }
 
 void Skeleton::play(const std::string& clip, bool loop) {
     body_->next.clear();
     body_->start({clip, loop});
-    body_->startedIn = Clock::ticks();
+    body_->startTick = Clock::ticks();
 }
 
 void Skeleton::queue(const std::string& clip, bool loop) {
@@ -71,7 +71,7 @@ void Skeleton::queue(const std::string& clip, bool loop) {
     body_->next.push_back({clip, loop});
 }
 
-void Skeleton::onEnd(std::function<void(const std::string&)> fn) { body_->heard = std::move(fn); }
+void Skeleton::onEnd(std::function<void(const std::string&)> fn) { body_->endHandler = std::move(fn); }
 
 std::vector<std::string> Skeleton::clips() const {
     std::vector<std::string> names;
@@ -84,18 +84,18 @@ double Skeleton::clipSeconds(const std::string& clip) const {
     return found == body_->animation->clips.end() ? 0 : found->second.seconds;
 }
 
-const std::string& Skeleton::playing() const { return body_->now.clip; }
+const std::string& Skeleton::currentClip() const { return body_->now.clip; }
 void Skeleton::setTimeScale(double k) { body_->timeScale = std::max(0.0, k); }
 void Skeleton::advance(double seconds) { body_->at += seconds; }
 
 void Skeleton::onEnter() {
-    Loop::onMotion(this, [this](double seconds) { step(seconds); });
+    Loop::addMotion(this, [this](double seconds) { step(seconds); });
 }
-void Skeleton::onExit() { Loop::dropMotion(this); }
+void Skeleton::onExit() { Loop::removeMotion(this); }
 
 void Skeleton::step(double seconds) {
     Body& b = *body_;
-    if (b.ended || b.timeScale == 0 || b.startedIn == Clock::ticks()) return;
+    if (b.ended || b.timeScale == 0 || b.startTick == Clock::ticks()) return;
     b.at += seconds * b.timeScale;
     double length = b.length();
     if (b.at < length - kTolerance) return;
@@ -111,18 +111,18 @@ void Skeleton::step(double seconds) {
         b.at = length;
         b.ended = true;
     }
-    if (auto heard = b.heard) heard(finished);
+    if (auto heard = b.endHandler) heard(finished);
 }
 
 void Skeleton::draw(Canvas& canvas) {
-    if (body_->animation) body_->animation->draw(canvas, *body_->look, body_->clip(), body_->at);
+    if (body_->animation) body_->animation->draw(canvas, *body_->partPictures, body_->clip(), body_->at);
 }
 
-Ref<Node> Skeleton::fresh() const { return make<Skeleton>(); }
+Ref<Node> Skeleton::newInstance() const { return make<Skeleton>(); }
 
 void Skeleton::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const Body& other = *static_cast<const Skeleton&>(from).body_;
     *body_ = other;
-    if (!handlers) body_->heard = nullptr;
+    if (!handlers) body_->endHandler = nullptr;
 }

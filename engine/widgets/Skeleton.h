@@ -22,7 +22,7 @@ public:
     void onEnd(std::function<void(const std::string& clip)> fn);
     std::vector<std::string> clips() const;
     double clipSeconds(const std::string& clip) const;
-    const std::string& playing() const;
+    const std::string& currentClip() const;
     void setTimeScale(double k);  // 0 freezes
     void advance(double seconds);
 
@@ -33,7 +33,7 @@ public:
 protected:
     Skeleton();
     ~Skeleton() override;
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyLook(const Node& from, bool handlers) override;
     template <class T, class... Args>
     friend Ref<T> make(Args&&... args);
@@ -56,7 +56,7 @@ public:
 protected:
     Particles();
     ~Particles() override;
-    Ref<Node> fresh() const override;
+    Ref<Node> newInstance() const override;
     void copyLook(const Node& from, bool handlers) override;
     template <class T, class... Args>
     friend Ref<T> make(Args&&... args);

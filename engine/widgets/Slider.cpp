@@ -41,22 +41,23 @@ Rect Slider::touchBox() const {
     return {left, bottom, std::max(width(), thumb.right()) - left, std::max(height(), thumb.top()) - bottom};
 }
 
-void Slider::touched(TouchPhase phase, const Touch& touch) {
+void Slider::handleTouch(TouchPhase phase, const Touch& touch) {
     if (phase == TouchPhase::ended || phase == TouchPhase::cancelled || width() <= 0) return;
     int before = percent_;
-    setPercent(int(std::lround(ownPoint(touch.point).x / width() * 100)));
+    setPercent(int(std::lround(localPoint(touch.point).x / width() * 100)));
     if (percent_ != before) changed_.call("slider", int(percent_));
 }
 
 bool Slider::keepsDrag(Vec2 moved) const {
-    Vec2 own = ownPoint(moved) - ownPoint({0, 0});
+    Vec2 own = localPoint(moved) - localPoint({0, 0});
     return std::abs(own.x) > std::abs(own.y);
 }
 
 void Slider::draw(Canvas& canvas) {
     if (!enabled()) WidgetParts::drawGrey(canvas);
-    if (track_) canvas.sliced(*track_, {0, 0, width(), height()}, track_->middle);
-    if (filled_ && percent_ > 0) canvas.sliced(*filled_, {0, 0, width() * percent_ / 100, height()}, filled_->middle);
+    if (track_) canvas.sliced(*track_, {0, 0, width(), height()}, track_->centreSlice);
+    if (filled_ && percent_ > 0)
+        canvas.sliced(*filled_, {0, 0, width() * percent_ / 100, height()}, filled_->centreSlice);
 }
 
 void Slider::copyLook(const Node& from, bool handlers) {

@@ -20,7 +20,7 @@ public:
     void draw(Canvas&) override;
 
 protected:
-    Ref<Node> fresh() const override { return make<Panel>(); }
+    Ref<Node> newInstance() const override { return make<Panel>(); }
     void copyLook(const Node& from, bool handlers) override;
 
 private:
@@ -36,10 +36,10 @@ public:
     // A missing one is an empty picture. The size becomes the picture's own unless it was set.
     void setPicture(const std::string& picture);
     void setPicture(FrameRef frame);
-    void drawFiner(double times);  // the same picture, drawn for being shown so many times as large
+    void setResolutionScale(double times);  // the same picture, drawn for being shown so many times as large
     const FrameRef& frame() const { return frame_; }
     void setSize(Size s) override;
-    void keepShape(
+    void setProportionalSize(
         Size s);  // one side of it is 0 and follows the other by the picture's proportions, whatever is shown
     void useNaturalSize();
     void setSliced(Rect middle);  // the part that stretches; empty, as at first: the frame's own declaration
@@ -50,14 +50,14 @@ public:
     void draw(Canvas&) override;
 
 protected:
-    Ref<Node> fresh() const override { return make<Image>(); }
+    Ref<Node> newInstance() const override { return make<Image>(); }
     void copyLook(const Node& from, bool handlers) override;
 
 private:
     std::string picture_;
     FrameRef frame_, mask_, shown_;  // shown: the frame cut to the mask
-    Rect middle_;
-    Size follows_;  // as kept in shape
+    Rect centreSlice_;
+    Size proportionalSize_;  // as kept in shape
     bool sliced_ = true, sized_ = false, flipX_ = false, flipY_ = false, additive_ = false;
 };
 
@@ -86,10 +86,10 @@ public:
 
 protected:
     ~Button() override;
-    Ref<Node> fresh() const override { return make<Button>(); }
+    Ref<Node> newInstance() const override { return make<Button>(); }
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
-    void pressed(bool down) override;
+    void pressChanged(bool down) override;
     void enabledChanged() override;
     bool acceptClick() override;
 
@@ -118,9 +118,9 @@ public:
     void draw(Canvas&) override;
 
 protected:
-    Ref<Node> fresh() const override { return make<CheckBox>(); }
+    Ref<Node> newInstance() const override { return make<CheckBox>(); }
     void copyLook(const Node& from, bool handlers) override;
-    void pressed(bool down) override { down_ = down; }
+    void pressChanged(bool down) override { down_ = down; }
     bool acceptClick() override;
 
 private:
@@ -139,11 +139,11 @@ public:
     double percent() const { return percent_; }
     void setPercent(double percent);  // clamped; ends a run
     // A new run replaces the old, whose end is then never told.
-    void runTo(double percent, double seconds, std::function<void()> reached = {});
+    void animateTo(double percent, double seconds, std::function<void()> reached = {});
     void draw(Canvas&) override;
 
 protected:
-    Ref<Node> fresh() const override { return make<Bar>(); }
+    Ref<Node> newInstance() const override { return make<Bar>(); }
     void copyLook(const Node& from, bool handlers) override;
 
 private:
@@ -153,7 +153,7 @@ private:
     Shape shape_ = Shape::leftToRight;
     bool sliced_ = false;
     double percent_ = 100;
-    Ref<Action> run_;
+    Ref<Action> animation_;
 };
 
 // Its length is its width; it may be turned. The thumb is a child and stands with its middle at
@@ -174,10 +174,10 @@ public:
     void draw(Canvas&) override;
 
 protected:
-    Ref<Node> fresh() const override { return make<Slider>(); }
+    Ref<Node> newInstance() const override { return make<Slider>(); }
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
-    void touched(TouchPhase phase, const Touch& touch) override;
+    void handleTouch(TouchPhase phase, const Touch& touch) override;
     bool keepsDrag(Vec2 moved) const override;
 
 private:

@@ -9,14 +9,14 @@
 #include "native/arena/Hud.h"
 
 struct ArenaView::Parts {
-    explicit Parts(arena::Match& match) : effects(match, art), look(match, art, effects, Stage::size()) {}
+    explicit Parts(arena::Match& match) : effects(match, art), renderer(match, art, effects, Stage::size()) {}
     arena::Art art;
     arena::Effects effects;
-    arena::Look look;
+    arena::MatchRenderer renderer;
     arena::Controls* controls = nullptr;
     arena::Hud* hud = nullptr;
-    bool ledItself = false;  // the snake did, in the last tick
-    bool covered = false;    // by the question whether to skip the guide
+    bool wasSteeredByComputer = false;  // the snake did, in the last tick
+    bool covered = false;               // by the question whether to skip the guide
 };
 
 ArenaView::ArenaView() {
@@ -39,16 +39,16 @@ void ArenaView::show(std::unique_ptr<arena::Match> match) {
 
 void ArenaView::onEnter() {
     if (!match_ || parts_->controls) return;
-    setPosition(parent()->ownPoint({0, 0}));
+    setPosition(parent()->localPoint({0, 0}));
     // In the guide the stick is where the game's hints point.
-    const bool left = match_->guided() || match_->start()["gameLeftOrRight"].integer(1) == 1;
+    const bool left = match_->guided() || match_->startParams()["gameLeftOrRight"].integer(1) == 1;
     Node* names = add<Node>();  // of the snakes, below all that the player touches
     names->setAnchor({0, 0});
     parts_->controls = add<arena::Controls>(left);
     parts_->controls->setSize(size());
-    parts_->controls->touched = [this] { match_->touched(); };
+    parts_->controls->onTouched = [this] { match_->onPlayerTouch(); };
     match_->boostButton = parts_->controls->boostButton();
-    auto hud = make<arena::Hud>(*match_, parts_->look, *names);
+    auto hud = make<arena::Hud>(*match_, parts_->renderer, *names);
     hud->setSize(size());
     addChild(hud);
     parts_->hud = hud;
@@ -56,7 +56,7 @@ void ArenaView::onEnter() {
     Events::listen(this, "UPDATE_FUHUO", [this](const Event&) { match_->revive(); });
     Events::listen(this, "UPDATE_FINISH", [this](const Event&) { match_->finish(); });
     Events::listen(this, "APP_ENTER_FOREGROUND_EVENT",
-                   [this](const Event& event) { match_->away += event.value.number(); });
+                   [this](const Event& event) { match_->backgroundSeconds += event.value.number(); });
     onTick([this](double) { tick(); });
 }
 
@@ -64,18 +64,19 @@ void ArenaView::tick() {
     arena::Controls& controls = *parts_->controls;
     const Vec2 middle = worldPoint({width() / 2, height() / 2});
     const bool covered = match_->skipAsked() && !std::ranges::count(Input::widgetsAt(middle), &controls);
-    if (std::exchange(parts_->covered, covered) && !covered) match_->touched();
+    if (std::exchange(parts_->covered, covered) && !covered) match_->onPlayerTouch();
     controls.canBoost = match_->player().canBoost();
-    const bool itself = match_->leadsItself();
-    if (match_->waits() || (itself && !parts_->ledItself)) controls.rest();  // it lies on what was tapped meanwhile
-    parts_->ledItself = itself;
-    match_->steer(controls.heading(parts_->look.camera().toScreen(match_->player().head)), controls.boost());
+    const bool itself = match_->isSteeredByComputer();
+    if (match_->isSteeringBlocked() || (itself && !parts_->wasSteeredByComputer))
+        controls.stopMouseSteering();  // it lies on what was tapped meanwhile
+    parts_->wasSteeredByComputer = itself;
+    match_->steer(controls.heading(parts_->renderer.camera().toScreen(match_->player().head)), controls.boost());
     match_->tick();
     parts_->effects.tick();
-    parts_->look.tick();
+    parts_->renderer.tick();
     parts_->hud->tick();
 }
 
 void ArenaView::draw(Canvas& canvas) {
-    if (parts_) parts_->look.draw(canvas);
+    if (parts_) parts_->renderer.draw(canvas);
 }

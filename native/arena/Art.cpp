@@ -8,17 +8,17 @@ namespace {
 constexpr const char* kSkins = "tables/skinClient.json";
 constexpr uint32_t kFoodColors[] = {0xFFC93C, 0xFF8FA8, 0x7CD4FF, 0x8FEFA6, 0xCDA2FF, 0xFFB070, 0x70EBDD, 0xFF9EDB};
 
-FrameRef own(const std::string& name) { return Pictures::find("arena/" + name); }
+FrameRef arenaPicture(const std::string& name) { return Pictures::find("arena/" + name); }
 
 // Snakes are always there to be seen, whatever art a skin lacks.
 FrameRef part(int art, int number) {
     const std::string name = "fight_skin_" + std::to_string(art) + "_" + std::to_string(number);
     if (Pictures::declared(name) || Pictures::frameLoaded(name)) return Pictures::find(name);
-    return own(number == 1 ? "head" : "body_" + std::to_string(1 + number % 2));
+    return arenaPicture(number == 1 ? "head" : "body_" + std::to_string(1 + number % 2));
 }
 
 // The look of food that comes nearest to a colour, however dark that is.
-int likest(Color color) {
+int nearestFoodVariant(Color color) {
     const double light = 255.0 / std::max({1, int(color.r), int(color.g), int(color.b)});
     auto off = [&](uint32_t rgb) {
         const Color one = Color::hex(rgb);
@@ -35,19 +35,19 @@ Color faded(Color color, double alpha) {
     return color;
 }
 
-void sprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Color color) {
+void drawSprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Color color) {
     if (!frame) return;
     const double height = width * frame->size.height / frame->size.width;
     canvas.picture(*frame, {at.x - width / 2, at.y - height / 2, width, height}, color);
 }
 
-void turned(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color) {
+void drawRotated(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color) {
     const DrawState before = canvas.state();
     DrawState state = before;
     const Vec2 way = towards(heading);
     state.toWorld = before.toWorld * Transform{way.x, way.y, -way.y, way.x, at.x, at.y};
     canvas.setState(state);
-    sprite(canvas, frame, {}, width, color);
+    drawSprite(canvas, frame, {}, width, color);
     canvas.setState(before);
 }
 
@@ -58,39 +58,40 @@ const FrameRef& SkinLook::part(int index, bool last) const {
 }
 
 Art::Art()
-    : glow(own("glow")),
-      shadow(own("shadow")),
-      disc(own("disc")),
-      gloss(own("gloss")),
-      ripple(own("ripple")),
-      spark(own("spark")),
-      ring(own("ring")),
-      star(own("star")),
-      dizzy(own("dizzy")),
-      arrow(own("arrow")),
-      bubble(own("bubble")),
-      crown(own("crown")),
-      alert(own("alert")),
+    : glow(arenaPicture("glow")),
+      shadow(arenaPicture("shadow")),
+      disc(arenaPicture("disc")),
+      gloss(arenaPicture("gloss")),
+      ripple(arenaPicture("ripple")),
+      spark(arenaPicture("spark")),
+      ring(arenaPicture("ring")),
+      star(arenaPicture("star")),
+      dizzy(arenaPicture("dizzy")),
+      arrow(arenaPicture("arrow")),
+      bubble(arenaPicture("bubble")),
+      crown(arenaPicture("crown")),
+      alert(arenaPicture("alert")),
       lotus(Pictures::find("revive/flower")),
       helmet(Pictures::find("places/helmet")) {
-    for (int i = 1; i <= int(std::size(kFoodColors)); ++i) food.push_back(own("food_" + std::to_string(i)));
+    for (int i = 1; i <= int(std::size(kFoodColors)); ++i) food.push_back(arenaPicture("food_" + std::to_string(i)));
 }
 
-Color Art::colorOf(int look) { return Color::hex(kFoodColors[size_t(look)]); }
+Color Art::foodColor(int look) { return Color::hex(kFoodColors[size_t(look)]); }
 
-int Art::look(const Food& food) {
-    if (!food.skin) return food.look;
+int Art::foodVariant(const Food& food) {
+    if (!food.skin) return food.variant;
     SkinLook& skin = find(food.skin);
-    if (skin.sweets.empty()) {
-        for (const FrameRef& part : skin.body) skin.sweets.push_back(likest(Pictures::average(part)));
+    if (skin.foodVariants.empty()) {
+        for (const FrameRef& part : skin.body)
+            skin.foodVariants.push_back(nearestFoodVariant(Pictures::averageColor(part)));
     }
-    return skin.sweets[size_t(food.look) % skin.sweets.size()];
+    return skin.foodVariants[size_t(food.variant) % skin.foodVariants.size()];
 }
 
 Color Art::color(int skin) {
     SkinLook& look = find(skin);
     if (!look.color) {
-        Color color = Pictures::average(look.body.front());
+        Color color = Pictures::averageColor(look.body.front());
         const double light = 235.0 / std::max({1, int(color.r), int(color.g), int(color.b)});
         look.color = Color{uint8_t(color.r * light), uint8_t(color.g * light), uint8_t(color.b * light)};
     }

@@ -12,8 +12,8 @@ class Canvas;
 namespace arena {
 Color faded(Color color, double alpha);
 // With its middle there, so wide. Null draws nothing.
-void sprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Color color = {});
-void turned(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color = {});
+void drawSprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Color color = {});
+void drawRotated(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color = {});
 
 // A skin's parts from the head to the end. A few stand at the front, some repeat, one may close the body.
 struct SkinLook {
@@ -21,7 +21,7 @@ struct SkinLook {
     std::vector<FrameRef> front, body;
     FrameRef end;
     const FrameRef& part(int index, bool last) const;  // from 1, behind the head
-    std::vector<int> sweets;                           // looks of food in the colours of its body
+    std::vector<int> foodVariants;                     // looks of food in the colours of its body
     std::optional<Color> color;                        // of its body
 };
 
@@ -30,9 +30,9 @@ public:
     Art();
 
     const SkinLook& skin(int id);
-    int look(const Food& food);  // one of `food`
-    Color color(int skin);       // of its body, bright
-    static Color colorOf(int look);
+    int foodVariant(const Food& food);  // one of `food`
+    Color color(int skin);              // of its body, bright
+    static Color foodColor(int look);
     static std::vector<int> skins();  // that the table of skins knows
 
     FrameRef glow, shadow, disc, gloss, ripple, spark, ring, star, dizzy, arrow, bubble, crown, alert, lotus, helmet;

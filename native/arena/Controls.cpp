@@ -7,9 +7,9 @@ namespace arena {
 namespace {
 constexpr Vec2 kStickAt{168, 158}, kBoostAt{138, 142};  // from the nearer corner
 constexpr double kStickReach = 72, kStickSize = 180, kKnobSize = 92;
-constexpr double kStickSide = 0.42, kStickHigh = 0.72;  // shares of the screen where a finger takes the stick
-constexpr double kLeans = 40, kFollows = 0.25;          // points; the share of the way in a tick
-constexpr double kStill = 9;  // points within which a pull, or a move of the mouse, means nothing
+constexpr double kStickSide = 0.42, kStickHigh = 0.72;   // shares of the screen where a finger takes the stick
+constexpr double kLeanDistance = 40, kLeanShare = 0.25;  // points; the share of the way in a tick
+constexpr double kDeadZone = 9;  // points within which a pull, or a move of the mouse, means nothing
 constexpr double kBoostSize = 200, kBoostReach = 92;
 constexpr double kNearHead = 24;
 }  // namespace
@@ -23,18 +23,18 @@ Controls::Controls(bool stickOnTheLeft)
 }
 
 void Controls::onEnter() {
-    rest();  // the mouse still lies where the match was asked for
-    onTouch([this](TouchPhase phase, const Touch& touch) { hear(phase, touch); });
+    stopMouseSteering();  // the mouse still lies where the match was asked for
+    onTouch([this](TouchPhase phase, const Touch& touch) { handleFinger(phase, touch); });
     onKey([this](int key, bool) {
-        if (key != keySpace) rest();
+        if (key != keySpace) stopMouseSteering();
     });
     onTick([this](double) {
-        takeUp();
+        adoptTouch();
         pressed_ += ((boost() ? 1 : 0) - pressed_) * 0.3;
     });
 }
 
-void Controls::rest() { restingMouse_ = Input::hovering(); }
+void Controls::stopMouseSteering() { restingMouse_ = Input::mousePoint(); }
 
 Vec2 Controls::restingStick() const { return {stickLeft_ ? kStickAt.x : width() - kStickAt.x, kStickAt.y}; }
 Vec2 Controls::boostButton() const { return {stickLeft_ ? width() - kBoostAt.x : kBoostAt.x, kBoostAt.y}; }
@@ -50,18 +50,18 @@ Controls::Use Controls::useOf(Vec2 point) const {
     if ((point - boostButton()).length() < kBoostReach) return Use::boost;
     const double aside = (stickLeft_ ? point.x : width() - point.x) / width();
     const bool atStick = aside < kStickSide && point.y < height() * kStickHigh;
-    if (Input::hovering()) return (point - restingStick()).length() < kStickSize / 2 ? Use::stick : Use::boost;
+    if (Input::mousePoint()) return (point - restingStick()).length() < kStickSize / 2 ? Use::stick : Use::boost;
     if (atStick && !finger(Use::stick)) return Use::stick;
     return finger(Use::stick) || finger(Use::point) ? Use::boost : Use::point;
 }
 
-void Controls::hear(TouchPhase phase, const Touch& touch) {
+void Controls::handleFinger(TouchPhase phase, const Touch& touch) {
     const auto known = fingers_.find(touch.finger);
     if (phase == TouchPhase::began) {
         const Use use = useOf(touch.point);
         fingers_[touch.finger] = {use, touch.point};
         if (use == Use::stick) stick_ = touch.point, knob_ = {};
-        if (touched) touched();
+        if (onTouched) onTouched();
     } else if (known == fingers_.end()) {
         return;
     } else if (phase == TouchPhase::moved) {
@@ -73,9 +73,9 @@ void Controls::hear(TouchPhase phase, const Touch& touch) {
 }
 
 // A thumb that waited for a window to go holds the stick as soon as it is pulled. One that only rests there does nothing.
-void Controls::takeUp() {
-    if (finger(Use::stick) || Input::hovering()) return;
-    const auto touch = Input::takeUp(*this);
+void Controls::adoptTouch() {
+    if (finger(Use::stick) || Input::mousePoint()) return;
+    const auto touch = Input::adoptTouch(*this);
     if (!touch || useOf(touch->start) != Use::stick) return;
     fingers_[touch->finger] = {Use::stick, touch->point};
     stick_ = touch->start;
@@ -93,30 +93,30 @@ void Controls::pullStick(Vec2 finger) {
 
 // Whoever steers otherwise sees the knob lean that way.
 std::optional<double> Controls::heading(Vec2 head) {
-    const auto mouse = Input::hovering();
-    if (mouse && restingMouse_ && (*mouse - *restingMouse_).length() > kStill) restingMouse_.reset();
-    const auto way = wanted(head);
+    const auto mouse = Input::mousePoint();
+    if (mouse && restingMouse_ && (*mouse - *restingMouse_).length() > kDeadZone) restingMouse_.reset();
+    const auto way = targetHeading(head);
     if (finger(Use::stick)) return way;
-    const Vec2 lean = way ? Vec2{std::cos(*way), std::sin(*way)} * kLeans : Vec2{};
-    knob_ = knob_ + (lean - knob_) * kFollows;
+    const Vec2 lean = way ? Vec2{std::cos(*way), std::sin(*way)} * kLeanDistance : Vec2{};
+    knob_ = knob_ + (lean - knob_) * kLeanShare;
     return way;
 }
 
-std::optional<double> Controls::wanted(Vec2 head) const {
+std::optional<double> Controls::targetHeading(Vec2 head) const {
     auto way = [](Vec2 v) { return std::atan2(v.y, v.x); };
-    if (finger(Use::stick)) return knob_.length() > kStill ? std::optional(way(knob_)) : std::nullopt;
+    if (finger(Use::stick)) return knob_.length() > kDeadZone ? std::optional(way(knob_)) : std::nullopt;
     if (const Finger* at = finger(Use::point)) {
         return (at->point - head).length() > kNearHead ? std::optional(way(at->point - head)) : std::nullopt;
     }
-    auto held = [](Key key) { return double(Input::held(key)); };
+    auto held = [](Key key) { return double(Input::isKeyDown(key)); };
     const Vec2 keys{held(keyRight) - held(keyLeft), held(keyUp) - held(keyDown)};
     if (keys != Vec2{}) return way(keys);
-    const auto mouse = Input::hovering();
+    const auto mouse = Input::mousePoint();
     if (mouse && !restingMouse_ && (*mouse - head).length() > kNearHead) return way(*mouse - head);
     return {};
 }
 
-bool Controls::boost() const { return Input::held(keySpace) || finger(Use::boost); }
+bool Controls::boost() const { return Input::isKeyDown(keySpace) || finger(Use::boost); }
 
 void Controls::draw(Canvas& canvas) {
     auto picture = [&](const FrameRef& frame, Vec2 at, double size, uint8_t alpha) {

@@ -19,8 +19,8 @@ public:
     std::optional<double> heading(Vec2 head);  // none: as it was. `head`: where it is on the screen
     bool boost() const;
     Vec2 boostButton() const;
-    void rest();  // the mouse steers no more until it is moved
-    std::function<void()> touched;
+    void stopMouseSteering();  // the mouse steers no more until it is moved
+    std::function<void()> onTouched;
     bool canBoost = true;  // else the button is faint
 
 private:
@@ -31,9 +31,9 @@ private:
     };
     Use useOf(Vec2 point) const;
     const Finger* finger(Use use) const;
-    std::optional<double> wanted(Vec2 head) const;
-    void hear(TouchPhase phase, const Touch& touch);
-    void takeUp();
+    std::optional<double> targetHeading(Vec2 head) const;
+    void handleFinger(TouchPhase phase, const Touch& touch);
+    void adoptTouch();
     void pullStick(Vec2 finger);
     Vec2 restingStick() const;
 

@@ -7,9 +7,9 @@ namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kPulseFades = 0.86;  // each tick
 constexpr double kBulgeSpeed = 620, kBulgeWidth = 34, kBulge = 0.22;
-constexpr double kSlowsDown = 0.93;  // sparks, each tick
+constexpr double kSparkDrag = 0.93;  // sparks, each tick
 constexpr size_t kMostSparks = 500;
-constexpr double kBlooms = 1.4;  // seconds
+constexpr double kLotusSeconds = 1.4;  // seconds
 constexpr double kInEarshot = 900;
 
 // Eating without a pause climbs a scale and then plays around its top; after a pause it begins anew.
@@ -36,20 +36,20 @@ double Effects::bulge(double along) const {
 }
 
 void Effects::tick() {
-    const double tick = kTick * match_.pace();
+    const double tick = kTick * match_.effectSpeed();
     moveSparks(tick);
-    for (Fallen& one : fallen_) one.age += tick;
-    std::erase_if(fallen_, [](const Fallen& one) { return one.age >= kFallenSeconds; });
-    bloom_ = std::min(1.0, bloom_ + tick / kBlooms);
+    for (CrashedHead& one : crashedHeads_) one.age += tick;
+    std::erase_if(crashedHeads_, [](const CrashedHead& one) { return one.age >= kCrashedHeadSeconds; });
+    lotusProgress_ = std::min(1.0, lotusProgress_ + tick / kLotusSeconds);
     moveBites();
     if (match_.paused()) return;
-    hearAll();
-    hearPlayer();
-    if (match_.phase() == Match::Phase::closing && !std::exchange(ended_, true)) celebrate();
+    showWorldEvents();
+    showPlayerEvents();
+    if (match_.phase() == Match::Phase::ending && !std::exchange(ended_, true)) celebrate();
 }
 
 void Effects::moveSparks(double tick) {
-    const double slower = std::pow(kSlowsDown, match_.pace());
+    const double slower = std::pow(kSparkDrag, match_.effectSpeed());
     for (Spark& spark : sparks_) {
         spark.age += tick;
         spark.at += spark.speed * tick;
@@ -67,46 +67,46 @@ void Effects::moveBites() {
 }
 
 // What has happened to the snakes.
-void Effects::hearAll() {
+void Effects::showWorldEvents() {
     const World& world = match_.world();
     pulses_.resize(world.snakes().size());
-    for (const Bite& bite : world.bites) bitten(bite);
-    for (const Death& death : world.deaths) died(death);
-    for (const int snake : world.spared) spared(world.snakes()[size_t(snake)]);
+    for (const Bite& bite : world.bites) onBite(bite);
+    for (const Death& death : world.deaths) onDeath(death);
+    for (const int snake : world.spared) onSpared(world.snakes()[size_t(snake)]);
     for (const Snake& snake : world.snakes()) {
-        if (snake.alive && snake.boosting && (snake.head - match_.player().head).length() < kFoamNear) foam(snake);
+        if (snake.alive && snake.boosting && (snake.head - match_.player().head).length() < kFoamNear) addFoam(snake);
     }
 }
 
 // What begins for the player: a boost, a hunt, a new life.
-void Effects::hearPlayer() {
+void Effects::showPlayerEvents() {
     const Snake& player = match_.player();
     bool hunted = false;
-    for (const Snake& snake : match_.world().snakes()) hunted |= snake.alive && match_.hunts(snake);
+    for (const Snake& snake : match_.world().snakes()) hunted |= snake.alive && match_.isHuntingPlayer(snake);
     if (hunted && !hunted_ && player.alive) Sound::playEffect("sound/arena/hunted.mp3");
     hunted_ = hunted;
     if (player.boosting && !boosted_ && player.alive) Sound::playEffect("sound/arena/boost.mp3");
     boosted_ = player.boosting;
-    if (player.alive && !lived_) {
+    if (player.alive && !wasAlive_) {
         culprit_ = kNobody;
-        bloom_ = 0;
-        spared(player);
+        lotusProgress_ = 0;
+        onSpared(player);
     }
-    lived_ = player.alive;
+    wasAlive_ = player.alive;
 }
 
 // Bubbles that its sides leave on the water.
-void Effects::foam(const Snake& snake) {
+void Effects::addFoam(const Snake& snake) {
     if (sparks_.size() >= kMostSparks) return;
     const double side = chance_.happens(0.5) ? 1 : -1,
                  behind = chance_.unit() * std::min(kFoamBody, snake.bodyLength());
-    const Vec2 at = snake.along(behind), way = snake.along(std::max(0.0, behind - 8)) - at;
+    const Vec2 at = snake.bodyPoint(behind), way = snake.bodyPoint(std::max(0.0, behind - 8)) - at;
     const Vec2 aside = towards(headingOf(way) + side * kPi / 2);
     sparks_.push_back({Spark::Kind::foam, at + aside * (snake.radius() * chance_.between(1, 1.5)), aside * 70, kFoam,
                        chance_.between(4, 13), -4, chance_.between(0.5, 1)});
 }
 
-void Effects::burst(Vec2 at, Color color, int count, double speed, double size, Spark::Kind kind, int look) {
+void Effects::addBurst(Vec2 at, Color color, int count, double speed, double size, Spark::Kind kind, int look) {
     for (int i = 0; i < count && sparks_.size() < kMostSparks; ++i) {
         const Vec2 way = towards(chance_.between(-kPi, kPi)) * (speed * chance_.between(0.4, 1));
         sparks_.push_back(
@@ -114,46 +114,46 @@ void Effects::burst(Vec2 at, Color color, int count, double speed, double size, 
     }
 }
 
-void Effects::bitten(const Bite& bite) {
+void Effects::onBite(const Bite& bite) {
     pulses_[size_t(bite.snake)] = 1;
     const Snake& player = match_.player();
     if (bite.snake != player.id) return;
-    const Color color = Art::colorOf(art_.look(bite.food));
+    const Color color = Art::foodColor(art_.foodVariant(bite.food));
     sparks_.push_back({Spark::Kind::ring, player.head, towards(player.heading) * player.speed, color,
                        player.radius() * 2.6, 260, 0.22});
-    burst(player.head + towards(player.heading) * player.radius(), color, bite.food.rich ? 5 : 3, 240, 15,
-          Spark::Kind::crumb);
+    addBurst(player.head + towards(player.heading) * player.radius(), color, bite.food.fromDeadSnake ? 5 : 3, 240, 15,
+             Spark::Kind::crumb);
     if (bulges_.empty() || bulges_.back() > kBulgeWidth * 1.6) bulges_.push_back(0);
-    sound(bite);
+    playBiteSound(bite);
 }
 
-void Effects::sound(const Bite& bite) {
+void Effects::playBiteSound(const Bite& bite) {
     const int64_t now = match_.world().ticks(), pause = now - std::exchange(lastBite_, now);
     if (pause > kRhythmTicks) note_ = 0;
     if (now - lastSound_ < kLeastTicksBetween) return;
     lastSound_ = now;
     Sound::playEffect("sound/arena/eat" + std::to_string(kTune[note_]) + ".mp3");
     if (++note_ == int(std::size(kTune))) note_ = kTop;
-    if (!bite.food.rich || now - lastFeast_ < kTicksBetweenFeasts) return;
+    if (!bite.food.fromDeadSnake || now - lastFeast_ < kTicksBetweenFeasts) return;
     lastFeast_ = now;
     Sound::playEffect("sound/arena/feast.mp3");
 }
 
-void Effects::spared(const Snake& snake) {
+void Effects::onSpared(const Snake& snake) {
     sparks_.push_back({Spark::Kind::ring, snake.head, {}, Color::hex(0xBFF3FF), snake.radius() * 4, 420, 0.4});
-    burst(snake.head, Color::hex(0xBFF3FF), 16, 420, 18);
+    addBurst(snake.head, Color::hex(0xBFF3FF), 16, 420, 18);
     if (&snake == &match_.player()) Sound::playEffect("sound/arena/spared.mp3");
 }
 
-void Effects::died(const Death& death) {
+void Effects::onDeath(const Death& death) {
     const Snake& snake = match_.world().snakes()[size_t(death.snake)];
     const Snake& player = match_.player();
     const bool own = death.snake == player.id, byPlayer = death.killer == player.id;
     const double size = snake.radius();
-    fallen_.push_back({snake.skin, death.at, size});
+    crashedHeads_.push_back({snake.skin, death.at, size});
     sparks_.push_back({Spark::Kind::glow, death.at, {}, Color::hex(0xFFD27A), size * 8, size * 6, 0.5});
     sparks_.push_back({Spark::Kind::ring, death.at, {}, Color::hex(0xFFE28A), size * 4, size * 14, 0.5});
-    for (const uint32_t color : kStarColors) burst(death.at, Color::hex(color), 4, 420, 34);
+    for (const uint32_t color : kStarColors) addBurst(death.at, Color::hex(color), 4, 420, 34);
     if (own) culprit_ = death.killer;
     if (byPlayer) triumph(death.at, size);
     if ((death.at - player.head).length() > kInEarshot) return;
@@ -162,17 +162,17 @@ void Effects::died(const Death& death) {
 
 void Effects::triumph(Vec2 at, double size) {
     sparks_.push_back({Spark::Kind::ring, at, {}, kTriumph, size * 3, size * 30, 0.6});
-    burst(at, kTriumph, 18, 620, 30);
+    addBurst(at, kTriumph, 18, 620, 30);
 }
 
 // A match that is decided.
 void Effects::celebrate() {
     const Challenge* challenge = match_.challenge();
     if (!challenge) return;
-    if ((challenge->race || challenge->winding) && !match_.behind())
+    if ((challenge->race || challenge->spiral) && !match_.isBehind())
         triumph(match_.player().head, match_.player().radius());
     // The heart of the pipe is full of sweets.
-    for (int look = 0; challenge->winding && look < int(art_.food.size()); ++look)
-        burst({}, {}, kSweets, kSweetSpeed, kSweetSize, Spark::Kind::sweet, look);
+    for (int look = 0; challenge->spiral && look < int(art_.food.size()); ++look)
+        addBurst({}, {}, kSweets, kSweetSpeed, kSweetSize, Spark::Kind::sweet, look);
 }
 }  // namespace arena

@@ -4,16 +4,18 @@
 
 namespace arena {
 namespace {
-constexpr int kEach = 3;  // ticks between two turns of the hand that are told, and between two words of the server
-constexpr int kHere = 2 * kTicksPerSecond;     // who does not turn says so often that they are there
-constexpr int kAnswers = 3 * kTicksPerSecond;  // then the match is asked for again
-constexpr int kLongestWay = 20;                // ticks that it looks ahead at first, at most
-constexpr int kMostAhead = 45;                 // ticks; then the picture stands
-constexpr int kAtOnce = 2;                     // ticks by which it looks further ahead, or less far
-constexpr int kJudges = 8;                     // orders that all came early, before it is less
-constexpr int kMends = 2;                      // times a match; then there is no help
+constexpr int kSendTicks = 3;  // ticks between two turns of the hand that are told, and between two words of the server
+constexpr int kKeepAliveTicks = 2 * kTicksPerSecond;  // who does not turn says so often that they are there
+constexpr int kJoinRetryTicks = 3 * kTicksPerSecond;  // then the match is asked for again
+constexpr int kMaxFirstLookAhead = 20;                // ticks that it looks ahead at first, at most
+constexpr int kMaxLookAhead = 45;                     // ticks; then the picture stands
+constexpr int kMaxCorrection = 2;                     // ticks by which it looks further ahead, or less far
+constexpr int kOrdersToJudge = 8;                     // orders that all came early, before it is less
+constexpr int kMaxRestarts = 2;                       // times a match; then there is no help
 
-int stepsOf(double heading) { return int(std::floor(heading / (2 * kPi) * Order::kTurn + 0.5)) & (Order::kTurn - 1); }
+int stepsOf(double heading) {
+    return int(std::floor(heading / (2 * kPi) * Order::kStepsPerTurn + 0.5)) & (Order::kStepsPerTurn - 1);
+}
 }  // namespace
 
 Feed::Feed(const Mode& mode, const Json& room, const std::string& accid, Send send)
@@ -31,68 +33,71 @@ void Feed::begin() {
 }
 
 void Feed::join() {
-    to_ = now();
+    serverTick_ = now();
     orders_.clear();
-    letGo();
-    waited_ = 0;
+    resetSteering();
+    ticksSinceJoin_ = 0;
     refused_ = false;
-    send_(Messages::MatchJoin, Json{{"key", room_["match"]["key"]}, {"rules", int64_t(kRules)}, {"from", to_}}.dump());
+    send_(Messages::MatchJoin,
+          Json{{"key", room_["match"]["key"]}, {"rules", int64_t(kRulesHash)}, {"from", serverTick_}}.dump());
 }
 
 // The snake steers itself until the hand turns it anew.
-void Feed::letGo() {
-    led_ = false;
-    hand_ = {};
-    told_.clear();
-    std::ranges::fill(ahead_, Hand{});
+void Feed::resetSteering() {
+    steeredByPlayer_ = false;
+    sentSteering_ = {};
+    unconfirmedTicks_.clear();
+    std::ranges::fill(upcomingSteering_, Steering{});
 }
 
-void Feed::hear(const Json& ticks) {
-    if (silence() > kTicksPerSecond) send_(Messages::HeartBeat2, "");  // how good is the line now?
-    silence_ = 0;
-    if (ticks["from"].integer() > to_) return;  // a gap: what was asked for is still on its way
-    if (waited_ >= 0) {                         // the way there and back
-        ahead_.clear();
-        more_ = std::min(waited_, kLongestWay) + kEach;
-        waited_ = -1;
+void Feed::receiveTicks(const Json& ticks) {
+    if (silentMatchTicks() > kTicksPerSecond) send_(Messages::HeartBeat2, "");  // how good is the line now?
+    silentTicks_ = 0;
+    if (ticks["from"].integer() > serverTick_) return;  // a gap: what was asked for is still on its way
+    if (ticksSinceJoin_ >= 0) {                         // the way there and back
+        upcomingSteering_.clear();
+        correctionTicks_ = std::min(ticksSinceJoin_, kMaxFirstLookAhead) + kSendTicks;
+        ticksSinceJoin_ = -1;
     }
     for (const Json& row : ticks["orders"]) {
         const int64_t tick = row[0].integer();
-        if (tick < to_) continue;  // known
+        if (tick < serverTick_) continue;  // known
         const Order order = Order::read(row);
         orders_.emplace_back(tick, order);
-        if (order.player == self_) judge(order, tick, int(row[5].integer()));
+        if (order.player == self_) correctLookAhead(order, tick, int(row[5].integer()));
     }
-    to_ = std::max(to_, ticks["to"].integer());
-    over_ |= ticks["over"].flag();
-    if (ticks.has("check")) checks_[ticks["check"][0].integer()] = ticks["check"][1].integer();
+    serverTick_ = std::max(serverTick_, ticks["to"].integer());
+    finished_ |= ticks["over"].flag();
+    if (ticks.has("check")) checksums_[ticks["check"][0].integer()] = ticks["check"][1].integer();
 }
 
 // The own orders come back, and show whether the picture runs far enough ahead: the server should have each just before
 // its tick.
-void Feed::judge(const Order& order, int64_t tick, int early) {
-    if (order.kind == Order::comes) led_ = true;
-    if (order.kind == Order::goes) {
-        letGo();
-        tell(tick);
+void Feed::correctLookAhead(const Order& order, int64_t tick, int early) {
+    if (order.kind == Order::steerByPlayer) steeredByPlayer_ = true;
+    if (order.kind == Order::steerByComputer) {
+        resetSteering();
+        sendSteering(tick);
     }
-    if (order.kind != Order::steer || told_.empty()) return;
+    if (order.kind != Order::steer || unconfirmedTicks_.empty()) return;
     int64_t meant = tick;
-    for (; !told_.empty() && told_.front() <= tick; told_.pop_front()) meant = told_.front();
-    early_ = judged_ == 0 ? early : std::min(early_, early);
-    if (tick > meant) more_ += int(std::min<int64_t>(tick - meant, kAtOnce)), judged_ = 0;
-    else if (++judged_ == kJudges) more_ -= std::clamp(early_ - 1, 0, kAtOnce), judged_ = 0;
+    for (; !unconfirmedTicks_.empty() && unconfirmedTicks_.front() <= tick; unconfirmedTicks_.pop_front())
+        meant = unconfirmedTicks_.front();
+    leastEarlyTicks_ = judgedOrders_ == 0 ? early : std::min(leastEarlyTicks_, early);
+    if (tick > meant) correctionTicks_ += int(std::min<int64_t>(tick - meant, kMaxCorrection)), judgedOrders_ = 0;
+    else if (++judgedOrders_ == kOrdersToJudge)
+        correctionTicks_ -= std::clamp(leastEarlyTicks_ - 1, 0, kMaxCorrection), judgedOrders_ = 0;
 }
 
-bool Feed::next() {
-    if (due() <= 0) return false;
+bool Feed::playTick() {
+    if (pendingTicks() <= 0) return false;
     for (; !orders_.empty() && orders_.front().first <= now(); orders_.pop_front())
         field_->obey(orders_.front().second);
     field_->tick();
-    if (!ahead_.empty()) ahead_.pop_front();
-    checks_.erase(checks_.begin(), checks_.lower_bound(now()));
-    const auto check = checks_.find(now());
-    if (check != checks_.end() && check->second != int64_t(field_->hash()) && ++differed_ <= kMends) {
+    if (!upcomingSteering_.empty()) upcomingSteering_.pop_front();
+    checksums_.erase(checksums_.begin(), checksums_.lower_bound(now()));
+    const auto check = checksums_.find(now());
+    if (check != checksums_.end() && check->second != int64_t(field_->hash()) && ++mismatchCount_ <= kMaxRestarts) {
         begin();  // from its beginning, with all that was done
         join();
     }
@@ -100,36 +105,39 @@ bool Feed::next() {
 }
 
 void Feed::steer(std::optional<double> heading, bool boost) {
-    ++silence_, ++sinceTold_;
-    if (waited_ >= 0 && ++waited_ > kAnswers) join();
-    if (to_ == 0) return;  // it has not begun
-    led_ |= heading || boost;
+    ++silentTicks_, ++ticksSinceSent_;
+    if (ticksSinceJoin_ >= 0 && ++ticksSinceJoin_ > kJoinRetryTicks) join();
+    if (serverTick_ == 0) return;  // it has not begun
+    steeredByPlayer_ |= heading || boost;
     const bool lies = !field_->snakeOf(self()).alive;  // it comes back elsewhere, on a way of its own
-    const Hand hand{heading ? stepsOf(*heading) : lies ? Order::kStraightOn : hand_.heading, boost};
+    const Steering hand{heading ? stepsOf(*heading) : lies ? Order::kStraightOn : sentSteering_.heading, boost};
     // One tick more, as the match goes on by one; two or none, now and then, until it runs as far ahead as it should.
     int ticks = 1;
-    if (more_ != 0 && sinceTold_ % kEach == 0) ticks += more_ > 0 ? 1 : -1, more_ += more_ > 0 ? -1 : 1;
-    const int64_t shown = now() + int64_t(ahead_.size());
-    const bool turns = hand != hand_ && (sinceTold_ >= kEach || hand.boost != hand_.boost);
-    if (turns) hand_ = hand;
-    if (turns || sinceTold_ >= kHere) tell(shown);
-    for (; ticks > 0 && ahead_.size() < kMostAhead; --ticks) ahead_.push_back(hand_);
+    if (correctionTicks_ != 0 && ticksSinceSent_ % kSendTicks == 0)
+        ticks += correctionTicks_ > 0 ? 1 : -1, correctionTicks_ += correctionTicks_ > 0 ? -1 : 1;
+    const int64_t shown = now() + int64_t(upcomingSteering_.size());
+    const bool turns = hand != sentSteering_ && (ticksSinceSent_ >= kSendTicks || hand.boost != sentSteering_.boost);
+    if (turns) sentSteering_ = hand;
+    if (turns || ticksSinceSent_ >= kKeepAliveTicks) sendSteering(shown);
+    for (; ticks > 0 && upcomingSteering_.size() < kMaxLookAhead; --ticks) upcomingSteering_.push_back(sentSteering_);
 }
 
-void Feed::tell(int64_t tick) {
-    sinceTold_ = 0;
-    if (led_) told_.push_back(tick);
-    send_(Messages::MatchSteer, Json{{"tick", tick}, {"heading", hand_.heading}, {"boost", hand_.boost}}.dump());
+void Feed::sendSteering(int64_t tick) {
+    ticksSinceSent_ = 0;
+    if (steeredByPlayer_) unconfirmedTicks_.push_back(tick);
+    send_(Messages::MatchSteer,
+          Json{{"tick", tick}, {"heading", sentSteering_.heading}, {"boost", sentSteering_.boost}}.dump());
 }
 
 void Feed::lookAhead(World& shown) const {
     shown = field_->world();
     Snake& own = shown.snakes()[size_t(self().snake)];
     own.deathless = true;  // so it glides along the border, and is never seen beyond
-    for (const Hand& hand : ahead_) {
-        if (led_ && hand.heading >= 0) own.wanted = wrapped(hand.heading * (2 * kPi / Order::kTurn));
-        if (led_) own.wantsBoost = hand.boost;
-        shown.glide();
+    for (const Steering& hand : upcomingSteering_) {
+        if (steeredByPlayer_ && hand.heading >= 0)
+            own.targetHeading = wrapped(hand.heading * (2 * kPi / Order::kStepsPerTurn));
+        if (steeredByPlayer_) own.wantsBoost = hand.boost;
+        shown.tickWithoutDeaths();
     }
 }
 }  // namespace arena

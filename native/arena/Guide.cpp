@@ -16,52 +16,52 @@ constexpr double kVictimLength = 160;
 constexpr double kHunterComes = 480, kVictimComes = 420;  // from so far away
 }  // namespace
 
-void Guide::begin() { tell(intro); }
+void Guide::begin() { notifyStep(intro); }
 
-void Guide::tell(int step, bool over) {
+void Guide::notifyStep(int step, bool over) {
     Json value = {{"step", step}};
     if (over) value.set("over", true);
     else if (step == boost) value.set("x", match_.boostButton.x).set("y", match_.boostButton.y);
     match_.game_.notify(playerGuide, value);
 }
 
-void Guide::start(int step) {
+void Guide::startStep(int step) {
     step_ = step;
     ticks_ = 0;
-    over_ = called_ = false;
-    done_ = step == kill ? match_.player().kills : 0;
+    taskDone_ = nextStepAsked_ = false;
+    progress_ = step == kill ? match_.player().kills : 0;
     lastHeading_ = match_.player().heading;
-    tell(step);
+    notifyStep(step);
 }
 
 // The word to go on comes also twice, or early: only what is over has a next step.
-void Guide::hear(const std::string& word) {
-    if (word == "-1") held_ = true;
-    if (word == "-2") held_ = false;
-    if (word == "5" && step_ != theEnd) start(theEnd);
-    if (word.empty() && step_ == intro) start(direction);
-    else if (word.empty()) called_ = over_;
+void Guide::handleCommand(const std::string& word) {
+    if (word == "-1") skipAsked_ = true;
+    if (word == "-2") skipAsked_ = false;
+    if (word == "5" && step_ != theEnd) startStep(theEnd);
+    if (word.empty() && step_ == intro) startStep(direction);
+    else if (word.empty()) nextStepAsked_ = taskDone_;
 }
 
-void Guide::taskDone() {
-    if (over_ || step_ == intro || step_ == theEnd) return;
-    over_ = true;
+void Guide::completeTask() {
+    if (taskDone_ || step_ == intro || step_ == theEnd) return;
+    taskDone_ = true;
     ticks_ = 0;
-    tell(step_, true);
+    notifyStep(step_, true);
 }
 
 void Guide::tick() {
     ++ticks_;
-    if (backTicks_ > 0 && --backTicks_ == 0) match_.comeBack(1);
-    if (fall_ == Fall::lying) return;
-    Snake& player = match_.own();  // who has not learnt to steer yet is led away from the border
-    if (player.head.length() > match_.world().radius() * kTurnsBack) player.wanted = headingOf(-player.head);
-    if (called_ && (step_ < eat || fall_ == Fall::had)) start(step_ + 1);
+    if (reviveTicks_ > 0 && --reviveTicks_ == 0) match_.revivePlayer(1);
+    if (firstDeath_ == FirstDeath::dead) return;
+    Snake& player = match_.ownSnake();  // who has not learnt to steer yet is led away from the border
+    if (player.head.length() > match_.world().radius() * kTurnsBack) player.targetHeading = headingOf(-player.head);
+    if (nextStepAsked_ && (step_ < eat || firstDeath_ == FirstDeath::revived)) startStep(step_ + 1);
     Snake* snake = actor();
-    if (called_) snake ? encircle(*snake) : send(kHunterLength, kHunterComes);
-    if (step_ == kill && !over_) snake ? runInto(*snake) : send(kVictimLength, kVictimComes);
-    if (!over_ && taskFulfilled()) taskDone();
-    if (step_ == kill && ticks_ > (over_ ? kEndTicks : kKillTicks)) start(theEnd);
+    if (nextStepAsked_) snake ? encircle(*snake) : sendActor(kHunterLength, kHunterComes);
+    if (step_ == kill && !taskDone_) snake ? runInto(*snake) : sendActor(kVictimLength, kVictimComes);
+    if (!taskDone_ && taskFulfilled()) completeTask();
+    if (step_ == kill && ticks_ > (taskDone_ ? kEndTicks : kKillTicks)) startStep(theEnd);
 }
 
 bool Guide::taskFulfilled() {
@@ -69,14 +69,14 @@ bool Guide::taskFulfilled() {
     const double turned = std::abs(wrapped(player.heading - std::exchange(lastHeading_, player.heading)));
     switch (step_) {
         case direction:
-            return (done_ += turned) > kTurnsToLearn;
+            return (progress_ += turned) > kTurnsToLearn;
         case boost:
-            return (done_ += player.boosting ? 1.0 / kTicksPerSecond : 0) > kBoostToLearn;
+            return (progress_ += player.boosting ? 1.0 / kTicksPerSecond : 0) > kBoostToLearn;
         case eat:
-            for (const Bite& bite : match_.world().bites) done_ += bite.snake == player.id;
-            return done_ > kBitesToLearn;
+            for (const Bite& bite : match_.world().bites) progress_ += bite.snake == player.id;
+            return progress_ > kBitesToLearn;
         case kill:
-            return player.kills > done_;
+            return player.kills > progress_;
         default:
             return false;
     }
@@ -85,17 +85,17 @@ bool Guide::taskFulfilled() {
 // --- Computer snakes with a part to play
 
 Snake* Guide::actor() const {
-    Snake* snake = actor_ == kNobody ? nullptr : &match_.alone_->world().snakes()[size_t(actor_)];
+    Snake* snake = actor_ == kNobody ? nullptr : &match_.localField_->world().snakes()[size_t(actor_)];
     return snake && snake->alive ? snake : nullptr;
 }
 
-void Guide::send(double length, double aside) {
+void Guide::sendActor(double length, double aside) {
     const Snake& player = match_.player();
     if (!player.alive) return;
     const Vec2 side = towards(player.heading + kPi / 2) * aside;
     const Vec2 from =
         (player.head + side).length() < match_.world().radius() * 0.9 ? player.head + side : player.head - side;
-    Snake& snake = match_.alone_->crowd().join(Temper::greedy, length, from, headingOf(player.head - from));
+    Snake& snake = match_.localField_->crowd().addSnake(Temper::greedy, length, from, headingOf(player.head - from));
     snake.safeTicks = 0;
     snake.deathless = step_ == eat;
     actor_ = snake.id;
@@ -105,9 +105,9 @@ void Guide::send(double length, double aside) {
 // Eyes shut, against the middle of the player's body. The first is the one that has killed the player.
 void Guide::runInto(Snake& victim) {
     const Snake& player = match_.player();
-    const Vec2 way = player.along(player.bodyLength() * 0.6) - victim.head;
+    const Vec2 way = player.bodyPoint(player.bodyLength() * 0.6) - victim.head;
     victim.deathless = false;
-    victim.wanted = headingOf(way);
+    victim.targetHeading = headingOf(way);
     victim.wantsBoost = way.length() > kVictimComes;
 }
 
@@ -115,21 +115,21 @@ void Guide::runInto(Snake& victim) {
 void Guide::encircle(Snake& hunter) {
     const Snake& player = match_.player();
     if (!player.alive) return;
-    match_.own().armour = 0;  // this is how one learns what a crash does
+    match_.ownSnake().armour = 0;  // this is how one learns what a crash does
     const Vec2 away = hunter.head - player.head;
     const double ring = std::max(kTightest, kRing - kTightening * ticks_ / kTicksPerSecond);
     const double inwards = std::clamp((away.length() - ring) / ring, -1.0, 1.0) * kPi / 2;
-    hunter.wanted = wrapped(headingOf(away) + kPi / 2 + inwards);
+    hunter.targetHeading = wrapped(headingOf(away) + kPi / 2 + inwards);
     hunter.wantsBoost = true;
-    if (ticks_ > kCaughtTicks) match_.alone_->world().kill(match_.own(), hunter.id);
+    if (ticks_ > kCaughtTicks) match_.localField_->world().kill(match_.ownSnake(), hunter.id);
 }
 
 void Guide::playerDied(const Death& death) {
-    if (fall_ != Fall::ahead) {
-        backTicks_ = kBackTicks;
+    if (firstDeath_ != FirstDeath::pending) {
+        reviveTicks_ = kBackTicks;
         return;
     }
-    fall_ = Fall::lying;
+    firstDeath_ = FirstDeath::dead;
     const bool isSelf = death.killer == kNobody;
     match_.game_.notify(
         guideFuhuo,
@@ -137,8 +137,8 @@ void Guide::playerDied(const Death& death) {
 }
 
 void Guide::revive() {
-    if (fall_ != Fall::lying) return;
-    fall_ = Fall::had;
-    match_.comeBack(1);
+    if (firstDeath_ != FirstDeath::dead) return;
+    firstDeath_ = FirstDeath::revived;
+    match_.revivePlayer(1);
 }
 }  // namespace arena

@@ -21,9 +21,9 @@ constexpr double kPraiseAfter = 15;                   // seconds: before that a 
 constexpr double kNewsStay = 1.6;                     // seconds
 constexpr int kNewsTicks = kTicksPerSecond;           // so long no kill takes their place
 constexpr double kUntilOffer = 0.13;                  // seconds: gone when the game offers a revival in the same place
-constexpr double kHushAfter = 0.1, kHushes = 0.3;     // ... as soon as it is about to
-constexpr double kJump = 1.15, kHighJump = 1.9;       // times as large
-constexpr int kLastSeconds = 10, kVeryLast = 3;       // the clock is pink; it stands above the head, too
+constexpr double kFadeDelay = 0.1, kFadeSeconds = 0.3;  // ... as soon as it is about to
+constexpr double kJump = 1.15, kHighJump = 1.9;         // times as large
+constexpr int kLastSeconds = 10, kVeryLast = 3;         // the clock is pink; it stands above the head, too
 constexpr double kSecondStays = 0.5, kEndStays = 1.25;  // it is gone as the results come
 constexpr int kLastKills = 3;
 constexpr int kFirstTen = 10, kFirstThree = 3;
@@ -32,7 +32,7 @@ constexpr double kAboveBar = 4, kBesideLand = 38;  // points that a figure gives
 constexpr double kBesideWhole = 8;                 // ... and that a name does, for 100%
 constexpr double kAloneOnPlate = 174;              // points for a figure without a name beside it
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
-constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
+constexpr Color kBoostingColor = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
 constexpr int kMedals = 3;
 constexpr double kWhole = 100;    // percent
@@ -46,38 +46,38 @@ constexpr double kMarked = 1.6;  // times as large on the map: mates, and the dr
 // The whole world in a small disc: the border, the others, who leads, the player.
 class Map : public Node {
 public:
-    Map(Match& match, const Look& look)
+    Map(Match& match, const MatchRenderer& look)
         : match_(match),
           scenery_(look.scenery()),
-          marks_(look.marks()),
+          challengeRenderer_(look.challengeRenderer()),
           disc_(Pictures::find("arena/disc")),
           crown_(Pictures::find("arena/crown")) {}
 
     void draw(Canvas& canvas) override {
         const Vec2 middle{width() / 2, height() / 2};
         const double scale = width() / 2 / match_.mode().radius;
-        sprite(canvas, disc_, middle, width() + 10, kPlate);
-        sprite(canvas, scenery_.map, middle, 2 * match_.world().radius() * scale);
-        marks_.onMap(canvas, middle, scale);
+        drawSprite(canvas, disc_, middle, width() + 10, kPlate);
+        drawSprite(canvas, scenery_.map, middle, 2 * match_.world().radius() * scale);
+        challengeRenderer_.drawMap(canvas, middle, scale);
         const Snake &player = match_.player(), &leader = *match_.ranking().front();
         for (const Snake& snake : match_.world().snakes()) {
             if (!snake.alive || &snake == &player || &snake == &leader) continue;
-            const bool friendly = snake.mateOf(player), dragon = player.team && !snake.team;
-            sprite(canvas, disc_, middle + snake.head * scale,
-                   (3.6 + snake.radius() * 0.06) * (friendly || dragon ? kMarked : 1),
-                   friendly ? kFriend
-                   : dragon ? kDragonOnMap
-                            : kOnMap);
+            const bool friendly = snake.isTeammateOf(player), dragon = player.team && !snake.team;
+            drawSprite(canvas, disc_, middle + snake.head * scale,
+                       (3.6 + snake.radius() * 0.06) * (friendly || dragon ? kMarked : 1),
+                       friendly ? kTeammateColor
+                       : dragon ? kDragonOnMap
+                                : kOnMap);
         }
-        if (&leader != &player && leader.alive) sprite(canvas, crown_, middle + leader.head * scale, 17);
-        sprite(canvas, disc_, middle + player.head * scale, 14);
-        sprite(canvas, disc_, middle + player.head * scale, 10, kOwnOnMap);
+        if (&leader != &player && leader.alive) drawSprite(canvas, crown_, middle + leader.head * scale, 17);
+        drawSprite(canvas, disc_, middle + player.head * scale, 14);
+        drawSprite(canvas, disc_, middle + player.head * scale, 10, kOwnOnMap);
     }
 
 private:
     Match& match_;
     const Scenery& scenery_;
-    const Marks& marks_;
+    const ChallengeRenderer& challengeRenderer_;
     FrameRef disc_, crown_;
 };
 
@@ -93,7 +93,7 @@ std::string sparedText(const Match& match) {
     return atBorder ? texts::kSparedAtBorder : texts::kSpared;
 }
 
-std::string fallText(const Match& match, const Death& death) {
+std::string deathText(const Match& match, const Death& death) {
     const auto burns = [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; };
     if (std::ranges::any_of(match.world().landed, burns)) return texts::kBurnt;
     if (death.at.length() < match.world().hole.radius) return texts::kSwallowed;
@@ -104,22 +104,24 @@ std::string killText(const Match& match, const Death& death) {
     std::string words = texts::kBeat + match.nameOf(death.snake);
     if (match.streak() > 1) words = std::to_string(match.streak()) + texts::kInARow + "  " + words;
     if (death.absorbed >= 1)
-        words += "  " + match.start()["nativeTexts"]["killResorve"].text(texts::kAbsorbed) + "+" +
+        words += "  " + match.startParams()["nativeTexts"]["killResorve"].text(texts::kAbsorbed) + "+" +
                  std::to_string(int(death.absorbed));
-    const int missing = match.field().target() - match.player().kills;
+    const int missing = match.field().killsToWin() - match.player().kills;
     if (match.mode().score == Score::kills && missing <= kLastKills)
         words += "  " + texts::kMissing + std::to_string(missing) + texts::kMore;
     return words;
 }
 
-std::string clock(double seconds) {
+std::string clockText(double seconds) {
     char text[16];
     std::snprintf(text, sizeof text, "%d:%02d", int(seconds) / 60, int(seconds) % 60);
     return text;
 }
 }  // namespace
 
-Hud::Hud(Match& match, const Look& look, Node& names) : match_(match), look_(look), names_(names) { setAnchor({0, 0}); }
+Hud::Hud(Match& match, const MatchRenderer& look, Node& names) : match_(match), renderer_(look), names_(names) {
+    setAnchor({0, 0});
+}
 
 Text* Hud::text(const char* name) const { return find<Text>(name); }
 
@@ -134,9 +136,9 @@ void Hud::onEnter() {
 
     const bool guided = match_.guided();
     find("figures")->setVisible(!guided);
-    const bool byShare = match_.mode().score == Score::share;
+    const bool byShare = match_.mode().score == Score::percent;
     Node* clock = find("clock");
-    clock->setVisible(match_.mode().seconds > 0 || match_.mode().showsTime || byShare);
+    clock->setVisible(match_.mode().matchSeconds > 0 || match_.mode().showsTime || byShare);
     if (byShare) {
         clock->setScale(kHuge);
         clock->setY(clock->y() - kHugeDown);
@@ -144,12 +146,12 @@ void Hud::onEnter() {
         text("time")->setY(text("time")->y() + kAboveBar);
         find("share")->setVisible(true);
     }
-    find("btn_leave")->setVisible(match_.leavable());
+    find("btn_leave")->setVisible(match_.canLeave());
     find("btn_skip")->onClick([this] { match_.skipGuide(); });
     find("btn_leave")->onClick([this] { match_.leave(); });
-    find("btn_film")->setVisible(match_.filmable());
-    find("btn_film")->onClick([this] { match_.film(); });
-    find("ranking")->setVisible(!guided && !match_.mode().winding);
+    find("btn_film")->setVisible(match_.canFilm());
+    find("btn_film")->onClick([this] { match_.toggleFilming(); });
+    find("ranking")->setVisible(!guided && !match_.mode().isPipe);
     for (int row = 1; row <= kRows && match_.challenge() && match_.challenge()->land; ++row) {
         auto line = find("rank_" + std::to_string(row)), points = line->find("points"), name = line->find("name");
         line->find("land")->setVisible(true);
@@ -164,28 +166,28 @@ void Hud::onEnter() {
     showGoal();
     for (const char* one : {"say", "word"}) text(one)->setOpacity(0);
     auto place = find("map");
-    Node* map = place->add<Map>(match_, look_);
+    Node* map = place->add<Map>(match_, renderer_);
     map->setSize(place->size());
     map->setPosition({place->width() / 2, place->height() / 2});
     countDown();
     length_ = int(match_.player().length);
-    today_ = match_.mode().score == Score::length ? match_.start()["toadyBest"]["len"].number() : 0;
+    todaysBest_ = match_.mode().score == Score::length ? match_.startParams()["toadyBest"]["len"].number() : 0;
     write();
 }
 
 void Hud::tick() {
     if (!text("say")) return;
     countDown();
-    tellNews();
-    if (match_.ends() && !std::exchange(ended_, true)) tellEnd();
-    if (std::exchange(falls_, match_.falls()) && !falls_) hush();
+    showNews();
+    if (match_.isEnding() && !std::exchange(ended_, true)) showEnd();
+    if (std::exchange(showingDeath_, match_.isShowingDeath()) && !showingDeath_) fadeMessage();
     writeNames();
-    count();
+    updateFigures();
     if (++ticks_ % kWriteTicks == 0) write();
 }
 
 // The player's own figures jump at each gain.
-void Hud::count() {
+void Hud::updateFigures() {
     const Snake& player = match_.player();
     const Score counted = match_.mode().score;
     Text *score = text("score"), *kills = text("kills");
@@ -193,44 +195,44 @@ void Hud::count() {
     if (player.kills > kills_) jump(kills, kHighJump);
     length_ = int(player.length);
     kills_ = player.kills;
-    score->setColor(player.boosting ? kSpends : Color());
+    score->setColor(player.boosting ? kBoostingColor : Color());
     score->setText(counted == Score::weight ? match_.scoreText(player) : std::to_string(length_));
     kills->setText(std::to_string(kills_));
-    if (counted != Score::share) return;
+    if (counted != Score::percent) return;
     const int share = int(match_.scoreOf(player));
-    if (share > share_) jump(text("time"), kJump);
-    share_ = share;
+    if (share > percent_) jump(text("time"), kJump);
+    percent_ = share;
     text("time")->setText(match_.scoreText(player));
     find<Bar>("share/bar")->setPercent(share);
 }
 
 // The clock of a timed match rounds up: 0:00 is its end. The last seconds are felt, and so are a race's last points.
 void Hud::countDown() {
-    if (match_.mode().seconds == 0) return;
+    if (match_.mode().matchSeconds == 0) return;
     const int left = int(std::ceil(match_.secondsLeft()));
     if (std::exchange(secondsLeft_, left) == left) return;
-    text("time")->setText(clock(left));
+    text("time")->setText(clockText(left));
     const Challenge* challenge = match_.challenge();
     const bool last = left <= kLastSeconds;
     if (last) {
         text("time")->setColor(kBad);
         jump(text("time"), kHighJump);
     }
-    if (left == 0 || match_.ends()) return;
-    if (countsOut()) sayLarge(std::to_string(left), kBad, kSecondStays);
-    if (last || (challenge && challenge->race && challenge->race->missing() < Race::kSpurt))
+    if (left == 0 || match_.isEnding()) return;
+    if (isCountingDown()) sayLarge(std::to_string(left), kBad, kSecondStays);
+    if (last || (challenge && challenge->race && challenge->race->lengthToGoal() < Race::kSpurtLength))
         Sound::playEffect("sound/fight/beat.mp3");
 }
 
 // The very last seconds stand above the player's head.
-bool Hud::countsOut() const {
+bool Hud::isCountingDown() const {
     return secondsLeft_ > 0 && secondsLeft_ <= kVeryLast && match_.phase() == Match::Phase::playing &&
            match_.player().alive;
 }
 
 // So many kills, in less time than ever before.
 void Hud::showGoal() {
-    const Json& start = match_.start();
+    const Json& start = match_.startParams();
     if (match_.mode().score != Score::kills) return;
     auto plate = [&](const char* name, const std::string& title, const std::string& value) {
         text((std::string(name) + "_name").c_str())->setText(title);
@@ -238,22 +240,22 @@ void Hud::showGoal() {
         find((std::string(name) + "_plate").c_str())->setVisible(!value.empty());
     };
     text("kill_name")->setText(start["dld_t1"].text(texts::kKills));
-    plate("goal", start["dld_t2"].text(texts::kGoal), std::to_string(match_.field().target()));
+    plate("goal", start["dld_t2"].text(texts::kGoal), std::to_string(match_.field().killsToWin()));
     const double best = Json(start["bestScore"].text()).number();
     const std::string holder = start["bestName"].text();
     plate("best", start["dld_t3"].text(texts::kRecord) + (holder.empty() ? "" : " " + holder),
-          best > 0 ? clock(best) : "");
+          best > 0 ? clockText(best) : "");
 }
 
 // A word of the comic, where somebody was knocked out.
-void Hud::burst(const Death& death) {
+void Hud::showBang(const Death& death) {
     const std::string word = match_.streak() % 2 ? texts::kBang : texts::kBoom;
     Ref<Image> star = make<Image>("places/burst");
     Text* inside = star->add<Text>(word, 34);
     inside->setColor(Color::hex(0xE8175D));
     inside->setOutline(Color::hex(0xFFFFFF), 4);
     inside->setPosition({star->width() / 2, star->height() / 2});
-    star->setPosition(look_.camera().toScreen(death.at));
+    star->setPosition(renderer_.camera().toScreen(death.at));
     star->setScale(0.3);
     star->setRotation(match_.streak() % 2 ? -8 : 10);
     star->run(Act::sequence(
@@ -263,30 +265,33 @@ void Hud::burst(const Death& death) {
 
 void Hud::write() {
     find("filming")->setVisible(match_.filming());
-    find("btn_skip")->setVisible(match_.skippable());
-    if (match_.mode().showsTime) text("time")->setText(clock(match_.played()));
+    find("btn_skip")->setVisible(match_.canSkipGuide());
+    if (match_.mode().showsTime) text("time")->setText(clockText(match_.playedSeconds()));
     writeRanking();
     writeRace();
-    if (match_.phase() == Match::Phase::playing && !match_.guided() && !ended_ && !countsOut()) praise();
+    if (match_.phase() == Match::Phase::playing && !match_.guided() && !ended_ && !isCountingDown())
+        announceMilestone();
 }
 
 // Something to reach for, all the time: today's best, the next length, the top of the ranking. Each waits until nothing
 // else is said.
-void Hud::praise() {
+void Hud::announceMilestone() {
     if (text("say")->opacity() > 0) return;
     const double length = match_.player().length;
     const int rank = match_.rank(), most = int(match_.ranking().size()) > kFirstTen ? kFirstTen : kFirstThree;
     std::string words;
-    if (today_ > 0 && length > today_) {
+    if (todaysBest_ > 0 && length > todaysBest_) {
         words = texts::kBest;
-        today_ = 0;
+        todaysBest_ = 0;
     } else if (match_.mode().score == Score::length && length >= milestone_) {
         for (; length >= milestone_; milestone_ *= 2) words = texts::kReached + std::to_string(int(milestone_)) + "！";
-    } else if (rank <= std::min(place_, most) && match_.played() > kPraiseAfter && !match_.mode().winding) {
+    } else if (rank <= std::min(placeMilestone_, most) && match_.playedSeconds() > kPraiseAfter &&
+               !match_.mode().isPipe) {
         words = rank == 1
                     ? texts::kFirst
                     : texts::kAmong + std::to_string(rank <= kFirstThree ? kFirstThree : kFirstTen) + texts::kPlaces;
-        while (rank <= place_) place_ = place_ > kFirstThree ? kFirstThree : place_ > 1 ? 1 : 0;
+        while (rank <= placeMilestone_)
+            placeMilestone_ = placeMilestone_ > kFirstThree ? kFirstThree : placeMilestone_ > 1 ? 1 : 0;
     }
     if (words.empty()) return;
     say(words);
@@ -311,13 +316,16 @@ void Hud::writeRanking() {
         };
         line->find("mine")->setVisible(mine);
         write("place", std::to_string(place), row <= kMedals ? kOnMedal : mine ? kOwnRow : kRow);
-        write("name", match_.shortName(snake), mine ? kOwnRow : snake.mateOf(match_.player()) ? kFriend : kRow);
+        write("name", match_.shortName(snake),
+              mine                                  ? kOwnRow
+              : snake.isTeammateOf(match_.player()) ? kTeammateColor
+                                                    : kRow);
         // With less than half of the land one has won: the shares of all would add up to more than a whole.
-        const bool told = mine || match_.mode().score != Score::share;
+        const bool told = mine || match_.mode().score != Score::percent;
         write("points", told ? match_.scoreText(snake) : "", mine ? kOwnRow : kRow);
         if (auto land = line->find("land"); land->visible()) {
             land->find("own")->setVisible(mine);  // a white line, as on the field
-            land->find("color")->setTint(look_.marks().colorOf(snake));
+            land->find("color")->setTint(renderer_.challengeRenderer().landColor(snake));
         }
     }
 }
@@ -327,10 +335,10 @@ void Hud::writeRace() {
     const Challenge* challenge = match_.challenge();
     if (!challenge || !challenge->race) return;
     const Race& race = *challenge->race;
-    const int teams = int(race.sums.size()), own = match_.player().team - 1;
+    const int teams = int(race.teamLengths.size()), own = match_.player().team - 1;
     find("race")->setVisible(true);
     for (int i = 0; i < teams; ++i) {
-        const double sum = race.sums[size_t((own + i) % teams)], share = std::min(1.0, sum / race.goal);
+        const double sum = race.teamLengths[size_t((own + i) % teams)], share = std::min(1.0, sum / race.goal);
         auto course = find("course_" + std::to_string(i + 1));
         course->find<Bar>("bar")->setPercent(kWhole * share);
         auto words = course->find<Text>("text");
@@ -345,7 +353,8 @@ void Hud::writeRace() {
 void Hud::writeNames() {
     size_t used = 0;
     for (const Snake& snake : match_.world().snakes()) {
-        if (!snake.alive || &snake == &match_.player() || !look_.camera().sees(snake.head, 40) || used == kMostNames)
+        if (!snake.alive || &snake == &match_.player() || !renderer_.camera().sees(snake.head, 40) ||
+            used == kMostNames)
             continue;
         if (used == names_.children().size()) {
             Text* name = names_.add<Text>("", 20);
@@ -354,54 +363,55 @@ void Hud::writeNames() {
         Text* name = static_cast<Text*>(names_.children()[used++].get());
         name->setVisible(true);
         if (name->text() != snake.name) name->setText(snake.name);
-        name->setColor(snake.mateOf(match_.player()) ? kFriend : kStranger);
-        name->setPosition(look_.camera().toScreen(snake.head) +
-                          Vec2{0, snake.radius() * look_.camera().zoom() * 1.9 + 16});
+        name->setColor(snake.isTeammateOf(match_.player()) ? kTeammateColor : kStranger);
+        name->setPosition(renderer_.camera().toScreen(snake.head) +
+                          Vec2{0, snake.radius() * renderer_.camera().zoom() * 1.9 + 16});
     }
     for (size_t i = used; i < names_.children().size(); ++i) names_.children()[i]->setVisible(false);
 }
 
 // What one should know stands for a while, then the last kill is told.
-void Hud::tellNews() {
+void Hud::showNews() {
     if (newsTicks_ > 0) --newsTicks_;
     if (match_.paused() || ended_) return;
     // Who has fallen reads by whom, and then an offer lies there, even when the snake has come back by itself.
-    const bool offered = match_.phase() == Match::Phase::offered;
-    const bool busy = offered || countsOut();
+    const bool offered = match_.phase() == Match::Phase::revivalOffered;
+    const bool busy = offered || isCountingDown();
     const Snake& player = match_.player();
     if (!busy) {
         for (const std::string& words : match_.news) say(words, {}, kNewsStay), newsTicks_ = kNewsTicks;
         if (std::ranges::count(match_.world().spared, player.id)) say(sparedText(match_)), newsTicks_ = kNewsTicks;
     }
     for (const Death& death : match_.world().deaths) {
-        if (death.snake == player.id) say(fallText(match_, death), kBad, match_.falls() ? kNewsStay : kUntilOffer);
+        if (death.snake == player.id)
+            say(deathText(match_, death), kBad, match_.isShowingDeath() ? kNewsStay : kUntilOffer);
         if (death.killer != player.id) continue;
-        if (match_.mode().score == Score::kills) burst(death);
-        beaten_ = killText(match_, death);
+        if (match_.mode().score == Score::kills) showBang(death);
+        killNews_ = killText(match_, death);
     }
-    if (offered || !player.alive) beaten_.clear();
-    if (!beaten_.empty() && !busy && newsTicks_ == 0) say(std::exchange(beaten_, {}), kGood);
+    if (offered || !player.alive) killNews_.clear();
+    if (!killNews_.empty() && !busy && newsTicks_ == 0) say(std::exchange(killNews_, {}), kGood);
 }
 
 // What has decided the match, in a word.
-void Hud::tellEnd() {
+void Hud::showEnd() {
     const Mode& mode = match_.mode();
-    const bool won = match_.field().won() || mode.score == Score::share, behind = match_.behind();
-    const std::string word = mode.score == Score::kills   ? std::to_string(match_.field().target()) + texts::kDone
-                             : mode.winding               ? texts::kArrived
-                             : mode.score == Score::share ? texts::kFilled
-                             : !won                       ? texts::kTimeIsUp
-                             : behind                     ? texts::kTheyCrossed
-                                                          : texts::kCrossed;
+    const bool won = match_.field().won() || mode.score == Score::percent, behind = match_.isBehind();
+    const std::string word = mode.score == Score::kills     ? std::to_string(match_.field().killsToWin()) + texts::kDone
+                             : mode.isPipe                  ? texts::kArrived
+                             : mode.score == Score::percent ? texts::kFilled
+                             : !won                         ? texts::kTimeIsUp
+                             : behind                       ? texts::kTheyCrossed
+                                                            : texts::kCrossed;
     sayLarge(word, behind ? kBad : kGood, kEndStays);
     Sound::playEffect(won && !behind ? "sound/fight/decided.mp3" : "sound/fight/over.mp3");
 }
 
-void Hud::hush() {
+void Hud::fadeMessage() {
     Text* line = text("say");
     line->stopActions();
     line->setScale(1);
-    line->run(Act::sequence({Act::wait(kHushAfter), Act::fadeOut(kHushes)}));
+    line->run(Act::sequence({Act::wait(kFadeDelay), Act::fadeOut(kFadeSeconds)}));
 }
 
 void Hud::say(const std::string& words, Color color, double seconds) {

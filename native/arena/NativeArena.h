@@ -16,15 +16,16 @@ public:
     explicit NativeArena(ArenaHost& host) : host_(host) {}
 
     bool command(int id, const std::string& text) override;
-    void roomMade(const std::string& room) override;
-    bool heard(int id, const std::string& body) override;
+    void onRoomCreated(const std::string& room) override;
+    bool handleMessage(int id, const std::string& body) override;
 
     // What a play script or a test lets happen in the running match:
     //   die [{"killer": "name"}]   finish [fields of the report]   done (the guide's task)   auto [false] (steers
     //   itself)
     // False: there is no match, or no such word.
-    bool play(const std::string& word, const Json& with = {});
-    std::function<bool(const std::string& word)> roomHears;  // the same word, for a match that the server leads
+    bool runTestCommand(const std::string& word, const Json& with = {});
+    std::function<bool(const std::string& word)>
+        runRoomTestCommand;  // the same word, for a match that the server leads
 
 private:
     void enterFight(Json start);

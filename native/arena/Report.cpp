@@ -44,15 +44,15 @@ std::string minutes(int seconds) {
 }  // namespace
 
 // A life that was paid for takes nothing from what an earlier one has reached.
-int64_t Match::reached() const { return int64_t(std::max(longest_, player().length)); }
+int64_t Match::bestLength() const { return int64_t(std::max(bestPastLength_, player().length)); }
 
-Json Match::offer(const Death& death) const {
+Json Match::revivalOffer(const Death& death) const {
     const bool isOwn = death.killer == kNobody;
     switch (mode_.id) {
         case domination:
-            return {{"reviveCount", revivals_}, {"area", scoreOf(player())}};
+            return {{"reviveCount", revivalsLeft_}, {"area", scoreOf(player())}};
         case survival:
-            return {{"score", reached()}, {"hitTime", int(kSafeAfterRevival)}, {"kept", keptPercent()}};
+            return {{"score", bestLength()}, {"hitTime", int(kSafeAfterRevival)}, {"kept", keptPercent()}};
         case team:
             return {{"isOwn", isOwn},
                     {"killName", isOwn ? texts::kHitBorder : nameOf(death.killer)},
@@ -64,31 +64,34 @@ Json Match::offer(const Death& death) const {
                     {"len", scoreOf(player())},
                     {"rank", rank()}};
         case endless:
-            return {{"reviveCount", revivals_}, {"len", reached()}};
+            return {{"reviveCount", revivalsLeft_}, {"len", bestLength()}};
         default:
-            return {{"reviveCount", revivals_}, {"len", int64_t(death.length)}};
+            return {{"reviveCount", revivalsLeft_}, {"len", int64_t(death.length)}};
     }
 }
 
-Json Match::log(const char* status) const {
-    return field().log(self(), status).set("roomId", start_["roomId"]).set("beginTime", began_);
+Json Match::logRecord(const char* status) const {
+    return field().logRecord(self(), status).set("roomId", startParams_["roomId"]).set("beginTime", began_);
 }
 
 Json Match::result() const {
-    const int64_t length = int64_t(player().length), time = int64_t(played());
+    const int64_t length = int64_t(player().length), time = int64_t(playedSeconds());
     const int kills = player().kills;
     switch (mode_.id) {
         case endless:
-            return {
-                {"len", reached()}, {"kill", kills}, {"rank", rank()}, {"gameTime", time}, {"haveDoneLuping", filmed_}};
+            return {{"len", bestLength()},
+                    {"kill", kills},
+                    {"rank", rank()},
+                    {"gameTime", time},
+                    {"haveDoneLuping", filmed_}};
         case survival:
-            return {{"score", reached()},
+            return {{"score", bestLength()},
                     {"serviveTime", time},
                     {"kill", kills},
                     {"gameTime", time},
                     {"haveDoneLuping", filmed_}};
         case domination:
-            return {{"success", field().won() || ends()},
+            return {{"success", field().won() || isEnding()},
                     {"area", scoreOf(player())},
                     {"len", length},
                     {"kill", kills},
@@ -96,11 +99,11 @@ Json Match::result() const {
         case melee: {
             const Snake& first = *ranking().front();
             return {{"success", field().won()},
-                    {"difficulty", start_["difficulty"]},
+                    {"difficulty", startParams_["difficulty"]},
                     {"kill", kills},
-                    {"roomId", start_["roomId"]},
+                    {"roomId", startParams_["roomId"]},
                     {"gameTime", time},
-                    {"backTime", int64_t(away)},
+                    {"backTime", int64_t(backgroundSeconds)},
                     {"firstName", first.name},
                     {"isOwn", &first == &player()},
                     {"sustain", Json(streaks_)}};
@@ -114,23 +117,24 @@ Json Match::result() const {
 }
 
 // What both room modes tell of a player.
-Json Match::person(const Snake& snake) const {
+Json Match::resultRow(const Snake& snake) const {
     const Json& player = field().seatOf(snake.id);
     const bool own = snake.id == player_;
-    return {{"accid", player["accid"].text(own ? start_["accid"].text() : kComputerAccount)},
+    return {{"accid", player["accid"].text(own ? startParams_["accid"].text() : kComputerAccount)},
             {"nickname", snake.name},
-            {"headUrl", player["headUrl"].text(own ? start_["headUrl"].text() : "")},
+            {"headUrl", player["headUrl"].text(own ? startParams_["headUrl"].text() : "")},
             {"kill", snake.kills}};
 }
 
 // The first team gains a star, the last one loses one, but nobody the very first. What the player had, the hall has stored.
 void Match::addStars(Json& own, int place) const {
-    const int64_t before = Json(Storage::text("GRANDING_STAR", "1")).integer(), tier = start_["rankId"].integer();
-    const bool atTheBottom = before <= 1 && (start_["tiers"].empty() || start_["tiers"][0]["id"].integer() == tier);
-    const int change = !paid() ? 0 : atTheBottom ? std::max(0, 1 - place) : 1 - place;
-    const Standing after = standingAt(start_["tiers"], tier, before + change);
+    const int64_t before = Json(Storage::text("GRANDING_STAR", "1")).integer(), tier = startParams_["rankId"].integer();
+    const bool atTheBottom =
+        before <= 1 && (startParams_["tiers"].empty() || startParams_["tiers"][0]["id"].integer() == tier);
+    const int change = !earnsReward() ? 0 : atTheBottom ? std::max(0, 1 - place) : 1 - place;
+    const Standing after = standingAt(startParams_["tiers"], tier, before + change);
     own.set("starChange", change).set("selfRank", {{"id", after.tier}, {"star", after.stars}});
-    if (!paid()) own.set("unpaid", true);
+    if (!earnsReward()) own.set("unpaid", true);
 }
 
 Json Match::teamResult() const {
@@ -140,7 +144,7 @@ Json Match::teamResult() const {
     for (const Snake* snake : all) {
         const Json& seat = field().seatOf(snake->id);
         const bool best = snake == all.front();
-        Json row = person(*snake);
+        Json row = resultRow(*snake);
         row.set("extraInfo", seat["extraInfo"].text())
             .set("length", field().lengthOf(*snake))
             .set("index", seat.exists() ? seat["index"] : Json(snake->id + 1))
@@ -158,13 +162,13 @@ Json Match::teamResult() const {
     for (int place = 0; place < int(byLength.size()); ++place) {
         Json& rows = byLength[size_t(place)].second;
         for (int i = 0; i < int(rows.size()); ++i) {
-            if (rows[i]["accid"] == start_["accid"]) addStars(rows.item(i), place);
+            if (rows[i]["accid"] == startParams_["accid"]) addStars(rows.item(i), place);
         }
         list.push(rows);
     }
     return {{"matchList", list},
             {"topThree", topThree},
-            {"duration", int64_t(played())},
+            {"duration", int64_t(playedSeconds())},
             {"beginTime", localTime(began_, "%04d-%02d-%02d %02d:%02d")}};
 }
 
@@ -174,26 +178,26 @@ Json Match::devourResult() const {
     const Json ranks = Files::readJson("tables/hd_rank.json");
     for (const auto& [id, row] : ranks.members()) {
         tiers.push({{"id", Json(id).integer()}, {"star", row["star"]}});
-        if (row["name"] == start_["rankName"]) rankId = Json(id).integer();
+        if (row["name"] == startParams_["rankName"]) rankId = Json(id).integer();
     }
     Json data = Json::list();
     const auto all = ranking();
     for (int place = 0; place < int(all.size()); ++place) {
         const Snake& snake = *all[size_t(place)];
-        const bool unpaid = snake.id == player_ && !paid();
+        const bool unpaid = snake.id == player_ && !earnsReward();
         const Field::Stars stars = unpaid ? Field::Stars() : field().starsOf(snake, place + 1);
-        const Standing after = standingAt(tiers, rankId, start_["rankStar"].integer() + stars.sum());
+        const Standing after = standingAt(tiers, rankId, startParams_["rankStar"].integer() + stars.sum());
         const Json& seat = field().seatOf(snake.id);
-        Json row = person(snake);
+        Json row = resultRow(snake);
         row.set("weight", scoreOf(snake))
             .set("extraInfo", seat.exists() ? Json::parse(seat["extraInfo"].text()) : Json::object())
             .set("skinId", snake.skin)
             .set("addStar", stars.sum())
             .set("dressStar", stars.dress)
             .set("startTime", localTime(began_, "%04d-%02d-%02d %02d:%02d"))
-            .set("gameTime", minutes(int(played())))
+            .set("gameTime", minutes(int(playedSeconds())))
             .set("newSeason", {{"rankId", after.tier}, {"star", after.stars}});
-        if (place == 0) row.set("mvpStar", stars.first);
+        if (place == 0) row.set("mvpStar", stars.mvp);
         if (unpaid) row.set("unpaid", true);
         data.push(row);
     }

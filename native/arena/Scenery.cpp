@@ -1,6 +1,6 @@
 #include "native/arena/Scenery.h"
 
-#include "engine/base/Words.h"
+#include "engine/base/Parsing.h"
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
@@ -37,56 +37,57 @@ Scenery::Scenery(const std::string& place) {
     const Json row = Files::readJson(kPlaces)[place];
     auto picture = [&](const char* part) { return row.has(part) ? Pictures::find(row[part].text()) : nullptr; };
     ground_ = picture("ground");
-    whole_ = row["whole"].flag();
+    singleGround_ = row["whole"].flag();
     glints_ = picture("glints");
     light_ = picture("light");
     lightWide_ = row["lightWide"].number();
-    sways_ = row["sways"].number();
+    swayDistance_ = row["sways"].number();
     dusk_ = picture("dusk");
     map = picture("map");
     outside_ = colorOf(row["outside"]);
     rim_ = colorOf(row["rim"]);
     rimLine_ = colorOf(row["rimLine"]);
     for (const Json& one : row["things"]) {
-        Thing thing{{},
-                    one["every"].number(400),
-                    one["share"].number(1),
-                    one["size"][0].number(),
-                    one["size"][1].number(),
-                    one["swims"].number(),
-                    one["shy"].number(),
-                    one["turns"].number(one["beyond"].flag() ? 0 : 0.5),
-                    one["round"].flag(),
-                    one["beyond"].flag()};
+        Decoration thing{{},
+                         one["every"].number(400),
+                         one["share"].number(1),
+                         one["size"][0].number(),
+                         one["size"][1].number(),
+                         one["swims"].number(),
+                         one["shy"].number(),
+                         one["turns"].number(one["beyond"].flag() ? 0 : 0.5),
+                         one["round"].flag(),
+                         one["beyond"].flag()};
         for (const Json& name : one["pictures"]) thing.pictures.push_back(Pictures::find(name.text()));
-        if (!thing.pictures.empty()) things_.push_back(std::move(thing));
+        if (!thing.pictures.empty()) decorations_.push_back(std::move(thing));
     }
 }
 
 void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, double radius, double age) const {
-    if (whole_) sprite(canvas, ground_, {}, 2 * radius);
-    else ground(canvas, camera, ground_, kSeam, {}, {});
-    canvas.additive(true);
-    ground(canvas, camera, glints_, 0, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
-    canvas.additive(false);
-    light(canvas, age);
+    if (singleGround_) drawSprite(canvas, ground_, {}, 2 * radius);
+    else drawGround(canvas, camera, ground_, kSeam, {}, {});
+    canvas.setAdditive(true);
+    drawGround(canvas, camera, glints_, 0, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
+    canvas.setAdditive(false);
+    drawLight(canvas, age);
     auto things = [&](bool beyond) {
-        for (size_t i = 0; i < things_.size(); ++i) {
-            if (things_[i].beyond == beyond) strew(canvas, camera, things_[i], int(i), player.head, radius, age);
+        for (size_t i = 0; i < decorations_.size(); ++i) {
+            if (decorations_[i].outsideBorder == beyond)
+                drawDecorations(canvas, camera, decorations_[i], int(i), player.head, radius, age);
         }
     };
     things(false);
-    border(canvas, camera, radius, age);
+    drawBorder(canvas, camera, radius, age);
     things(true);
 }
 
-void Scenery::dusk(Canvas& canvas, const Camera& camera) const {
+void Scenery::drawDarkCorners(Canvas& canvas, const Camera& camera) const {
     if (dusk_) canvas.picture(*dusk_, {0, 0, camera.screen().width, camera.screen().height});
 }
 
 // Light adds up where tiles overlap: it has no seam.
-void Scenery::ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift,
-                     Color color) const {
+void Scenery::drawGround(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift,
+                         Color color) const {
     if (!tile) return;
     const double wide = tile->size.width - 2 * kSeam, high = tile->size.height - 2 * kSeam;
     Frame part = *tile;
@@ -104,15 +105,15 @@ void Scenery::ground(Canvas& canvas, const Camera& camera, const FrameRef& tile,
 
 // It lies in the middle of the world and sways as on water: its rows move to and fro, one after the other, and further
 // towards its foot.
-void Scenery::light(Canvas& canvas, double age) const {
-    if (!light_ || !light_->texture || !Atlas::drawn(*light_)) return;
+void Scenery::drawLight(Canvas& canvas, double age) const {
+    if (!light_ || !light_->texture || !Atlas::isDrawn(*light_)) return;
     const double high = lightWide_ * light_->size.height / light_->size.width;
     const Rect& area = light_->area;
     std::vector<Corner> corners;
     std::vector<int> indices;
     for (int row = 0; row <= kLightRows; ++row) {
         const double share = double(row) / kLightRows;
-        const double sway = sways_ * share * std::sin(row * kSwayLength - age * kSwaySpeed);
+        const double sway = swayDistance_ * share * std::sin(row * kSwayLength - age * kSwaySpeed);
         const Vec2 left{sway - lightWide_ / 2, (0.5 - share) * high};
         const int at = int(corners.size());
         if (row > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
@@ -122,45 +123,46 @@ void Scenery::light(Canvas& canvas, double age) const {
     canvas.triangles(light_->texture.get(), corners, indices);
 }
 
-void Scenery::strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double radius,
-                    double age) const {
-    const double room = thing.every / 2 + thing.most;
+void Scenery::drawDecorations(Canvas& canvas, const Camera& camera, const Decoration& thing, int kind, Vec2 head,
+                              double radius, double age) const {
+    const double room = thing.spacing / 2 + thing.mostWidth;
     const Vec2 low = camera.toWorld({0, 0}) - Vec2{room, room},
                top = camera.toWorld({camera.screen().width, camera.screen().height}) + Vec2{room, room};
-    const int firstColumn = int(std::floor(low.x / thing.every)), lastColumn = int(std::floor(top.x / thing.every));
-    for (int row = int(std::floor(low.y / thing.every)); row * thing.every < top.y; ++row) {
+    const int firstColumn = int(std::floor(low.x / thing.spacing)), lastColumn = int(std::floor(top.x / thing.spacing));
+    for (int row = int(std::floor(low.y / thing.spacing)); row * thing.spacing < top.y; ++row) {
         for (int column = firstColumn; column <= lastColumn; ++column) {
             auto dice = [&](int which) { return noise(column, row, kind * 8 + which); };
             if (dice(0) >= thing.share) continue;
-            const double size = thing.least + (thing.most - thing.least) * dice(3);
-            const double rim = thing.beyond ? std::min(0.5, size / 2 / thing.every) : 0;
+            const double size = thing.leastWidth + (thing.mostWidth - thing.leastWidth) * dice(3);
+            const double rim = thing.outsideBorder ? std::min(0.5, size / 2 / thing.spacing) : 0;
             auto inside = [&](int which) { return rim + (1 - 2 * rim) * dice(which); };
-            Vec2 at = Vec2{column + inside(1), row + inside(2)} * thing.every;
-            if (thing.beyond && at.length() < radius + kRimGlow + size / 2) continue;
-            double facing = thing.round ? headingOf(at) - kPi / 2 : 4 * kPi * thing.turns * std::remainder(dice(4), 1);
-            if (thing.swims > 0) {
-                const double round = thing.every * (0.2 + 0.2 * dice(5));
-                facing += age * thing.swims / round;
+            Vec2 at = Vec2{column + inside(1), row + inside(2)} * thing.spacing;
+            if (thing.outsideBorder && at.length() < radius + kRimGlow + size / 2) continue;
+            double facing =
+                thing.round ? headingOf(at) - kPi / 2 : 4 * kPi * thing.mostTurn * std::remainder(dice(4), 1);
+            if (thing.swimSpeed > 0) {
+                const double round = thing.spacing * (0.2 + 0.2 * dice(5));
+                facing += age * thing.swimSpeed / round;
                 at += towards(facing - kPi / 2) * round;
                 facing += kWag * std::sin(age * kWagSpeed + 9 * dice(6));
             }
             const Vec2 away = at - head;
             const double near = std::max(0.0, 1 - away.length() / kNear);
-            if (near > 0 && near < 1) at += away * (thing.shy * near * near / away.length());
+            if (near > 0 && near < 1) at += away * (thing.shyDistance * near * near / away.length());
             if (camera.sees(at, size)) {
-                turned(canvas, thing.pictures[size_t(dice(7) * double(thing.pictures.size()))], at, size, facing);
+                drawRotated(canvas, thing.pictures[size_t(dice(7) * double(thing.pictures.size()))], at, size, facing);
             }
         }
     }
 }
 
 // A ring of light; what lies beyond it is night.
-void Scenery::border(Canvas& canvas, const Camera& camera, double radius, double age) const {
+void Scenery::drawBorder(Canvas& canvas, const Camera& camera, double radius, double age) const {
     const double seen = camera.screen().width / camera.zoom();
-    const double away = camera.at().length() + seen - radius;
+    const double away = camera.target().length() + seen - radius;
     if (away < 0) return;
     // In equal parts, so that a whole ring closes.
-    const double facing = headingOf(camera.at()), half = seen < radius ? std::asin(seen / radius) + 0.1 : kPi;
+    const double facing = headingOf(camera.target()), half = seen < radius ? std::asin(seen / radius) + 0.1 : kPi;
     const int parts = int(std::ceil(2 * half * radius / kRimPart));
     auto band = [&](double from, Color inner, double to, Color outer) {
         std::vector<Corner> corners;

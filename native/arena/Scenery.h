@@ -12,31 +12,32 @@ public:
 
     // In points of the world, below everything that plays a part; `age` in seconds.
     void draw(Canvas& canvas, const Camera& camera, const Snake& player, double radius, double age) const;
-    void dusk(Canvas& canvas, const Camera& camera) const;  // dark corners over all, in points of the screen
+    void drawDarkCorners(Canvas& canvas, const Camera& camera) const;  // dark corners over all, in points of the screen
 
     FrameRef map;  // the whole place, small
 
 private:
     // One kind of thing, strewn over the ground: one in each square of `every` points, or in a `share` of them.
-    struct Thing {
+    struct Decoration {
         std::vector<FrameRef> pictures;
-        double every, share, least, most;  // points; the two last ones its width
-        double swims;                      // points a second, in a round; 0: it lies still
-        double shy;                        // so far it gives way to the player's head
-        double turns;                      // to either side that it may lie turned; 0: upright
-        bool round;                        // it curves around the middle of the world, its upper side outwards
-        bool beyond;                       // the border, wholly within its square
+        double spacing, share, leastWidth, mostWidth;  // points; the two last ones its width
+        double swimSpeed;                              // points a second, in a round; 0: it lies still
+        double shyDistance;                            // so far it gives way to the player's head
+        double mostTurn;                               // to either side that it may lie turned; 0: upright
+        bool round;          // it curves around the middle of the world, its upper side outwards
+        bool outsideBorder;  // the border, wholly within its square
     };
-    void ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift, Color color) const;
-    void light(Canvas& canvas, double age) const;
-    void strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double radius,
-               double age) const;
-    void border(Canvas& canvas, const Camera& camera, double radius, double age) const;
+    void drawGround(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift,
+                    Color color) const;
+    void drawLight(Canvas& canvas, double age) const;
+    void drawDecorations(Canvas& canvas, const Camera& camera, const Decoration& thing, int kind, Vec2 head,
+                         double radius, double age) const;
+    void drawBorder(Canvas& canvas, const Camera& camera, double radius, double age) const;
 
     FrameRef ground_, glints_, light_, dusk_;
-    bool whole_;                // the ground is one picture, as wide as the world; else tiles
-    double lightWide_, sways_;  // points; the last one: how far its foot does
+    bool singleGround_;                // the ground is one picture, as wide as the world; else tiles
+    double lightWide_, swayDistance_;  // points; the last one: how far its foot does
     Color outside_, rim_, rimLine_;
-    std::vector<Thing> things_;
+    std::vector<Decoration> decorations_;
 };
 }  // namespace arena

@@ -8,13 +8,13 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/UserInfo.h"
 
 namespace {
 constexpr size_t kDaysKept = 100;
 constexpr const char* kEnded = "活动已结束";
-constexpr int kOver = -4001, kIds = 10'000;  // an id is the type and the round's first week
+constexpr int kOver = -4001, kIdsPerType = 10'000;  // an id is the type and the round's first week
 
 // In which of eight weeks each event runs; then they begin again. Five or six run at a time, and two more tabs are always
 // there. Each week has something for a newcomer's first day, a ladder for what is paid, and something new.
@@ -48,7 +48,7 @@ std::vector<const CentreEvent*>& events() {
     return all;
 }
 using Fields = std::map<std::string, std::function<Json(Call&)>>;
-Fields& tips() {
+Fields& redDotFlags() {
     static Fields all;
     return all;
 }
@@ -58,12 +58,13 @@ Fields& parts() {
 }
 
 // These two have their tabs by themselves.
-bool listed(const CentreEventPara& para) { return para.type > dressValue; }
+bool isListed(const CentreEventPara& para) { return para.type > dressValue; }
 
 Json list(Call& call) {
     std::vector<const CentreEvent*> running;
     for (const CentreEvent* event : events())
-        if (listed(event->para()) && event->runs(call) && !(event->para().own && event->para().own(call)))
+        if (isListed(event->para()) && event->isRunning(call) &&
+            !(event->para().isPersonal && event->para().isPersonal(call)))
             running.push_back(event);
     std::ranges::stable_sort(running, {}, [](const CentreEvent* event) { return event->para().place; });
     Json list = Json::list();
@@ -74,37 +75,37 @@ Json list(Call& call) {
 // Each of the first ones has a key of its own, the others share one.
 Json allTips(Call& call) {
     Json all = Json::object();
-    for (const auto& [key, flags] : tips()) all.set(key, flags(call));
+    for (const auto& [key, flags] : redDotFlags()) all.set(key, flags(call));
     for (const CentreEvent* event : events()) {
         const CentreEventPara& para = event->para();
-        if (!para.dots || (listed(para) && !event->runs(call))) continue;
+        if (!para.dots || (isListed(para) && !event->isRunning(call))) continue;
         if (para.type == limited) all.set("2", para.dots(call));
         else if (para.type == goldDraw) all.set("3", para.dots(call));
         else if (para.type == dressValue) all.set("4", para.dots(call));
         else if (para.type == playGame || para.type == follow) all.set(std::to_string(para.type), para.dots(call));
-        else all.put("5").set(std::to_string(event->id(call.server.now())), para.dots(call));
+        else all.ensure("5").set(std::to_string(event->id(call.server.now())), para.dots(call));
     }
     return all;
 }
 
 HallPart dots("carnivalSeasonTips", [](Call& call) {
-    noteSpending(call);
+    snapshotSpending(call);
     return allTips(call);
 });
-CentreTipsPart same("carnivalSeasonTips", allTips);
+CentreRedDotsPart same("carnivalSeasonTips", allTips);
 UserInfoPart activities("temporaryActivities", [](Call& call) {
-    noteSpending(call);
+    snapshotSpending(call);
     return list(call);
 });
-const Ending rounds([](Call& call) {
+const OnPeriodEnd rounds([](Call& call) {
     for (const CentreEvent* event : events())
-        if (event->para().settle) event->record(call);  // a new one, whose last round is over
+        if (event->para().settle) event->playerRecord(call);  // a new one, whose last round is over
 });
 
 // What the centre's poster shows.
 UserInfoPart poster("act_show_props", [](Call&) { return Economy::at("activities.poster"); });
 
-Feature feature("activities", [](Replies& on) {
+Feature feature("activities", [](Handlers& on) {
     on.link("show_act_popup", [](Call&) { return ok(); });
     on.link("activity_activity_list", [](Call& call) { return ok({{"temporaryActivities", list(call)}}); });
     on.link("limited_activity_tips", [](Call& call) {
@@ -116,7 +117,7 @@ Feature feature("activities", [](Replies& on) {
 }  // namespace
 
 CentreEvent::CentreEvent(CentreEventPara para) : para_(std::move(para)) {
-    Feature(("activity." + std::to_string(para_.type)).c_str(), [](Replies&) {});
+    Feature(("activity." + std::to_string(para_.type)).c_str(), [](Handlers&) {});
     events().push_back(this);
 }
 
@@ -132,28 +133,29 @@ CentreEvent::Weeks CentreEvent::weeks(int64_t now) const {
     if (para_.type == newYear) around.open &= inNewYear(around.first * kWeek - kShift);
     return around;
 }
-int64_t CentreEvent::id(int64_t now) const { return para_.type * kIds + weeks(now).first % kIds; }
+int64_t CentreEvent::id(int64_t now) const { return para_.type * kIdsPerType + weeks(now).first % kIdsPerType; }
 int64_t CentreEvent::start(int64_t now) const { return dayStart(weeks(now).first * kWeek - kShift); }
 int64_t CentreEvent::end(int64_t now) const { return dayStart((weeks(now).last + 1) * kWeek - kShift); }
-int64_t CentreEvent::since(const Json& record) const {
-    return dayStart(record["id"].integer() % kIds * kWeek - kShift);
+int64_t CentreEvent::roundStart(const Json& record) const {
+    return dayStart(record["id"].integer() % kIdsPerType * kWeek - kShift);
 }
 
-bool CentreEvent::runs(Call& call) const {
-    return isOpen(call) && (!call.params["actId"].given() || call.params["actId"].integer() == id(call.server.now()));
+bool CentreEvent::isRunning(Call& call) const {
+    return isOpen(call) && (!call.params["actId"].isSet() || call.params["actId"].integer() == id(call.server.now()));
 }
 bool CentreEvent::isOpen(Call& call) const {
     if (call.account["allEvents"].flag()) return true;
-    return weeks(call.server.now()).open && (call.account["veteran"].flag() || daysOf(call.account) >= para_.fromDay);
+    return weeks(call.server.now()).open &&
+           (call.account["veteran"].flag() || loginDaysOf(call.account) >= para_.fromDay);
 }
 
-Json& CentreEvent::record(Call& call) const {
+Json& CentreEvent::playerRecord(Call& call) const {
     const int64_t now = id(call.server.now());
-    Json& mine = call.account.put("events").put(std::to_string(para_.type));
+    Json& mine = call.account.ensure("events").ensure(std::to_string(para_.type));
     if (mine["id"].integer() != now) {
         const Json before = mine;
         mine = {{"id", now}, {"closed", true}};
-        if (para_.settle && before["id"].given() && !before["closed"].flag()) para_.settle(call, before);
+        if (para_.settle && before["id"].isSet() && !before["closed"].flag()) para_.settle(call, before);
     }
     if (isOpen(call)) mine.erase("closed");
     return mine;
@@ -167,52 +169,53 @@ Json CentreEvent::entry(Call& call) const {
     const int64_t now = call.server.now();
     Json entry{{"activity_id", id(now)}, {"actType", para_.type},        {"title", para_.title},
                {"switch", true},         {"startTime", day(start(now))}, {"endTime", day(end(now) - 1)}};
-    if (para_.more) {
-        const Json more = para_.more(call);
+    if (para_.extraFields) {
+        const Json more = para_.extraFields(call);
         for (const auto& [field, value] : more.members()) entry.set(field, value);
     }
     return entry;
 }
 
-void CentreEvent::link(const Replies& on, const std::string& name, std::function<Json(Call&)> answer) const {
-    on.link(name, [this, answer = std::move(answer)](Call& call) { return runs(call) ? answer(call) : over(); });
+void CentreEvent::link(const Handlers& on, const std::string& name, std::function<Json(Call&)> answer) const {
+    on.link(name,
+            [this, answer = std::move(answer)](Call& call) { return isRunning(call) ? answer(call) : endedReply(); });
 }
-Json CentreEvent::over() { return refused(kOver, kEnded); }
+Json CentreEvent::endedReply() { return refused(kOver, kEnded); }
 void CentreEvent::sell(Product product) const {
-    product.refuse = [this, more = std::move(product.refuse)](Call& call) -> std::string {
-        if (!runs(call)) return kEnded;
+    product.refusalReason = [this, more = std::move(product.refusalReason)](Call& call) -> std::string {
+        if (!isRunning(call)) return kEnded;
         return more ? more(call) : "";
     };
     ::sell(std::move(product));
 }
 
-CentreTip::CentreTip(const char* key, std::function<Json(Call&)> flags) { tips()[key] = std::move(flags); }
-CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> value) {
+CentreRedDot::CentreRedDot(const char* key, std::function<Json(Call&)> flags) { redDotFlags()[key] = std::move(flags); }
+CentreRedDotsPart::CentreRedDotsPart(const char* field, std::function<Json(Call&)> value) {
     parts()[field] = std::move(value);
 }
 
 // What had been spent when the day began, as far as the player was there.
-void noteSpending(Call& call) {
+void snapshotSpending(Call& call) {
     const int64_t spent = call.account["spentDiamonds"].integer();
-    Json& days = call.account.put("spentBefore");
+    Json& days = call.account.ensure("spentBefore");
     if (const std::string today = std::to_string(gameDay(call.server.now())); !days.has(today)) days.set(today, spent);
     while (days.size() > kDaysKept) days.erase(days.members()[0].first);
 }
 
-Tally tallyOf(Call& call, int64_t from, int64_t to) {
-    noteSpending(call);
+Spending spendingBetween(Call& call, int64_t from, int64_t to) {
+    snapshotSpending(call);
     const int64_t first = gameDay(from), end = gameDay(to);
-    Tally tally;
+    Spending tally;
     for (const auto& [day, paid] : call.account["recharge"]["days"].members()) {
         if (std::atoll(day.c_str()) < first || std::atoll(day.c_str()) >= end) continue;
-        tally.paid += paid["all"].integer();
-        tally.largest = std::max(tally.largest, paid["most"].integer());
+        tally.paidYuan += paid["all"].integer();
+        tally.largestYuan = std::max(tally.largestYuan, paid["most"].integer());
     }
     auto spentBefore = [&](int64_t midnight) {
         for (const auto& [day, before] : call.account["spentBefore"].members())
             if (std::atoll(day.c_str()) >= midnight) return before.integer();
         return call.account["spentDiamonds"].integer();
     };
-    tally.spent = spentBefore(end) - spentBefore(first);
+    tally.spentDiamonds = spentBefore(end) - spentBefore(first);
     return tally;
 }

@@ -20,9 +20,10 @@ struct CentreEventPara {
     std::string title;  // on its tab
     int place = 0;      // in the list, the smallest first
     int fromDay = 1;    // of login: newcomers meet one after the other, and none that costs money on the first day
-    std::function<Json(Call&)> more;  // further fields of its entry
-    std::function<Json(Call&)> dots;  // a list of flags: what waits for the player in it
-    std::function<bool(Call&)> own;  // this round isn't in the list: the feature tells it at login, as the player's own
+    std::function<Json(Call&)> extraFields;  // further fields of its entry
+    std::function<Json(Call&)> dots;         // a list of flags: what waits for the player in it
+    std::function<bool(Call&)>
+        isPersonal;  // this round isn't in the list: the feature tells it at login, as the player's own
     std::function<void(Call&, const Json& record)>
         settle;  // a round that the player took part in is over: what is left of it
 };
@@ -35,13 +36,13 @@ public:
     int64_t id(int64_t now) const;
     int64_t start(int64_t now) const;  // milliseconds
     int64_t end(int64_t now) const;
-    int64_t since(const Json& record) const;  // when the round of this record began
-    bool runs(Call& call) const;              // and the call doesn't speak of another round (`actId`)
-    Json& record(Call& call) const;           // `closed` until it has run for this player: there is nothing to settle
+    int64_t roundStart(const Json& record) const;  // when the round of this record began
+    bool isRunning(Call& call) const;              // and the call doesn't speak of another round (`actId`)
+    Json& playerRecord(Call& call) const;  // `closed` until it has run for this player: there is nothing to settle
     Json entry(Call& call) const;
     // A link of the event's: once it is over, all its links say so.
-    void link(const Replies& on, const std::string& name, std::function<Json(Call&)> answer) const;
-    static Json over();
+    void link(const Handlers& on, const std::string& name, std::function<Json(Call&)> answer) const;
+    static Json endedReply();
     void sell(Product product) const;  // for money, as long as it runs
     const CentreEventPara& para() const { return para_; }
 
@@ -56,18 +57,18 @@ private:
 };
 
 // A flag of the record that all red dots of activities come in, under its key there.
-struct CentreTip {
-    CentreTip(const char* key, std::function<Json(Call&)> flags);
+struct CentreRedDot {
+    CentreRedDot(const char* key, std::function<Json(Call&)> flags);
 };
 // Further fields of the reply in which they come.
-struct CentreTipsPart {
-    CentreTipsPart(const char* field, std::function<Json(Call&)> value);
+struct CentreRedDotsPart {
+    CentreRedDotsPart(const char* field, std::function<Json(Call&)> value);
 };
 
 // What the player has paid, in yuan, and spent, in diamonds, from one midnight to another.
-struct Tally {
-    int64_t paid = 0, largest = 0;  // all of it, and the largest payment
-    int64_t spent = 0;
+struct Spending {
+    int64_t paidYuan = 0, largestYuan = 0;  // all of it, and the largest payment
+    int64_t spentDiamonds = 0;
 };
-void noteSpending(Call& call);                        // before a payment in a match, which may have begun yesterday
-Tally tallyOf(Call& call, int64_t from, int64_t to);  // milliseconds
+void snapshotSpending(Call& call);  // before a payment in a match, which may have begun yesterday
+Spending spendingBetween(Call& call, int64_t from, int64_t to);  // milliseconds

@@ -5,6 +5,6 @@
 
 #include "server/LocalServer.h"
 
-enum class Review { passed = 1, rejected, waiting };
+enum class Review { passed = 1, rejected, pending };
 Review reviewOf(const Json& upload, int64_t now);  // `upload`: {url, state, since}
-void addVoice(const Json& account, int64_t now, Json& card);
+void addVoiceFields(const Json& account, int64_t now, Json& card);

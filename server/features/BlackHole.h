@@ -4,5 +4,5 @@
 struct Call;
 
 // Played to its end: `stars`, `place`, `kill` as the match was. `together`: in a team of friends.
-void settleHole(Call& call, bool together);
-void escapeHole(Call& call);  // left before: that costs stars, once a match
+void settleBlackHoleMatch(Call& call, bool together);
+void abandonBlackHoleMatch(Call& call);  // left before: that costs stars, once a match

@@ -10,12 +10,12 @@
 #include "native/Messages.h"
 #include "server/Bag.h"
 #include "server/features/FamilyMembers.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
-constexpr int kAlone = 10;  // each tenth resident has none
+constexpr int kWithoutFamilyOneIn = 10;  // each tenth resident has none
 constexpr int kIcons = 9, kFirstFrame = 10, kFirstColor = 19;
 using namespace FamilyPosition;
 
@@ -25,16 +25,17 @@ const Json& levelOf(const Json& family) { return familyLevels()[familyLevel(fami
 const std::vector<std::vector<std::string>>& firstMembers() {
     static const auto all = [] {
         std::vector<std::pair<int64_t, Resident>> order;
-        for (Resident who{1}; who.number <= kResidents; ++who.number) order.emplace_back(who.standing("activity"), who);
+        for (Resident who{1}; who.number <= kResidents; ++who.number)
+            order.emplace_back(who.allTimeScore("activity"), who);
         std::ranges::stable_sort(order, std::ranges::greater{}, &std::pair<int64_t, Resident>::first);
         std::vector<std::vector<std::string>> homes(table("residents")["families"].size() + 1);
-        for (const auto& [activity, who] : order) homes[size_t(homeOf(who))].push_back(who.accid());
+        for (const auto& [activity, who] : order) homes[size_t(initialFamilyOf(who))].push_back(who.accid());
         return homes;
     }();
     return all;
 }
 
-Json settled(int number) {
+Json newResidentFamily(int number) {
     const Json& names = table("residents")["families"][number - 1];
     const Resident dice{number};
     Json family = newFamily(
@@ -55,23 +56,23 @@ Json settled(int number) {
                   elders = deputies + familyLevels()[level]["elders"].integer();
     for (size_t i = 0; i < members.size(); ++i) {
         const int64_t place = int64_t(i);
-        family.put("members").set(members[i], place == 0         ? leader
-                                              : place < deputies ? deputy
-                                              : place < elders   ? elder
-                                                                 : member);
+        family.ensure("members").set(members[i], place == 0         ? leader
+                                                 : place < deputies ? deputy
+                                                 : place < elders   ? elder
+                                                                    : member);
     }
     return family;
 }
 
 // What the players in it have done for a family in one period.
-std::string workList(const std::string& id, Period period, int64_t number) {
+std::string workListName(const std::string& id, Period period, int64_t number) {
     constexpr const char* kPeriods[] = {"day", "week", "month"};
     return "family " + id + " " + kPeriods[int(period)] + " " + std::to_string(number);
 }
 
 template <Period period>
-int64_t worked(LocalServer& server, const std::string& id, int64_t number) {
-    return server.list(workList(id, period, number)).sum();
+int64_t playersWork(LocalServer& server, const std::string& id, int64_t number) {
+    return server.rankedList(workListName(id, period, number)).sum();
 }
 
 // All families that there are, and their orders. A record that was asked for to be written is looked at before the next
@@ -82,41 +83,41 @@ struct AllFamilies {
             std::max(server.sharedRecord("families")["last"].integer(), int64_t(table("residents")["families"].size()));
         for (int64_t number = 1; number <= last; ++number) changed.insert(std::to_string(number));
     }
-    struct Order {
-        const FamilyDeed* deed;
-        std::vector<FamilyPlace> players;      // where only players are, the best first
+    struct MetricRanking {
+        const FamilyMetric* metric;
+        std::vector<FamilyScore> players;      // where only players are, the best first
         std::map<std::string, int64_t> mixed;  // what players did where residents are, too
     };
-    static bool before(const FamilyPlace& a, const FamilyPlace& b) {
-        const auto rank = [](const FamilyPlace& one) { return std::tuple(-one.activity, one.id.size(), one.id); };
+    static bool ranksAbove(const FamilyScore& a, const FamilyScore& b) {
+        const auto rank = [](const FamilyScore& one) { return std::tuple(-one.score, one.id.size(), one.id); };
         return rank(a) < rank(b);
     }
-    void add(LocalServer& server, Order& order, int64_t number, const std::string& id) const {
-        const FamilyPlace own{id, order.deed->byPlayers(server, id, number)};
-        if (residents.contains(id)) order.mixed[id] = own.activity;
-        else order.players.insert(std::ranges::upper_bound(order.players, own, before), own);
+    void add(LocalServer& server, MetricRanking& order, int64_t number, const std::string& id) const {
+        const FamilyScore own{id, order.metric->playersValue(server, id, number)};
+        if (residents.contains(id)) order.mixed[id] = own.score;
+        else order.players.insert(std::ranges::upper_bound(order.players, own, ranksAbove), own);
     }
-    void keepUp(LocalServer& server) {
+    void applyChanges(LocalServer& server) {
         for (const std::string& id : std::exchange(changed, {})) {
-            const Json& family = lookAtFamily(server, id);
+            const Json& family = readFamily(server, id);
             const auto members = family["members"].members();
             names.erase(id), residents.erase(id);
             if (members.size() > 0) names[id] = family["name"].text();
             if (std::ranges::any_of(members, [](const auto& one) { return bool(Resident::byId(one.first)); }))
                 residents.insert(id);
-            for (auto& [key, order] : orders) {
-                std::erase_if(order.players, [&id](const FamilyPlace& one) { return one.id == id; });
+            for (auto& [key, order] : rankings) {
+                std::erase_if(order.players, [&id](const FamilyScore& one) { return one.id == id; });
                 order.mixed.erase(id);
                 if (names.contains(id)) add(server, order, key.second, id);
             }
         }
     }
-    const Order& in(LocalServer& server, const FamilyDeed& deed, int64_t number) {
+    const MetricRanking& orderFor(LocalServer& server, const FamilyMetric& deed, int64_t number) {
         constexpr int64_t kKept = 1;  // of the past
-        const auto [found, isNew] = orders.try_emplace({deed.name, number}, Order{&deed, {}, {}});
+        const auto [found, isNew] = rankings.try_emplace({deed.name, number}, MetricRanking{&deed, {}, {}});
         if (isNew) {
             for (const auto& [id, name] : names) add(server, found->second, number, id);
-            std::erase_if(orders, [&](const auto& one) {
+            std::erase_if(rankings, [&](const auto& one) {
                 return one.first.first == deed.name && one.first.second < number - kKept;
             });
         }
@@ -125,24 +126,24 @@ struct AllFamilies {
 
     std::set<std::string> changed, residents;
     std::map<std::string, std::string> names;
-    std::map<std::pair<std::string, int64_t>, Order> orders;  // by the deed and the period's number
+    std::map<std::pair<std::string, int64_t>, MetricRanking> rankings;  // by the deed and the period's number
 };
-AllFamilies& all(LocalServer& server) {
-    AllFamilies& known = server.running<AllFamilies>();
-    known.keepUp(server);
+AllFamilies& allFamilies(LocalServer& server) {
+    AllFamilies& known = server.runtimeState<AllFamilies>();
+    known.applyChanges(server);
     return known;
 }
 
-Feature families("residents' families", [](Replies& on) {
-    on.lists([](const Json& account, const EnterList& enter) {
-        const std::string id = familyOf(account);
+Feature families("residents' families", [](Handlers& on) {
+    on.enterLists([](const Json& account, const EnterList& enter) {
+        const std::string id = familyIdOf(account);
         if (id.empty() || Resident::byId(account["accid"].text())) return;
         for (const auto& [period, done] : account["scores"]["activity"].members())
             enter("family " + id + " " + period + " " + done[0].text(), done[1].integer());
     });
-    on.resident([](Json& account, const Resident& who) {
-        if (const int home = homeOf(who)) account.set("familyId", std::to_string(home));
-        account.put("family").set("joined", true);
+    on.newResident([](Json& account, const Resident& who) {
+        if (const int home = initialFamilyOf(who)) account.set("familyId", std::to_string(home));
+        account.ensure("family").set("joined", true);
     });
 });
 }  // namespace
@@ -151,10 +152,10 @@ const Json& familyLevels() { return table("families")["levels"]; }
 int64_t limitOf(const Json& family, const char* what) { return levelOf(family)[what].integer(); }
 
 // Many in a few, a few in many. 0: none.
-int homeOf(const Resident& who) {
+int initialFamilyOf(const Resident& who) {
     constexpr int kFineness = 1000;
     constexpr double kCrowding = 1.4;
-    if (!who.pick("alone", kAlone)) return 0;
+    if (!who.pick("alone", kWithoutFamilyOneIn)) return 0;
     const double dice = who.pick("family", kFineness) / double(kFineness);
     return 1 + int(double(table("residents")["families"].size()) * std::pow(dice, kCrowding));
 }
@@ -174,43 +175,44 @@ Json newFamily(const std::string& name, const std::string& notice, const Json& s
 
 std::function<void(Call&)> answering(Json (*reply)(Call&)) {
     return [reply](Call& call) {
-        closeEnded(call);  // what it brings isn't taken back
+        closeEndedPeriods(call);  // what it brings isn't taken back
         Undo undo(call.account);
         try {
-            call.answer(call.message, reply(call));
+            call.answer(call.messageId, reply(call));
         } catch (const Refusal& refusal) {
-            undo.takeBack();
+            undo.rollBack();
             call.answer(Messages::SYSTEM_ERROR,
-                        {{"code", refusal.code}, {"info", refusal.why}, {"cmdIndex", call.message}});
+                        {{"code", refusal.code}, {"info", refusal.why}, {"cmdIndex", call.messageId}});
         }
     };
 }
 
-Json& familyRecord(LocalServer& server, const std::string& id) {
-    server.running<AllFamilies>().changed.insert(id);
+Json& writableFamily(LocalServer& server, const std::string& id) {
+    server.runtimeState<AllFamilies>().changed.insert(id);
     Json& family = server.shared("family " + id);
     const int64_t number = Json(id).integer();
     if (!family.exists()) {
-        if (number >= 1 && number <= int64_t(table("residents")["families"].size())) family = settled(int(number));
+        if (number >= 1 && number <= int64_t(table("residents")["families"].size()))
+            family = newResidentFamily(int(number));
         else family = Json::object();
     }
     return family;
 }
 
-const Json& lookAtFamily(LocalServer& server, const std::string& id) {
+const Json& readFamily(LocalServer& server, const std::string& id) {
     const Json& kept = server.sharedRecord("family " + id);
-    return kept.exists() ? kept : familyRecord(server, id);
+    return kept.exists() ? kept : writableFamily(server, id);
 }
 
-std::string familyOf(const Json& account) { return account["familyId"].text(); }
+std::string familyIdOf(const Json& account) { return account["familyId"].text(); }
 
 Json& ownFamily(Call& call) {
-    if (familyOf(call.account).empty()) throw Refusal{"你还没有家族", kSilently};
-    return familyRecord(call.server, familyOf(call.account));
+    if (familyIdOf(call.account).empty()) throw Refusal{"你还没有家族", kSilently};
+    return writableFamily(call.server, familyIdOf(call.account));
 }
 
-bool isFamily(LocalServer& server, const std::string& id) { return all(server).names.contains(id); }
-const std::map<std::string, std::string>& familyNames(LocalServer& server) { return all(server).names; }
+bool isFamily(LocalServer& server, const std::string& id) { return allFamilies(server).names.contains(id); }
+const std::map<std::string, std::string>& familyNames(LocalServer& server) { return allFamilies(server).names; }
 
 int familyLevel(const Json& family) {
     int level = 1;
@@ -219,26 +221,26 @@ int familyLevel(const Json& family) {
     return level;
 }
 
-std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period) {
+std::vector<FamilyScore> familiesByActivity(LocalServer& server, Period period) {
     return familiesByActivity(server, period, server.now());
 }
-std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period, int64_t at) {
-    static constexpr FamilyDeed kDeeds[] = {{"day", worked<Period::day>}, {"week", worked<Period::week>}};
-    return familiesBy(server, kDeeds[period == Period::week], periodAt(period, at),
-                      residentScores(server, "activity", period, at));
+std::vector<FamilyScore> familiesByActivity(LocalServer& server, Period period, int64_t at) {
+    static constexpr FamilyMetric kDeeds[] = {{"day", playersWork<Period::day>}, {"week", playersWork<Period::week>}};
+    return familiesByMetric(server, kDeeds[period == Period::week], periodAt(period, at),
+                            residentScores(server, "activity", period, at));
 }
 
-std::vector<FamilyPlace> familiesBy(LocalServer& server, const FamilyDeed& deed, int64_t number,
-                                    const std::vector<int64_t>& residents) {
-    const AllFamilies::Order& order = all(server).in(server, deed, number);
-    std::vector<FamilyPlace> mixed, places;
+std::vector<FamilyScore> familiesByMetric(LocalServer& server, const FamilyMetric& deed, int64_t number,
+                                          const std::vector<int64_t>& residents) {
+    const AllFamilies::MetricRanking& order = allFamilies(server).orderFor(server, deed, number);
+    std::vector<FamilyScore> mixed, places;
     for (const auto& [id, byPlayers] : order.mixed) {
-        FamilyPlace& place = mixed.emplace_back(FamilyPlace{id, byPlayers});
-        for (const auto& [accid, position] : lookAtFamily(server, id)["members"].members())
-            if (const Resident who = Resident::byId(accid)) place.activity += residents[size_t(who.number) - 1];
+        FamilyScore& place = mixed.emplace_back(FamilyScore{id, byPlayers});
+        for (const auto& [accid, position] : readFamily(server, id)["members"].members())
+            if (const Resident who = Resident::byId(accid)) place.score += residents[size_t(who.number) - 1];
     }
-    std::ranges::sort(mixed, AllFamilies::before);
-    std::ranges::merge(mixed, order.players, std::back_inserter(places), AllFamilies::before);
+    std::ranges::sort(mixed, AllFamilies::ranksAbove);
+    std::ranges::merge(mixed, order.players, std::back_inserter(places), AllFamilies::ranksAbove);
     return places;
 }
 
@@ -249,23 +251,23 @@ Json familyStyles(const Json& family, const char* const (&types)[3]) {
 }
 
 Json familyCard(LocalServer& server, const std::string& id) {
-    const Json& family = lookAtFamily(server, id);
+    const Json& family = readFamily(server, id);
     return {{"familyIndex", id},
             {"familyName", family["name"]},
             {"styles", familyStyles(family, {"ICON", "ICON_FRAME", "BOTTOM_COLOR"})}};
 }
 
 // Lengths count as they are and the reach in percent, all other shares in hundredths of one.
-Json familyAdds(Call& call, FamilyPart part) {
+Json familyBonuses(Call& call, FamilyBonusKind part) {
     constexpr int kStartLength = 1, kReach = 6, kHundredths = 100;
-    const std::string id = familyOf(call.account);
+    const std::string id = familyIdOf(call.account);
     if (id.empty()) return Json::list();
     FamilyBonus all;
     auto add = [&all](const FamilyBonus& more) {
         for (auto [attribute, value] : more) all[attribute] += value;
     };
-    if (part != FamilyPart::lasting) add(seasonBonus(call.server, id));
-    if (part != FamilyPart::season) {
+    if (part != FamilyBonusKind::permanent) add(seasonBonus(call.server, id));
+    if (part != FamilyBonusKind::season) {
         add(totemBonus(call.server, id));
         for (const auto& [attribute, value] : levelOf(ownFamily(call))["adds"].members())
             all[std::stoi(attribute)] += value.integer() * (std::stoi(attribute) == kStartLength ? 1 : kHundredths);
@@ -276,7 +278,7 @@ Json familyAdds(Call& call, FamilyPart part) {
     return adds;
 }
 
-const Json& stepOf(const Json& ladder, int64_t place) {
+const Json& ladderStep(const Json& ladder, int64_t place) {
     static const Json kNothing{};
     if (place > 0)
         for (const auto& [last, step] : ladder.members())
@@ -284,13 +286,13 @@ const Json& stepOf(const Json& ladder, int64_t place) {
     return kNothing;
 }
 
-void workFor(Call& call, int64_t work) {
-    workInSeason(call, work);
-    score(call.account, "activity", work, call.server.now());
-    ownFamily(call).add("exp", work);
+void addFamilyWork(Call& call, int64_t work) {
+    addSeasonWork(call, work);
+    addScore(call.account, "activity", work, call.server.now());
+    ownFamily(call).addTo("exp", work);
 }
 
-void tellFamily(Call& call, const Json& family, int messageId, const Json& body) {
+void sendToFamily(Call& call, const Json& family, int messageId, const Json& body) {
     for (const auto& [accid, position] : family["members"].members())
         if (accid != call.accid && !Resident::byId(accid)) call.push(accid, messageId, body);
 }
@@ -315,7 +317,7 @@ void grant(Call& call, const std::string& accid, const Goods& goods) {
         call.push(accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", items}});
 }
 
-void tellDiamonds(Call& call) {
+void sendDiamondBalance(Call& call) {
     const Json left{
         {"itemId", int(ItemId::diamonds)}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
     call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({left})}});

@@ -7,27 +7,27 @@
 #include "server/features/Chat.h"
 #include "server/features/Mail.h"
 #include "server/Names.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 using namespace FamilyPosition;
 
 namespace {
 enum Dot { settingsDot = 100302, requestsDot, shopDot, tasksDot };
-constexpr int64_t kHour = 3600'000;
+constexpr int64_t kHourMillis = 3600'000;
 
 std::string nameOf(LocalServer& server, const std::string& accid) {
     const Resident who = Resident::byId(accid);
-    return who ? who.nickname() : server.record(accid)["user"]["nickname"].text();
+    return who ? who.nickname() : server.readAccount(accid)["user"]["nickname"].text();
 }
 
 // The family reads in its channel who has come, and can say hello.
-void welcome(Call& call, const std::string& accid, const std::string& id) {
+void announceNewMember(Call& call, const std::string& accid, const std::string& id) {
     constexpr const char* kCameIn = "1008";
     std::string name = nameOf(call.server, accid);
     std::erase_if(name, [](char c) { return c == '<' || c == '>' || c == '&'; });  // it stands in markup
-    announce(call.server, familyChannel(id), accid, kCameIn,
-             Json::list({"<font color='#C2571A'>" + name + "</font>加入了家族！"}));
+    sendChatMessage(call.server, familyChannel(id), accid, kCameIn,
+                    Json::list({"<font color='#C2571A'>" + name + "</font>加入了家族！"}));
 }
 
 // For a list of one kind of right.
@@ -50,87 +50,88 @@ std::string leaderOf(const Json& family) {
 int64_t countOf(const Json& family, int position) { return std::ranges::count(family["members"], Json(position)); }
 bool isFull(const Json& family) { return int64_t(family["members"].size()) >= limitOf(family, "members"); }
 
-bool approves(const Json& family, const std::string& accid) {
+bool canApprove(const Json& family, const std::string& accid) {
     const int position = positionOf(family, accid);
     return position == leader || family["approves"][std::to_string(position)].flag();
 }
-bool dismisses(const Json& family, const std::string& accid, const std::string& target) {
+bool canDismiss(const Json& family, const std::string& accid, const std::string& target) {
     const int position = positionOf(family, accid);
     return position == leader ||
            family["dismisses"][std::to_string(position)][std::to_string(positionOf(family, target))].flag();
 }
-void mustLead(Call& call) {
+void requireLeader(Call& call) {
     if (positionOf(ownFamily(call), call.accid) != leader) throw Refusal{"只有族长可以这样做"};
 }
 
 // All who are there ask for their family again.
-void tellChange(Call& call, const Json& family, const std::string& about) {
-    tellFamily(call, family, Messages::GAME_FAMILY_EVENT_PUSH,
-               {{"event", int(FamilyNews::positionChanged)},
-                {"memberInfo", {{"accid", about}, {"position", positionOf(family, about)}}}});
+void sendFamilyChange(Call& call, const Json& family, const std::string& about) {
+    sendToFamily(call, family, Messages::GAME_FAMILY_EVENT_PUSH,
+                 {{"event", int(FamilyNews::positionChanged)},
+                  {"memberInfo", {{"accid", about}, {"position", positionOf(family, about)}}}});
 }
 
-void showRequests(Call& call, const Json& family) {
+void updateRequestsDot(Call& call, const Json& family) {
     for (const auto& [accid, position] : family["members"].members())
-        showDot(call, accid, requestsDot, approves(family, accid) && family["requests"].size() > 0);
+        showDot(call, accid, requestsDot, canApprove(family, accid) && family["requests"].size() > 0);
 }
 
 // Somebody of the family thinks about it for a moment. A player's family waits for its players.
-void askResidents(Call& call, const std::string& id, const std::string& accid) {
-    const Resident head = Resident::byId(leaderOf(lookAtFamily(call.server, id)));
+void askResidentLeader(Call& call, const std::string& id, const std::string& accid) {
+    const Resident head = Resident::byId(leaderOf(readFamily(call.server, id)));
     if (head)
-        call.server.act(head.accid(), 4 + head.pick("reads " + accid, 8),
-                        "#" + std::to_string(Messages::FAMILY_JOIN_REPLY),
-                        {{"allow", head.pick("likes " + accid, 8) > 0}, {"targetAccid", accid}});
+        call.server.scheduleResident(head.accid(), 4 + head.pick("reads " + accid, 8),
+                                     "#" + std::to_string(Messages::FAMILY_JOIN_REPLY),
+                                     {{"allow", head.pick("likes " + accid, 8) > 0}, {"targetAccid", accid}});
 }
 
 void forgetRequest(Json& family, const std::string& accid) {
-    Json& requests = family.put("requests");
+    Json& requests = family.ensure("requests");
     if (Json* request = requests.find("accid", accid)) requests.erase(request);
 }
 
-bool tellHome(Call& call, const std::string& accid, const Json& firstJoinRewards) {
-    return call.server.tell(Channel::game, accid, Messages::GAME_FAMILY_EVENT_PUSH,
-                            {{"event", int(FamilyNews::letIn)},
-                             {"familyInfo", {{"familyIndex", familyOf(call.server.record(accid))}}},
-                             {"firstJoinRewards", firstJoinRewards}});
+bool sendFamilyJoined(Call& call, const std::string& accid, const Json& firstJoinRewards) {
+    return call.server.sendMessage(Channel::game, accid, Messages::GAME_FAMILY_EVENT_PUSH,
+                                   {{"event", int(FamilyNews::letIn)},
+                                    {"familyInfo", {{"familyIndex", familyIdOf(call.server.readAccount(accid))}}},
+                                    {"firstJoinRewards", firstJoinRewards}});
 }
 
-void tellWhoWasAway(Call& call) {
+void sendMissedFamilyNews(Call& call) {
     const Json gift = call.account["family"]["untold"];
     if (!gift.exists()) return;
-    call.account.put("family").erase("untold");
-    tellHome(call, call.accid, gift);
+    call.account.ensure("family").erase("untold");
+    sendFamilyJoined(call, call.accid, gift);
 }
 
 void enterFamily(Call& call, const std::string& accid, const std::string& id, bool tells) {
     Json& account = call.server.account(accid);
     for (const Json& other : Json(account["family"]["applied"])) {
-        Json& family = familyRecord(call.server, other.text());
+        Json& family = writableFamily(call.server, other.text());
         forgetRequest(family, accid);
-        showRequests(call, family);
+        updateRequestsDot(call, family);
     }
     account.set("familyId", id);
-    account.put("family").set("from", account["family"]["activity"].integer()).set("applied", Json::list());
-    Json& family = familyRecord(call.server, id);
+    account.ensure("family").set("from", account["family"]["activity"].integer()).set("applied", Json::list());
+    Json& family = writableFamily(call.server, id);
     forgetRequest(family, accid);
-    family.put("members").set(accid, int(member));
-    call.server.tell(Channel::chat, accid, Messages::JoinChatChannel, {{"chatId", "group_" + id}, {"accid", accid}});
+    family.ensure("members").set(accid, int(member));
+    call.server.sendMessage(Channel::chat, accid, Messages::JoinChatChannel,
+                            {{"chatId", "group_" + id}, {"accid", accid}});
 
     const bool first = !account["family"]["joined"].flag();
     const Goods gift = first && !Resident::byId(accid) ? Economy::goods("family.firstJoin") : Goods{};
     const bool pushed = tells || !gift.props.empty();  // then the game greets by itself
-    account.put("family").set("joined", true).set("greeted", pushed);
-    if (pushed && !tellHome(call, accid, messageItems(gift)) && !Resident::byId(accid))
-        account.put("family").set("untold", messageItems(gift));  // the game hears it as it comes back
+    account.ensure("family").set("joined", true).set("greeted", pushed);
+    if (pushed && !sendFamilyJoined(call, accid, messageItems(gift)) && !Resident::byId(accid))
+        account.ensure("family").set("untold", messageItems(gift));  // the game hears it as it comes back
     grant(call, accid, gift);
     showDot(call, accid, tasksDot);
-    tellChange(call, family, accid);
-    if (family["members"].size() > 1) welcome(call, accid, id);
+    sendFamilyChange(call, family, accid);
+    if (family["members"].size() > 1) announceNewMember(call, accid, id);
 }
 
 void makeLeader(Call& call, const std::string& accid) {
-    Json& members = ownFamily(call).put("members");
+    Json& members = ownFamily(call).ensure("members");
     const Json before = members;
     for (const auto& [other, position] : before.members())
         if (position == leader) {
@@ -139,40 +140,40 @@ void makeLeader(Call& call, const std::string& accid) {
         }
     members.set(accid, int(leader));
     showDot(call, accid, settingsDot);
-    showRequests(call, ownFamily(call));
+    updateRequestsDot(call, ownFamily(call));
     for (const Json& request : ownFamily(call)["requests"])
-        askResidents(call, familyOf(call.account), request["accid"].text());
+        askResidentLeader(call, familyIdOf(call.account), request["accid"].text());
 }
 
 // Whoever leads goes last.
 void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     Json& account = call.server.account(accid);
-    const std::string id = familyOf(account);
-    Json& family = familyRecord(call.server, id);
-    family.put("members").erase(accid);
+    const std::string id = familyIdOf(account);
+    Json& family = writableFamily(call.server, id);
+    family.ensure("members").erase(accid);
     account.set("familyId", "");
-    account.put("family").erase("untold");
+    account.ensure("family").erase("untold");
     if (!byOthers) {
-        account.put("family").set("nextJoin", call.server.now() + kHoursBetweenFamilies * kHour);
-        account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
+        account.ensure("family").set("nextJoin", call.server.now() + kHoursBetweenFamilies * kHourMillis);
+        account.ensure("familyEvent").set("left", periodAt(Period::week, call.server.now()));
     }
     for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
-    if (byOthers && !Resident::byId(accid) && !call.server.online(accid)) {
+    if (byOthers && !Resident::byId(accid) && !call.server.isOnline(accid)) {
         Call theirs = callOf(call.server, accid);
         sendMail(theirs, "家族来信", "你已经离开了“" + family["name"].text() + "”，去看看别的家族吧！", {});
     }
-    if (family["members"].empty()) familyRecord(call.server, id) = {{"gone", true}};
-    else tellChange(call, family, accid);
+    if (family["members"].empty()) writableFamily(call.server, id) = {{"gone", true}};
+    else sendFamilyChange(call, family, accid);
 }
 
 // --- What is told
 
-Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank) {
-    const Json& family = lookAtFamily(call.server, place.id);
+Json familyInfo(Call& call, const FamilyScore& place, int64_t rank) {
+    const Json& family = readFamily(call.server, place.id);
     const int level = familyLevel(family);
     const int64_t exp = family["exp"].integer(), from = familyLevels()[level - 1]["needs"].integer();
     const std::string head = leaderOf(family);
-    const bool applied = call.account["family"]["applied"].holds(place.id);
+    const bool applied = call.account["family"]["applied"].contains(place.id);
     Json dismiss = Json::list();
     for (const auto& [position, rights] : family["dismisses"].members())
         dismiss.push({{"pos", std::stoi(position)}, {"permission", rightsOf(rights)}});
@@ -186,10 +187,10 @@ Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank) {
             {"isAgree", family["isAgree"]},
             {"leaderAccid", head},
             {"leaderNickname", nameOf(call.server, head)},
-            {"activationWeekly", place.activity},
-            {"status", familyOf(call.account) == place.id ? 2
-                       : applied                          ? 1
-                                                          : 0},
+            {"activationWeekly", place.score},
+            {"status", familyIdOf(call.account) == place.id ? 2
+                       : applied                            ? 1
+                                                            : 0},
             {"totalExp", exp},
             {"currExp", exp - from},
             {"maxExp", level < int(familyLevels().size()) ? familyLevels()[level]["needs"].integer() - from : 0},
@@ -207,21 +208,23 @@ Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank) {
 
 // --- What is asked for
 
-size_t lengthOf(const std::string& text) {
+size_t characterCount(const std::string& text) {
     return size_t(std::ranges::count_if(text, [](char c) { return (c & 0xC0) != 0x80; }));
 }
-bool hasUnwanted(const std::string& text) {
+bool hasUnwantedWord(const std::string& text) {
     return std::ranges::any_of(table("unwantedWords"),
                                [&](const Json& word) { return text.find(word.text()) != text.npos; });
 }
 
-std::string familyNameIn(Call& call) { return nameIn(call.params["familyName"].text(), 2 * (kFamilyName + 1)); }
-std::string wrongWithName(Call& call, const std::string& name) {
+std::string familyNameIn(Call& call) {
+    return sanitizeName(call.params["familyName"].text(), 2 * (kFamilyNameLength + 1));
+}
+std::string familyNameProblem(Call& call, const std::string& name) {
     if (name.empty()) return "先给家族起个名字吧";
-    if (lengthOf(name) > kFamilyName) return "名字太长了";
-    if (hasUnwanted(name)) return "内容里有不合适的词，换一个吧";
+    if (characterCount(name) > kFamilyNameLength) return "名字太长了";
+    if (hasUnwantedWord(name)) return "内容里有不合适的词，换一个吧";
     for (const auto& [id, taken] : familyNames(call.server))
-        if (taken == name && id != familyOf(call.account)) return "这个名字已经有家族在用了";
+        if (taken == name && id != familyIdOf(call.account)) return "这个名字已经有家族在用了";
     return {};
 }
 
@@ -241,14 +244,14 @@ void setRights(Call& call, Json& family) {
         .set("dressLv", std::max<int64_t>(0, asked["dressLv"].integer()));
     for (const Json& right : asked["joinPermission"])
         if (const int64_t pos = right["pos"].integer(); pos == deputy || pos == elder)
-            family.put("approves").set(std::to_string(pos), right["status"].integer() == 1);
+            family.ensure("approves").set(std::to_string(pos), right["status"].integer() == 1);
     for (const Json& rights : asked["dismissPermission"]) {
         const int64_t pos = rights["pos"].integer();
         if (pos != deputy && pos != elder) continue;
         for (const Json& right : rights["dismissTargets"])
             if (const int64_t target = right["pos"].integer(); target > pos && target <= member)
-                family.put("dismisses")
-                    .put(std::to_string(pos))
+                family.ensure("dismisses")
+                    .ensure(std::to_string(pos))
                     .set(std::to_string(target), right["status"].integer() == 1);
     }
     for (const auto& [accid, position] : family["members"].members()) {
@@ -268,6 +271,6 @@ void setRights(Call& call, Json& family) {
     const Json waiting = family["requests"];
     for (const Json& request : waiting)
         if (!family["isAgree"].flag() && !isFull(family))
-            enterFamily(call, request["accid"].text(), familyOf(call.account), true);
-    showRequests(call, family);
+            enterFamily(call, request["accid"].text(), familyIdOf(call.account), true);
+    updateRequestsDot(call, family);
 }

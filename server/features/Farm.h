@@ -6,9 +6,9 @@
 
 #include "server/LocalServer.h"
 
-Json& farmOf(Call& call);                             // up to date: a new day has begun its counts anew
-const Json& dishRow(int64_t grade);                   // absent beyond the last
-int64_t farmGold(const Json& farm, int64_t seconds);  // what its dishes earn in that time
+Json& farmOf(Call& call);                                 // up to date: a new day has begun its counts anew
+const Json& dishRow(int64_t grade);                       // absent beyond the last
+int64_t farmEarnings(const Json& farm, int64_t seconds);  // what its dishes earn in that time
 void grantSpeedUp(Json& farm, int64_t seconds);
 void grantGold(Json& farm, int64_t gold);
 Json grantBoxes(Json& farm, int64_t grade, int64_t count);  // for the buy button. Gives what the answer says of them
@@ -29,12 +29,12 @@ enum FarmTask : int {
     endlessLength
 };
 void countFarmTask(Call& call, int task, int64_t times = 1);
-int64_t farmTaskDone(Call& call, int task);
-int64_t farmTaskNeeds(int task);             // (farmOrders.cpp)
-int64_t unclaimedOrders(const Json& today);  // the food value of those that were finished on that day
+int64_t farmTaskProgress(Call& call, int task);
+int64_t farmTaskTarget(int task);                // (farmOrders.cpp)
+int64_t unclaimedOrderValue(const Json& today);  // the food value of those that were finished on that day
 
 // A link of the farm: it says that the event is over, once it is.
-void farmLink(const Replies& on, const char* link, Json (*answer)(Call& call));
+void farmLink(const Handlers& on, const char* link, Json (*answer)(Call& call));
 
 // What the farm's own replies tell besides the state: "handbook", "daily_task_tips".
 struct FarmPart {

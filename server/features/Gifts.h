@@ -4,6 +4,6 @@
 #include "server/LocalServer.h"
 
 Json guardsOf(LocalServer& server, const Json& account);  // cards with `guard`, the best first
-bool hasLit(Call& call, const std::string& accid);        // the caller, this player's heart, today
+bool hasLitHeart(Call& call, const std::string& accid);   // the caller, this player's heart, today
 // A resident gives a lollipop, so many seconds from now; the receiver's game tells of it.
-void bringGift(LocalServer& server, const std::string& resident, const std::string& accid, double after);
+void sendLollipopAsResident(LocalServer& server, const std::string& resident, const std::string& accid, double after);

@@ -3,7 +3,7 @@
 #include "engine/base/Whole.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Prizes.h"
 #include "server/Products.h"
 
@@ -16,11 +16,11 @@ struct Tier {
     Goods forAd;  // on top of as much gold
 };
 struct Kind {
-    const char* record;
+    const char* recordKey;
     const char* gold;  // as the replies call it
     std::vector<Tier> tiers;
 
-    Kind(const char* name, const char* goldField) : record(name), gold(goldField) {
+    Kind(const char* name, const char* goldField) : recordKey(name), gold(goldField) {
         for (const Json& row : Economy::at("lengthChests")[name])
             tiers.push_back({row["at"].integer(), row["gold"].integer(), goodsIn(row["advert"].text())});
     }
@@ -32,11 +32,11 @@ bool taken(const Json& day, const char* way, const Tier& tier) {
     return std::ranges::find(day[way], Json(tier.total)) != day[way].end();
 }
 
-void endDay(Call& call) {
+void startNewDay(Call& call) {
     const int64_t today = gameDay(call.server.now());
     Goods left;
     for (const Kind* kind : {&kEndless, &kSurvival}) {
-        Json& day = call.account.put("dayTotals").put(kind->record);
+        Json& day = call.account.ensure("dayTotals").ensure(kind->recordKey);
         if (day["day"].integer() == today) continue;
         for (const Tier& tier : kind->tiers)
             if (day["total"].integer() >= tier.total && !taken(day, "plain", tier)) left.gold += tier.gold;
@@ -44,11 +44,11 @@ void endDay(Call& call) {
     }
     sendUnclaimed(call, "长度宝箱", left);
 }
-const Ending day(endDay);
+const OnPeriodEnd day(startNewDay);
 
 Json& todayOf(Call& call, const Kind& kind) {
-    endDay(call);
-    return call.account.put("dayTotals").put(kind.record);
+    startNewDay(call);
+    return call.account.ensure("dayTotals").ensure(kind.recordKey);
 }
 
 Json list(Call& call, DayTotal total) {
@@ -78,7 +78,7 @@ Json claim(Call& call, DayTotal total) {
     if (tier == kind.tiers.end() || day["total"].integer() < tier->total)
         return refused(kNotToClaim, "还未达到领取条件");
     if (taken(day, way, *tier)) return refused(kNotToClaim, "奖励已领取");
-    day.put(way).push(tier->total);
+    day.ensure(way).push(tier->total);
     Goods goods = ad ? tier->forAd : Goods{};
     goods.gold = tier->gold;
     Json won = reward(call, goods);
@@ -102,11 +102,11 @@ WavePrize prizeOf(int id) {  // ids count from 1
 }
 
 Json& eventOf(Call& call) {
-    Json& event = call.account.put("lengthEvent");
+    Json& event = call.account.ensure("lengthEvent");
     const int64_t today = gameDay(call.server.now());
     if (event["day"].integer() != today) {
         event.set("day", today);
-        event.add("days", 1);
+        event.addTo("days", 1);
     }
     return event;
 }
@@ -115,15 +115,15 @@ bool reached(const Json& event, int id) { return event["total"].integer() >= int
 bool unlocked(const Json& event, int id) { return (id - 1) / kInWave < event["days"].integer(); }
 bool claimed(const Json& event, int id) { return event["claimed"][std::to_string(id)].integer() == 1; }
 int64_t watched(const Json& event, int id) { return event["watched"][std::to_string(id)].integer(); }
-bool mayClaim(const Json& event, int id) {
+bool canClaim(const Json& event, int id) {
     return id >= 1 && id <= kWaves * kInWave && reached(event, id) && unlocked(event, id) && !claimed(event, id);
 }
 
 Json countAdvert(Call& call) {
     Json& event = eventOf(call);
     const int id = call.number("id");
-    if (!mayClaim(event, id)) return refused(kNotToClaim, "还未达到领取条件");
-    event.put("watched").set(std::to_string(id), watched(event, id) + 1);
+    if (!canClaim(event, id)) return refused(kNotToClaim, "还未达到领取条件");
+    event.ensure("watched").set(std::to_string(id), watched(event, id) + 1);
     return ok({{"num", watched(event, id)}});
 }
 
@@ -131,20 +131,20 @@ Json claimPrize(Call& call) {
     Json& event = eventOf(call);
     const int id = call.number("id");
     if (claimed(event, id)) return ok();  // asked again, as the answer was lost: it has been paid
-    if (!mayClaim(event, id)) return refused(kNotToClaim, "还未达到领取条件");
+    if (!canClaim(event, id)) return refused(kNotToClaim, "还未达到领取条件");
     const WavePrize prize = prizeOf(id);
     if (watched(event, id) < prize.adverts && vipSeconds(call.account, call.server.now()) == 0)
         return refused(kNotToClaim, "请先看完视频");
-    event.put("claimed").set(std::to_string(id), 1);
+    event.ensure("claimed").set(std::to_string(id), 1);
     const Prop won{int(prize.item["id"].integer()), prize.item["num"].integer()};
-    if (!isWorn(won.id)) return ok(reward(call, {.props = {won}}));
+    if (!isWearable(won.id)) return ok(reward(call, {.props = {won}}));
     const bool fresh = !hasAlready(call.account, won.id);
-    Json clothes = handOut(call, {won});
-    if (fresh) clothes.set("style", kOnStage);
+    Json clothes = grantPrizes(call, {won});
+    if (fresh) clothes.set("style", kPresentSkinStyle);
     return ok(clothes);
 }
 
-Feature lengthRewards("lengthRewards", [](Replies& on) {
+Feature lengthRewards("lengthRewards", [](Handlers& on) {
     on.newAccount([](Json& account) {
         account.set("dayTotals", Json::object());
         account.set("lengthEvent",
@@ -159,12 +159,12 @@ Feature lengthRewards("lengthRewards", [](Replies& on) {
 });
 }  // namespace
 
-void addToDay(Call& call, DayTotal kind, int64_t amount) {
+void addToDayTotal(Call& call, DayTotal kind, int64_t amount) {
     Json& day = todayOf(call, kindOf(kind));
-    day.add("total", std::max<int64_t>(0, amount));
+    day.addTo("total", std::max<int64_t>(0, amount));
 }
 
-Pays paysToday(Call& call, DayTotal total) {
+Unclaimed unclaimedToday(Call& call, DayTotal total) {
     const Kind& kind = kindOf(total);
     const Json& day = todayOf(call, kind);
     auto pays = [&](const char* way) {
@@ -172,7 +172,7 @@ Pays paysToday(Call& call, DayTotal total) {
             return day["total"].integer() >= tier.total && !taken(day, way, tier);
         });
     };
-    return pays("plain") ? Pays::atOnce : pays("forAd") ? Pays::forAdvert : Pays::nothing;
+    return pays("plain") ? Unclaimed::atOnce : pays("forAd") ? Unclaimed::forAdvert : Unclaimed::nothing;
 }
 
 Json lengthEvent(Call& call) {
@@ -191,7 +191,7 @@ Json lengthEvent(Call& call) {
                        {"status", claimed(event, id)   ? 2
                                   : reached(event, id) ? 1
                                                        : 0},
-                       {"dressNum", dressOf(int(prize.item["id"].integer()))},
+                       {"dressNum", dressValueOf(int(prize.item["id"].integer()))},
                        {"adNeed", prize.adverts},
                        {"adNum", watched(event, id)}});
         }
@@ -204,7 +204,7 @@ Json lengthEvent(Call& call) {
 
 bool addToLengthEvent(Call& call, int64_t length) {
     Json& event = eventOf(call);
-    event.set("total", Whole::sum(event["total"].integer(), std::max<int64_t>(0, length)));
+    event.set("total", Whole::clampedSum(event["total"].integer(), std::max<int64_t>(0, length)));
     if (isFirstDay(call.account)) return false;  // it isn't shown yet
     const int64_t told = event["told"].integer();
     int64_t last = told;

@@ -6,5 +6,5 @@
 #include "server/LocalServer.h"
 
 // "" when everything is there that opens this function, else what is missing, as the player reads it.
-std::string missingFor(const Json& account, int function);
-bool isOpen(const Json& account, int function);  // as the hall has it
+std::string unlockHint(const Json& account, int function);
+bool isFunctionOpen(const Json& account, int function);  // as the hall has it

@@ -3,31 +3,33 @@
 #include <algorithm>
 #include <chrono>
 
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/UserInfo.h"
 #include "server/Pages.h"
 
 namespace {
-constexpr int64_t kHour = 3600, kDay = 24 * kHour, kChina = 8 * kHour;  // in seconds, as all times here
+constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds,
+                  kChinaOffsetSeconds = 8 * kHourSeconds;  // in seconds, as all times here
 
 int64_t secondsNow(Call& call) { return call.server.now() / 1000; }
 
 // After the order, or its last change.
-constexpr int64_t kReviewed = 2 * kHour, kArrives = 48 * kHour, kCloses = 10 * kDay;
+constexpr int64_t kReviewSeconds = 2 * kHourSeconds, kDeliverySeconds = 48 * kHourSeconds,
+                  kAutoCloseSeconds = 10 * kDaySeconds;
 struct Step {
     int64_t after;
     const char *state, *remark;
 };
-constexpr Step kSteps[] = {{8 * kHour, "COLLECTED", "快递小哥已取件"},
-                           {20 * kHour, "TRANSPORT", "包裹到达转运中心"},
-                           {40 * kHour, "DELIVERING", "包裹正在派送，请保持电话畅通"},
-                           {kArrives, "SIGNED", "体验到站，没有真的寄出"}};
+constexpr Step kSteps[] = {{8 * kHourSeconds, "COLLECTED", "快递小哥已取件"},
+                           {20 * kHourSeconds, "TRANSPORT", "包裹到达转运中心"},
+                           {40 * kHourSeconds, "DELIVERING", "包裹正在派送，请保持电话畅通"},
+                           {kDeliverySeconds, "SIGNED", "体验到站，没有真的寄出"}};
 
 enum OrderState { reviewed, shipping, completed = 5 };
 int stateOf(Call& call, const Json& order) {
     const int64_t age = secondsNow(call) - order["time"].integer();
-    if (age < kReviewed) return reviewed;
-    return order["received"].flag() || age >= kCloses ? completed : shipping;
+    if (age < kReviewSeconds) return reviewed;
+    return order["received"].flag() || age >= kAutoCloseSeconds ? completed : shipping;
 }
 
 Json orders(Call& call) {
@@ -42,7 +44,7 @@ Json orders(Call& call) {
 }
 
 Json* orderOf(Call& call) {
-    return call.account.put("carnival").put("orders").find("id", call.params["order_id"].integer());
+    return call.account.ensure("carnival").ensure("orders").find("id", call.params["order_id"].integer());
 }
 Json noOrder() { return refused(202, "没有找到这个订单"); }
 
@@ -58,7 +60,7 @@ Json changeAddress(Call& call) {
 Json confirmReceipt(Call& call) {
     Json* order = orderOf(call);
     if (!order) return noOrder();
-    if (stateOf(call, *order) != shipping || secondsNow(call) - (*order)["time"].integer() < kArrives)
+    if (stateOf(call, *order) != shipping || secondsNow(call) - (*order)["time"].integer() < kDeliverySeconds)
         return refused(203, "包裹还在路上");
     order->set("received", true);
     return ok();
@@ -66,7 +68,7 @@ Json confirmReceipt(Call& call) {
 
 std::string dateTime(int64_t seconds) {
     using namespace std::chrono;
-    const sys_seconds time{std::chrono::seconds{seconds + kChina}};
+    const sys_seconds time{std::chrono::seconds{seconds + kChinaOffsetSeconds}};
     const sys_days day = floor<days>(time);
     const year_month_day date{day};
     const hh_mm_ss clock{time - day};
@@ -100,7 +102,7 @@ Json logistics(Call& call) {
 // of it; a real service doesn't send it.
 UserInfoPart notice("service_notice", [](Call&) { return Json("体验服：不会真的打款或寄出，请不要填写真实信息"); });
 
-Feature parcels("parcels", [](Replies& on) {
+Feature parcels("parcels", [](Handlers& on) {
     on.link("carnival_exchangeList", orders);
     on.link("carnival_editInfo", changeAddress);
     on.link("carnival_confirmReceipt", confirmReceipt);
@@ -112,7 +114,7 @@ bool takeAddress(Json& order, const Json& params) {
     constexpr std::pair<const char*, size_t> kFields[] = {
         {"real_name", 80}, {"mobile", 20}, {"address", 300}};  // in bytes
     for (auto [field, most] : kFields)
-        if (!isLine(params[field], most)) return false;
+        if (!isValidLine(params[field], most)) return false;
     for (auto [field, most] : kFields) order.set(field, params[field].text());
     return true;
 }

@@ -14,10 +14,10 @@ constexpr std::string_view kInOrder[] = {"tickets", "moon",  "divination", "ride
                                          "wheel",   "lucky", "ladders",    "family", "bag"};
 }  // namespace
 
-struct Turns {
+struct FairQueue {
     static constexpr int kRests = 2;  // days before the same one comes again
 
-    static std::vector<const Poster*>& all() {
+    static std::vector<const Poster*>& allPosters() {
         static std::vector<const Poster*> all;
         return all;
     }
@@ -29,36 +29,36 @@ struct Turns {
     }
 
     // The one whose day it is, "" for none.
-    static std::string today(Call& call) {
+    static std::string todaysPoster(Call& call) {
         const Json& account = call.account;
         if (account["posters"].isText()) return account["posters"].text();
         if (isFirstWeek(account) || (account["veteran"].flag() && !account["posters"].flag())) return "";
-        Json& turns = call.account.put("posterTurns");
+        Json& turns = call.account.ensure("posterTurns");
         const int64_t day = gameDay(call.server.now());
         if (turns["day"].integer() == day) return turns["name"].text();
         const Poster* next = nullptr;
         auto rank = [&](const Poster& poster) {
             return std::tuple(poster.place_ ? turns["last"][poster.name_].integer() : 0, poster.place_);
         };
-        for (const Poster* poster : all()) {
+        for (const Poster* poster : allPosters()) {
             const bool rested = !poster->place_ || turns["last"][poster->name_].integer() + kRests < day;
             if (rested && (!next || rank(*poster) < rank(*next)) && isDue(call, *poster)) next = poster;
         }
         if (!next) return "";
-        turns.set("day", day).set("name", next->name_).set("asked", false).put("last").set(next->name_, day);
+        turns.set("day", day).set("name", next->name_).set("asked", false).ensure("last").set(next->name_, day);
         return next->name_;
     }
 };
 
 Poster::Poster(const char* name, int lock, bool (*due)(Call& call))
     : name_(name), place_(int(std::ranges::find(kInOrder, name) - kInOrder)), lock_(lock), due_(due) {
-    Turns::all().push_back(this);
+    FairQueue::allPosters().push_back(this);
 }
 
-bool Poster::today(Call& call) const { return Turns::today(call) == name_; }
+bool Poster::isDueToday(Call& call) const { return FairQueue::todaysPoster(call) == name_; }
 
-bool Poster::once(Call& call) const {
-    if (!today(call) || call.account["posterTurns"]["asked"].flag()) return false;
-    call.account.put("posterTurns").set("asked", true);
+bool Poster::shouldPopUp(Call& call) const {
+    if (!isDueToday(call) || call.account["posterTurns"]["asked"].flag()) return false;
+    call.account.ensure("posterTurns").set("asked", true);
     return true;
 }

@@ -14,12 +14,12 @@ public:
     // Which comes before which stands in Posters.cpp, by their names. `lock`: the function that must be open, 0 for none.
     Poster(const char* name, int lock, bool (*due)(Call& call));
     Poster(const Poster&) = delete;
-    bool today(Call& call) const;  // it is this one's day
-    bool once(Call& call) const;   // the same, when it is first asked today
-    enum Lock { firstRecharge = 5, moonPalace = 13, activityCentre = 17, divination = 19 };
+    bool isDueToday(Call& call) const;   // it is this one's day
+    bool shouldPopUp(Call& call) const;  // the same, when it is first asked today
+    enum Function { firstRecharge = 5, moonPalace = 13, activityCentre = 17, divination = 19 };
 
 private:
-    friend struct Turns;
+    friend struct FairQueue;
     const char* name_;
     int place_, lock_;
     bool (*due_)(Call& call);

@@ -28,18 +28,18 @@ void addProgress(Call& call, Json& row, int item) {
     if (!whole) return;
     row.set("ownSkin", int(hasAlready(call.account, int(whole))));
     row.set("afterNum", propCount(call.account, item));
-    row.set("comDebrisNeed", Skins::piecesFor(int(whole)));
+    row.set("comDebrisNeed", Skins::piecesNeeded(int(whole)));
 }
 }  // namespace
 
-double luck(Call& call) {
-    Json& counted = call.account.put("draws");
-    counted.add("count", 1);
+double nextRandom(Call& call) {
+    Json& counted = call.account.ensure("draws");
+    counted.addTo("count", 1);
     const uint64_t who = std::hash<std::string>{}(call.accid);
     return double(mixed(who ^ mixed(uint64_t(counted["count"].integer()))) >> 11) / double(1ull << 53);
 }
 
-int64_t luck(Call& call, int64_t of) { return int64_t(luck(call) * double(of)); }
+int64_t nextRandom(Call& call, int64_t of) { return int64_t(nextRandom(call) * double(of)); }
 
 std::vector<Prize> prizesIn(std::string_view text) {
     std::vector<Prize> prizes;
@@ -51,16 +51,16 @@ std::vector<Prize> prizesIn(std::string_view text) {
     return prizes;
 }
 
-Prop drawn(Call& call, const std::vector<Prize>& prizes) {
+Prop drawPrize(Call& call, const std::vector<Prize>& prizes) {
     int64_t all = 0;
     for (const Prize& prize : prizes) all += prize.weight;
-    double left = luck(call) * double(all);
+    double left = nextRandom(call) * double(all);
     for (const Prize& prize : prizes)
         if ((left -= double(prize.weight)) < 0) return prize.item;
     return prizes.back().item;
 }
 
-Json handOut(Call& call, const std::vector<Prop>& won) {
+Json grantPrizes(Call& call, const std::vector<Prop>& won) {
     Json list = Json::list();
     for (const Prop& prize : won) {
         const Json got = reward(call.account, call.server.now(), {.props = {prize}});
@@ -69,6 +69,6 @@ Json handOut(Call& call, const std::vector<Prop>& won) {
         addProgress(call, row, prize.id);
         list.push(std::move(row));
     }
-    const Json risen = dressGain(call);
+    const Json risen = takeDressGain(call);
     return {{"prop", list}, {"dressInfo", risen.exists() ? risen : Json::object()}};
 }

@@ -8,10 +8,10 @@
 Json rankRewards(std::string_view board);  // {dayConfig, weekConfig} of {min, max, gold, diamonds, prop}
 // What the player's places on the boards have earned in days, weeks and months that are over: before a score of a new one takes
 // the place of theirs.
-void payPlaces(Call& call);
+void payRankRewards(Call& call);
 // Runs with the place in each week that is over, once.
-struct OnWeek {
-    OnWeek(void (*fn)(Call& call, std::string_view board, int64_t place));
+struct OnWeekEnd {
+    OnWeekEnd(void (*fn)(Call& call, std::string_view board, int64_t place));
 };
 // Returns the player's place at the end of the season that their stars belong to, and pays its prize once. 0: the season still
 // runs. Call it before the new season's stars replace the old ones. `part`: "rank" (ranked teams) or "blackHole", as the

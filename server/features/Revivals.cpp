@@ -5,7 +5,7 @@
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Alone.h"
+#include "server/features/SoloMatches.h"
 
 namespace {
 constexpr int kDiamondsMissing = -6001, kNoneLeft = 1;
@@ -35,16 +35,16 @@ std::string numberOf(const Call& call) {
 }
 }  // namespace
 
-const Json* paidBefore(const Call& call, const Json& match) {
+const Json* earlierReply(const Call& call, const Json& match) {
     const std::string number = numberOf(call);
     return !number.empty() && match["paid"].has(number) ? &match["paid"][number] : nullptr;
 }
 
-void keepPaid(const Call& call, Json& match, const Json& told) {
+void storeReply(const Call& call, Json& match, const Json& told) {
     constexpr size_t kKept = 10;
     const std::string number = numberOf(call);
     if (number.empty()) return;
-    Json& all = match.put("paid").set(number, told);
+    Json& all = match.ensure("paid").set(number, told);
     if (all.size() > kKept) all.erase(std::string(all.members()[0].first));
 }
 
@@ -63,15 +63,15 @@ Json reviveCost(int most, const Json& match) {
                {"video_times", 2},
                {"spend", priceOf(match)},
                {"propNum", cardsOf(match)},
-               {"noAdTime", kFreeAtFirst},
-               {"seeAdFreeTime", kFreeAfterAdvert},
+               {"noAdTime", kFreeSecondsAtStart},
+               {"seeAdFreeTime", kFreeSecondsAfterAd},
                {"addition_times", int(std::size(kBonuses)) - 1},
                {"addition_attribute", kBonuses}});
 }
 
 Json payRevival(Call& call, const char* mode, int most) {
-    Json& match = Alone::open(call, mode);
-    if (const Json* told = paidBefore(call, match)) return ok(*told);
+    Json& match = SoloMatches::beginOrContinue(call, mode);
+    if (const Json* told = earlierReply(call, match)) return ok(*told);
     const size_t taken = size_t(std::max<int64_t>(0, match["revives"].integer()));
     if (most > 0 && taken >= size_t(most)) return refused(kNoneLeft, "本局复活次数已用完");
     const int64_t price = priceOf(match);
@@ -79,17 +79,17 @@ Json payRevival(Call& call, const char* mode, int most) {
     const int64_t count = means == either ? 1 : cardsOf(match);
     const bool card = means != diamonds && payInCards(call, count);
     if (!card && means == cards) return refused(kNoneLeft, "复活卡不足");
-    noteSpending(call);
+    snapshotSpending(call);
     if (!card)
         if (std::string why = charge(call.account, {.diamonds = price}); !why.empty())
             return refused(kDiamondsMissing, why);
     match.set("revives", taken + 1);
-    match.add(card ? "paidInCards" : "paidInDiamonds", 1);
+    match.addTo(card ? "paidInCards" : "paidInDiamonds", 1);
     const Json told{{"costPropNum", card ? count : 0},
                     {"resurrectionProp", card ? count : 0},
                     {"nextResurrectionProp", cardsOf(match)},
                     {"spend", card ? 0 : price},
                     {"nextSpend", priceOf(match)}};
-    keepPaid(call, match, told);
+    storeReply(call, match, told);
     return ok(told);
 }

@@ -5,37 +5,37 @@
 
 #include "native/Messages.h"
 #include "server/Economy.h"
-#include "server/features/Alone.h"
 #include "server/features/BlackHole.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "server/features/Seasons.h"
+#include "server/features/SoloMatches.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
 #include "server/OnlineAfterMatch.h"
-#include "server/World.h"
+#include "server/Players.h"
 
 namespace {
-constexpr const char* kDue = "match.ready";
-constexpr int kLongestWait = 60'000, kOwnerDecides = 1241;
-constexpr double kLooksAgain = 3;  // seconds
+constexpr const char* kOpenRoomLink = "match.ready";
+constexpr int kLongestSearch = 60'000, kNotOwner = 1241;
+constexpr double kRetrySeconds = 3;  // seconds
 
-struct Model {
+struct RoomMode {
     const char* name;
     int teams, seats;  // of each
     int mapId;
     double soonest, latest;  // seconds until there are enough players
 };
-constexpr Model kModels[] = {{"rank", 3, 5, 1, 4, 9}, {"devour", 1, 40, 13, 10, 10}};
-const Model& modelOf(std::string_view name) { return kModels[name == kModels[1].name]; }
+constexpr RoomMode kRoomModes[] = {{"rank", 3, 5, 1, 4, 9}, {"devour", 1, 40, 13, 10, 10}};
+const RoomMode& roomModeOf(std::string_view name) { return kRoomModes[name == kRoomModes[1].name]; }
 
-Json& queue(LocalServer& server, const Model& model) {  // by the owner of the team
-    return server.shared("matching").put(model.name);
+Json& queue(LocalServer& server, const RoomMode& model) {  // by the owner of the team
+    return server.shared("matching").ensure(model.name);
 }
 
-void tellAll(Call& call, const std::vector<std::string>& members, int message, const Json& body) {
+void sendToAll(Call& call, const std::vector<std::string>& members, int message, const Json& body) {
     for (const std::string& one : members) {
         if (one == call.accid) call.answer(message, body);
         else call.push(one, message, body);
@@ -44,19 +44,19 @@ void tellAll(Call& call, const std::vector<std::string>& members, int message, c
 
 // --- Waiting
 
-struct Waiting {
-    const Model* model = nullptr;  // null: the player does not wait
+struct Search {
+    const RoomMode* model = nullptr;  // null: the player does not wait
     std::string owner = {};
     std::vector<std::string> members = {};
 };
 // A search that has found nothing `until` then is given up. An older server's has no such end, and nobody looks after it.
-bool goesOn(LocalServer& server, const Json& party) { return server.now() < party["until"].integer(); }
-Waiting waitingOf(LocalServer& server, const std::string& accid) {
-    for (const Model& model : kModels) {
+bool isActive(LocalServer& server, const Json& party) { return server.now() < party["until"].integer(); }
+Search searchOf(LocalServer& server, const std::string& accid) {
+    for (const RoomMode& model : kRoomModes) {
         const Json& parties = server.sharedRecord("matching")[model.name];
         for (const auto& [owner, party] : parties.members()) {
-            if (!goesOn(server, party) || !party["members"].holds(accid)) continue;
-            Waiting found{&model, owner};
+            if (!isActive(server, party) || !party["members"].contains(accid)) continue;
+            Search found{&model, owner};
             for (const Json& one : party["members"]) found.members.push_back(one.text());
             return found;
         }
@@ -64,43 +64,44 @@ Waiting waitingOf(LocalServer& server, const std::string& accid) {
     return {};
 }
 
-void wait(Call& call) {
+void startSearch(Call& call) {
     const std::vector<std::string> party = partyOf(call.server, call.accid);
     if (party[0] != call.accid)
         return call.answer(Messages::SYSTEM_ERROR,
-                           {{"code", kOwnerDecides}, {"info", "等队长开始吧"}, {"cmdIndex", Messages::Matching}});
+                           {{"code", kNotOwner}, {"info", "等队长开始吧"}, {"cmdIndex", Messages::Matching}});
     const int64_t now = call.server.now();
-    const Model& model = modelOf(call.params["gameModel"].text());
+    const RoomMode& model = roomModeOf(call.params["gameModel"].text());
     const Json answer{{"isMatching", true}, {"gameModel", model.name}};
-    const Waiting already = waitingOf(call.server, call.accid);
+    const Search already = searchOf(call.server, call.accid);
     if (already.model == &model && already.members == party) return call.answer(Messages::Matching, answer);
     for (const std::string& one : party)
-        if (waits(call.server, one)) stopWaiting(call, one);
+        if (isSearching(call.server, one)) cancelSearch(call, one);
     queue(call.server, model)
-        .set(call.accid, {{"since", now}, {"until", now + kLongestWait}, {"members", Json(party)}});
-    tellAll(call, party, Messages::Matching, answer);
+        .set(call.accid, {{"since", now}, {"until", now + kLongestSearch}, {"members", Json(party)}});
+    sendToAll(call, party, Messages::Matching, answer);
     const int varies = Resident{1}.pick(std::to_string(now), int(model.latest - model.soonest));
-    call.server.settle(call.accid, kDue, {{"since", now}, {"gameModel", model.name}}, model.soonest + varies);
+    call.server.schedule(call.accid, kOpenRoomLink, {{"since", now}, {"gameModel", model.name}},
+                         model.soonest + varies);
 }
 
 // Those who wait: the party that has waited for longest is the first. Who has gone meanwhile is left out.
-struct Gathering {
+struct MatchCandidates {
     int64_t since = 0;  // 0: nobody
     std::vector<std::vector<std::string>> parties;
     std::vector<std::string> owners;
 };
-Gathering gathering(Call& call, const Model& model) {
+MatchCandidates findCandidates(Call& call, const RoomMode& model) {
     std::vector<std::pair<int64_t, std::string>> order;
     const Json waiting = queue(call.server, model);
     for (const auto& [owner, party] : waiting.members())
-        if (goesOn(call.server, party)) order.emplace_back(party["since"].integer(), owner);
+        if (isActive(call.server, party)) order.emplace_back(party["since"].integer(), owner);
     std::ranges::sort(order);
-    Gathering found;
+    MatchCandidates found;
     size_t players = 0;
     for (const auto& [since, owner] : order) {
         std::vector<std::string> members;
         for (const Json& one : waiting[owner]["members"])
-            if (Resident::byId(one.text()) || call.server.online(one.text())) members.push_back(one.text());
+            if (Resident::byId(one.text()) || call.server.isOnline(one.text())) members.push_back(one.text());
         const bool anybody = std::ranges::any_of(members, [](const std::string& one) { return !Resident::byId(one); });
         if (!anybody || players + members.size() > size_t(model.teams * model.seats)) continue;
         if (model.teams > 1 && found.parties.size() == size_t(model.teams)) break;
@@ -114,8 +115,8 @@ Gathering gathering(Call& call, const Model& model) {
 
 // --- The room
 
-Json seatOf(Call& call, const Model& model, const std::string& accid, int team, int index) {
-    const Json& account = call.server.record(accid);
+Json seatOf(Call& call, const RoomMode& model, const std::string& accid, int team, int index) {
+    const Json& account = call.server.readAccount(accid);
     const Json card = cardOf(call.server, accid);
     return {
         {"accid", accid},
@@ -123,7 +124,7 @@ Json seatOf(Call& call, const Model& model, const std::string& accid, int team, 
         {"index", index},
         {"nickname", card["nickname"]},
         {"headUrl", card["figure_url"]},
-        {"rankId", (model.teams > 1 ? tierOf(call.server, accid) : holeTierOf(call.server, accid))["id"]},
+        {"rankId", (model.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"]},
         {"skinId", account["skins"]["worn"].integer(1)},
         {"killSkinId", account["skins"]["killSkin"]},
         {"dressLv", card["dress_lv"]},
@@ -140,7 +141,7 @@ void sortByStars(LocalServer& server, std::vector<Resident>& residents, const st
     std::set<std::string> met;
     for (const std::string& accid : players) {
         sum += scoreOf(server, accid, "teamStars");
-        for (const Json& one : server.record(accid)["met"]["rank"]) met.insert(one["accid"].text());
+        for (const Json& one : server.readAccount(accid)["met"]["rank"]) met.insert(one["accid"].text());
     }
     const int64_t mean = sum / int64_t(players.size());
     std::ranges::stable_sort(residents, {}, [&](const Resident& who) {
@@ -150,7 +151,7 @@ void sortByStars(LocalServer& server, std::vector<Resident>& residents, const st
 }
 
 // Each party stays together; the smallest team takes the next one. `since`: the same company comes for who asks twice.
-std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const Model& model,
+std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const RoomMode& model,
                                               const std::vector<std::vector<std::string>>& parties, int64_t since) {
     std::vector<std::vector<std::string>> teams(size_t(model.teams));
     for (const auto& party : parties) {
@@ -169,7 +170,7 @@ std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const Model& 
     auto somebody = [&] {  // around the black hole, of those who are there, while there are any
         for (int tried = 0;; ++tried) {
             const Resident who = others[next++ % others.size()];
-            const bool there = ranked || tried >= kResidents || who.online(since);
+            const bool there = ranked || tried >= kResidents || who.isOnline(since);
             if (there && taken.insert(who.accid()).second) return who.accid();
         }
     };
@@ -178,7 +179,7 @@ std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const Model& 
     return teams;
 }
 
-Json battleOf(Call& call, const Model& model, const std::vector<std::vector<std::string>>& teams) {
+Json battleOf(Call& call, const RoomMode& model, const std::vector<std::vector<std::string>>& teams) {
     Json battle = Json::list();
     for (size_t team = 0; team < teams.size(); ++team)
         for (const std::string& accid : teams[team])
@@ -192,14 +193,14 @@ void announce(Call& call, const std::string& accid, const Json& room) {
                {"mapId", room["mapId"]},
                {"ver", 0},
                {"battle", room["battle"]},
-               {"match", Matches::of(call.server).entry(room, accid)},
+               {"match", Matches::of(call.server).joinInfo(room, accid)},
                {"fightroomip", call.server.options().host},
                {"fightroomport", call.server.options().fightPort}});
 }
 
-Json newRoom(Call& call, const Model& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
+Json newRoom(Call& call, const RoomMode& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
     Json& all = call.server.shared("rooms");
-    const int64_t id = all.add("made", 1)["made"].integer();
+    const int64_t id = all.addTo("made", 1)["made"].integer();
     return {{"id", id},
             {"model", model.name},
             {"mapId", model.mapId},
@@ -208,7 +209,7 @@ Json newRoom(Call& call, const Model& model, const std::vector<std::vector<std::
             {"battle", battleOf(call, model, teamsOf(call.server, model, parties, since))}};
 }
 
-void open(Call& call, const Model& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
+void openRoom(Call& call, const RoomMode& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
     const Json room = newRoom(call, model, parties, since);
     std::vector<std::string> players;
     for (const auto& party : parties)
@@ -221,23 +222,23 @@ void open(Call& call, const Model& model, const std::vector<std::vector<std::str
             // Who came with friends did so, whoever of them leaves first.
             Json& account = call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
             account.set("leftHall", true);
-            Alone::end(account, call.server);
+            SoloMatches::end(account, call.server);
             announce(call, accid, room);
         }
 }
 
 // Some seconds later the team plays, with all others who wait. Whoever has lost the connection is waited for.
-Json ready(Call& call) {
-    const Model& model = modelOf(call.params["gameModel"].text());
+Json tryOpenRoom(Call& call) {
+    const RoomMode& model = roomModeOf(call.params["gameModel"].text());
     auto stillWaits = [&] { return queue(call.server, model)[call.accid]["since"] == call.params["since"]; };
     if (!stillWaits()) return ok();
-    const Gathering all = gathering(call, model);
+    const MatchCandidates all = findCandidates(call, model);
     for (const std::string& one : all.owners) queue(call.server, model).erase(one);
-    if (!all.parties.empty()) open(call, model, all.parties, all.since);
+    if (!all.parties.empty()) openRoom(call, model, all.parties, all.since);
     if (!stillWaits()) return ok();
     const Json party = queue(call.server, model)[call.accid];
-    if (goesOn(call.server, party)) {
-        call.server.settle(call.accid, kDue, call.params, kLooksAgain);
+    if (isActive(call.server, party)) {
+        call.server.schedule(call.accid, kOpenRoomLink, call.params, kRetrySeconds);
         return ok();
     }
     queue(call.server, model).erase(call.accid);
@@ -252,16 +253,16 @@ void join(Call& call) {
     const bool learns = !call.account.has("room") && call.account["locks"]["27"].integer(learnt) < learnt;
     if (room.exists()) announce(call, call.accid, room);
     // The first match of the black hole is a guide, which everybody plays alone.
-    else if (learns) announce(call, call.accid, newRoom(call, modelOf("devour"), {{call.accid}}, call.server.now()));
-    else open(call, modelOf(call.account["room"]["model"].text()), {{call.accid}}, call.server.now());
+    else if (learns) announce(call, call.accid, newRoom(call, roomModeOf("devour"), {{call.accid}}, call.server.now()));
+    else openRoom(call, roomModeOf(call.account["room"]["model"].text()), {{call.accid}}, call.server.now());
 }
 
 // What the black hole's matching screen shows: how many are there, and who they are. The seats fill up before the match begins.
-Json gatheringInfo(Call& call) {
+Json matchingScreenInfo(Call& call) {
     constexpr int kEachSecond = 5;
-    const Model& model = modelOf("devour");
+    const RoomMode& model = roomModeOf("devour");
     Json info{{"now", call.server.now() / 1000}};
-    const Gathering all = gathering(call, model);
+    const MatchCandidates all = findCandidates(call, model);
     const auto own =
         std::ranges::find_if(all.parties, [&](const auto& party) { return std::ranges::count(party, call.accid) > 0; });
     if (own == all.parties.end()) return ok(info);
@@ -286,7 +287,7 @@ Json gatheringInfo(Call& call) {
 // --- How it ended
 
 // Those of the last match can be invited to the next one; of the black hole's forty the nearest.
-void remember(Call& call, const Json& room) {
+void storeRecentPlayers(Call& call, const Json& room) {
     enum Met : int { bestMate = 1, bestRival, mate, rival };
     constexpr int kMost = 20;
     constexpr int64_t kOnlineMillis = 15 * 60'000;
@@ -296,22 +297,23 @@ void remember(Call& call, const Json& room) {
     Json met = Json::list();
     for (const Json& seat : room["battle"]) {
         if (seat["accid"] == call.accid || met.size() == kMost) continue;
-        const bool best = call.params["best"].holds(seat["accid"].text());
+        const bool best = call.params["best"].contains(seat["accid"].text());
         const Met as = seat["teamId"] == own ? (best ? bestMate : mate) : best ? bestRival : rival;
         met.push({{"accid", seat["accid"]}, {"evaluate_type", int(as)}});
         if (Resident::byId(seat["accid"].text()))
-            call.server.running<OnlineAfterMatch>().until[seat["accid"].text()] = call.server.steady() + kOnlineMillis;
+            call.server.runtimeState<OnlineAfterMatch>().until[seat["accid"].text()] =
+                call.server.steadyNow() + kOnlineMillis;
     }
-    call.account.put("met").set(room["model"].text(), met);
+    call.account.ensure("met").set(room["model"].text(), met);
 }
 
-Json lately(Call& call, const Model& model) {
+Json recentPlayers(Call& call, const RoomMode& model) {
     Json list = Json::list();
     for (const Json& one : call.account["met"][model.name]) {
         const std::string accid = one["accid"].text();
         Json row = cardOf(call.server, accid);
-        row.set("danId", (model.teams > 1 ? tierOf(call.server, accid) : holeTierOf(call.server, accid))["id"])
-            .set("onlineStatus", whereabouts(call.server, accid))
+        row.set("danId", (model.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"])
+            .set("onlineStatus", onlineStatusOf(call.server, accid))
             .set("evaluate_type", one["evaluate_type"]);
         list.push(row);
     }
@@ -319,12 +321,12 @@ Json lately(Call& call, const Model& model) {
 }
 
 void settleTeamMatch(Call& call) {
-    Json& rank = call.account.put("rank");
+    Json& rank = call.account.ensure("rank");
     const int64_t change = std::clamp<int64_t>(call.params["stars"].integer(), -1, 1);
     rank.set("stars", std::max<int64_t>(1, rank["stars"].integer(1) + change));
-    call.account.put("progress").add("teamMatches", 1);
-    if (!stillPaid(call)) return;
-    addPaid(call);
+    call.account.ensure("progress").addTo("teamMatches", 1);
+    if (!hasPaidMatchLeft(call)) return;
+    countPaidMatch(call);
     Goods pay = Economy::goods(call.params["place"].integer() == 1 ? "match.team.won" : "match.team.lost");
     if (call.params["mvp"].flag()) pay.gold += Economy::goods("match.team.mvp").gold;
     addToMail(call, "组队排位奖金", "每一局都有奖金，攒在这封信里，随时来领。", pay);
@@ -334,30 +336,30 @@ void settleTeamMatch(Call& call) {
 Json settle(Call& call) {
     const Json room = call.account["room"];
     if (room["id"] != call.params["roomId"]) return ok();
-    returnMates(call);
+    returnResidentsToTeam(call);
     call.account.erase("room");
     if (call.params["status"].text() != "1") return ok();
-    remember(call, room);
+    storeRecentPlayers(call, room);
     const Json& log = call.params;
     const bool hole = room["model"] == "devour";
-    hole ? endHoleSeason(call) : endRankedSeason(call);
+    hole ? endBlackHoleSeason(call) : endRankedSeason(call);
     countMatch(call, {.mode = arena::ModeId(log["fightModel"].integer()),
                       .seconds = log["gameTime"].integer(),
                       .length = log["len"].integer(),
                       .kills = log["kill"].integer(),
                       .place = log["place"].integer(),
                       .stars = log["stars"].integer()});
-    hole ? settleHole(call, room["together"].flag()) : settleTeamMatch(call);
+    hole ? settleBlackHoleMatch(call, room["together"].flag()) : settleTeamMatch(call);
     return ok();
 }
 
 // What a game says of a match pays nothing. It may say so late, when its player is in the next one already.
-Json logged(Call& call) {
+Json handleGameLog(Call& call) {
     enum { left = 2 };
     const Json room = roomOf(call.server, call.accid);
     if (call.params["status"].integer() == left && room.exists() &&
         room["id"].integer() == call.params["roomId"].integer()) {
-        returnMates(call);
+        returnResidentsToTeam(call);
         leaveMatch(call);
     }
     return Json(ok()).set("status", 0);  // else the game sends it again
@@ -365,65 +367,65 @@ Json logged(Call& call) {
 
 // --- Matches that are played alone: who is in one waits for no other, and is not to be asked into a team
 
-void beginAlone(Call& call) {
-    if (waits(call.server, call.accid)) stopWaiting(call, call.accid);
+void enterSoloMatch(Call& call) {
+    if (isSearching(call.server, call.accid)) cancelSearch(call, call.accid);
     call.account.set("playsAlone", true).set("leftHall", true);
 }
-void endAlone(Call& call) { call.account.erase("playsAlone"); }
+void leaveSoloMatch(Call& call) { call.account.erase("playsAlone"); }
 
-Feature rooms("rooms", [](Replies& on) {
+Feature rooms("rooms", [](Handlers& on) {
     on.message(Messages::BattleStartSingle, [](Call& call) {
-        Alone::open(call, "");
-        beginAlone(call);
+        SoloMatches::beginOrContinue(call, "");
+        enterSoloMatch(call);
     });
-    on.message(Messages::BattleSettleSingle, endAlone);
-    on.gone(endAlone);
-    on.message(Messages::Matching, wait);
-    on.message(Messages::CancleMatching, [](Call& call) { stopWaiting(call, call.accid); });
+    on.message(Messages::BattleSettleSingle, leaveSoloMatch);
+    on.disconnect(leaveSoloMatch);
+    on.message(Messages::Matching, startSearch);
+    on.message(Messages::CancleMatching, [](Call& call) { cancelSearch(call, call.accid); });
     on.message(Messages::JoInRoom, join);
     on.message(Messages::BattleResurrection, [](Call& call) {  // the black hole's are granted by a link
         if (roomOf(call.server, call.accid)["model"] == "rank") Matches::of(call.server).revive(call.accid, true);
     });
-    on.link(kDue, ready);
+    on.link(kOpenRoomLink, tryOpenRoom);
     on.link("gameConfig", [](Call&) { return ok({{"settings", Json::object()}}); });  // those that the game brings hold
-    on.link("recent_list", [](Call& call) { return lately(call, modelOf("rank")); });
-    on.link("devour_recent_list", [](Call& call) { return lately(call, modelOf("devour")); });
-    on.link("devour_getRoomInfo", gatheringInfo);
-    on.link("game_log", logged);
+    on.link("recent_list", [](Call& call) { return recentPlayers(call, roomModeOf("rank")); });
+    on.link("devour_recent_list", [](Call& call) { return recentPlayers(call, roomModeOf("devour")); });
+    on.link("devour_getRoomInfo", matchingScreenInfo);
+    on.link("game_log", handleGameLog);
     on.link(kMatchOver, settle);
 });
 }  // namespace
 
 Json roomOf(LocalServer& server, const std::string& accid) { return Matches::of(server).roomOf(accid); }
 
-bool waits(LocalServer& server, const std::string& accid) { return waitingOf(server, accid).model; }
+bool isSearching(LocalServer& server, const std::string& accid) { return searchOf(server, accid).model; }
 
-void stopWaiting(Call& call, const std::string& accid) {
-    Waiting party = waitingOf(call.server, accid);
+void cancelSearch(Call& call, const std::string& accid) {
+    Search party = searchOf(call.server, accid);
     if (party.model) queue(call.server, *party.model).erase(party.owner);
     else party.members = {accid};  // whose game believes so
-    tellAll(call, party.members, Messages::CancleMatching, {{"accid", call.accid}});
+    sendToAll(call, party.members, Messages::CancleMatching, {{"accid", call.accid}});
 }
 
-void endHoleSearch(Call& call) {
-    if (waitingOf(call.server, call.accid).model == &modelOf("devour")) stopWaiting(call, call.accid);
+void cancelBlackHoleSearch(Call& call) {
+    if (searchOf(call.server, call.accid).model == &roomModeOf("devour")) cancelSearch(call, call.accid);
 }
 
-bool plays(LocalServer& server, const std::string& accid) {
-    return roomOf(server, accid).exists() || server.record(accid)["playsAlone"].flag();
+bool isInMatch(LocalServer& server, const std::string& accid) {
+    return roomOf(server, accid).exists() || server.readAccount(accid)["playsAlone"].flag();
 }
 
-bool isAway(LocalServer& server, const std::string& accid) {
-    return plays(server, accid) || server.record(accid)["leftHall"].flag();
+bool hasLeftHall(LocalServer& server, const std::string& accid) {
+    return isInMatch(server, accid) || server.readAccount(accid)["leftHall"].flag();
 }
 
-void backInHall(Call& call) {
-    endAlone(call);  // not every mode tells that its match is over
+void markBackInHall(Call& call) {
+    leaveSoloMatch(call);  // not every mode tells that its match is over
     call.account.erase("leftHall");
 }
 
 void leaveMatch(Call& call) {
-    escapeHole(call);
+    abandonBlackHoleMatch(call);
     Matches::of(call.server).leave(call.accid);
     call.account.erase("room");
 }

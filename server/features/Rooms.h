@@ -7,13 +7,14 @@
 Json roomOf(LocalServer& server, const std::string& accid);
 
 // Who waits to be matched. A team waits together, and stays together however its members change meanwhile.
-bool waits(LocalServer& server, const std::string& accid);
-void stopWaiting(Call& call, const std::string& accid);  // with all who wait together; they read that the caller did it
+bool isSearching(LocalServer& server, const std::string& accid);
+void cancelSearch(Call& call,
+                  const std::string& accid);  // with all who wait together; they read that the caller did it
 // A program that has just begun comes back to the ranked room by itself, but to no lobby of the black hole.
-void endHoleSearch(Call& call);
+void cancelBlackHoleSearch(Call& call);
 
-bool plays(LocalServer& server, const std::string& accid);  // in a room or alone
-void leaveMatch(Call& call);                                // the running one, if there is one
+bool isInMatch(LocalServer& server, const std::string& accid);  // in a room or alone
+void leaveMatch(Call& call);                                    // the running one, if there is one
 // Its game has left the hall, for a match or still for its results: no invitation shows there.
-bool isAway(LocalServer& server, const std::string& accid);
-void backInHall(Call& call);
+bool hasLeftHall(LocalServer& server, const std::string& accid);
+void markBackInHall(Call& call);

@@ -5,4 +5,4 @@
 struct Call;
 
 void endRankedSeason(Call& call);
-void endHoleSeason(Call& call);
+void endBlackHoleSeason(Call& call);

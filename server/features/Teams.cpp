@@ -15,8 +15,8 @@
 #include "server/Residents.h"
 
 namespace {
-enum Whereabouts { offline, idle, matching, playing, inTeam, busy = 99, busyForLong, elsewhere };
-enum Complaint { notIdle = 25, full = 28, refusedLately, tooMany, shielded, notUnlocked = 1240, begun = 1242 };
+enum OnlineStatus { offline, idle, matching, playing, inTeam, busy = 99, busyForLong, elsewhere };
+enum TeamError { notIdle = 25, full = 28, refusedLately, tooMany, shielded, notUnlocked = 1240, begun = 1242 };
 constexpr int64_t kBetweenInvitations = 15'000, kLongestShield = 300'000;  // milliseconds
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
@@ -24,7 +24,7 @@ const std::string kList = "team ";  // and its id: who is in it
 
 // In the order of joining.
 std::vector<std::string> membersOf(LocalServer& server, const std::string& team) {
-    const Ranking& all = server.list(kList + team);
+    const Ranking& all = server.rankedList(kList + team);
     std::vector<std::string> members;
     for (int64_t i = all.size(); i > 0; --i) members.push_back(all[i - 1].accid);
     return members;
@@ -32,20 +32,20 @@ std::vector<std::string> membersOf(LocalServer& server, const std::string& team)
 
 std::string teamOf(const Json& account) { return account.has("team") ? account["team"]["id"].text() : ""; }
 
-void tell(Call& call, const std::vector<std::string>& members, int message, const Json& body) {
+void sendToAll(Call& call, const std::vector<std::string>& members, int message, const Json& body) {
     for (const std::string& one : members) call.push(one, message, body);
 }
 
-void complain(Call& call, int code, int about, const std::string& info = "") {
+void sendError(Call& call, int code, int about, const std::string& info = "") {
     call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", about}});
 }
 
 size_t seatsOf(const std::string& model) { return model == "devour" ? kDevourSeats : kRankSeats; }
 
 // Everybody's invitations may be unwelcome, or those of players whom the guest doesn't follow.
-bool unwelcome(const Call& call, const Json& guest) {
+bool refusesInvitation(const Call& call, const Json& guest) {
     const Json& shield = guest["shield"];
-    const bool stranger = !guest["follows"].holds(call.accid);
+    const bool stranger = !guest["follows"].contains(call.accid);
     return shield["all"].integer() == 1 || (stranger && shield["no_friend"].integer() == 1);
 }
 
@@ -58,7 +58,7 @@ bool isLocked(const Json& guest, const std::string& model) {
 }
 
 // The black hole's practice says more than a first match among others.
-bool learns(const Json& guest, const std::string& model) {
+bool needsGuide(const Json& guest, const std::string& model) {
     constexpr int kOver = 4;
     return model == "devour" && guest["locks"]["27"].integer(kOver) < kOver;
 }
@@ -68,7 +68,7 @@ std::string modelIn(const Call& call) { return call.params["gameModel"].text() =
 // The caller as the others of a team see them.
 Json asMember(Call& call, const std::string& model) {
     const Json &user = call.account["user"], &skins = call.account["skins"];
-    const Json tier = model == "devour" ? holeTierOf(call.server, call.accid) : tierOf(call.server, call.accid);
+    const Json tier = model == "devour" ? blackHoleTierOf(call.server, call.accid) : tierOf(call.server, call.accid);
     return {{"accid", call.accid},
             {"nickname", user["nickname"]},
             {"headUrl", user["figure_url"]},
@@ -79,7 +79,7 @@ Json asMember(Call& call, const std::string& model) {
 }
 
 void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner, const Json& user) {
-    const Ranking& others = call.server.list(kList + team);
+    const Ranking& others = call.server.rankedList(kList + team);
     const int64_t joined = others.size() > 0 ? others[0].value + 1 : 1;
     call.server.account(accid).set("team", {{"id", team}, {"owner", owner}, {"joined", joined}, {"user", user}});
 }
@@ -87,10 +87,10 @@ void join(Call& call, const std::string& accid, const std::string& team, const s
 // By who invited the guest. Of many the first stranger's goes.
 Json& invitationsOf(Json& guest) {
     constexpr size_t kMost = 50;
-    Json& all = guest.put("invitedBy");
+    Json& all = guest.ensure("invitedBy");
     if (all.size() <= kMost) return all;
     for (const auto& [accid, invitation] : all.members())
-        if (!guest["follows"].holds(accid)) {
+        if (!guest["follows"].contains(accid)) {
             all.erase(std::string(accid));
             break;
         }
@@ -100,21 +100,22 @@ Json& invitationsOf(Json& guest) {
 // The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
 void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = modelIn(call);
-    const int there = whereabouts(call.server, guest);
-    if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, notIdle, Messages::Invitation);
-    if (unwelcome(call, call.server.record(guest))) return complain(call, shielded, Messages::Invitation);
-    if (isLocked(call.server.record(guest), model))
-        return complain(call, notUnlocked, Messages::Invitation,
-                        model == "devour" ? "对方还没有解锁黑洞大战" : "对方还没有解锁组队排位");
-    Json& guests = invitationsOf(call.server.account(guest)).put(call.accid);
+    const int there = onlineStatusOf(call.server, guest);
+    if ((there != idle && there != inTeam) || guest == call.accid)
+        return sendError(call, notIdle, Messages::Invitation);
+    if (refusesInvitation(call, call.server.readAccount(guest))) return sendError(call, shielded, Messages::Invitation);
+    if (isLocked(call.server.readAccount(guest), model))
+        return sendError(call, notUnlocked, Messages::Invitation,
+                         model == "devour" ? "对方还没有解锁黑洞大战" : "对方还没有解锁组队排位");
+    Json& guests = invitationsOf(call.server.account(guest)).ensure(call.accid);
     const int64_t now = call.server.now();
-    if (pauseEnd(guests["shield"].integer(), now, kLongestShield) > now)
-        return complain(call, refusedLately, Messages::Invitation);
-    if (pauseEnd(guests["at"].integer() + kBetweenInvitations, now, kBetweenInvitations) > now)
-        return complain(call, tooMany, Messages::Invitation);
+    if (cooldownEnd(guests["shield"].integer(), now, kLongestShield) > now)
+        return sendError(call, refusedLately, Messages::Invitation);
+    if (cooldownEnd(guests["at"].integer() + kBetweenInvitations, now, kBetweenInvitations) > now)
+        return sendError(call, tooMany, Messages::Invitation);
     std::string team = teamOf(call.account);
     if (!team.empty() && membersOf(call.server, team).size() >= seatsOf(model))
-        return complain(call, full, Messages::Invitation);
+        return sendError(call, full, Messages::Invitation);
     if (team.empty()) team = call.account["founds"].text("t" + call.accid + "_" + std::to_string(now));
     call.account.set("founds", team);
     const Json inviter = asMember(call, model);
@@ -135,7 +136,7 @@ std::string inviterOf(const Call& call, const std::string& team) {
 void answerInvitation(Call& call) {
     const std::string team = call.params["teamId"].text(), inviter = inviterOf(call, team);
     if (inviter.empty()) return;
-    Json& invitation = call.account.put("invitedBy").put(inviter);
+    Json& invitation = call.account.ensure("invitedBy").ensure(inviter);
     const std::string model = modelIn(call);
     const Json self = asMember(call, model);
     if (!call.params["isAgree"].flag()) {
@@ -145,19 +146,19 @@ void answerInvitation(Call& call) {
         return call.push(inviter, Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({self})}});
     }
     const Json host = invitation["user"];
-    call.account.put("invitedBy").erase(inviter);
+    call.account.ensure("invitedBy").erase(inviter);
     const std::string own = teamOf(call.account);
-    if (!own.empty() && own == teamOf(call.server.record(inviter))) return;  // both asked, and both said yes
+    if (!own.empty() && own == teamOf(call.server.readAccount(inviter))) return;  // both asked, and both said yes
     std::vector<std::string> members = membersOf(call.server, team);
     if (members.size() >= seatsOf(model))
-        return complain(call, full, Messages::InvitedOperation);  // others were faster
-    if (members.empty() && call.server.record(inviter)["founds"].text() != team)
-        return complain(call, notIdle, Messages::InvitedOperation);  // the inviter has gone elsewhere
+        return sendError(call, full, Messages::InvitedOperation);  // others were faster
+    if (members.empty() && call.server.readAccount(inviter)["founds"].text() != team)
+        return sendError(call, notIdle, Messages::InvitedOperation);  // the inviter has gone elsewhere
     const std::vector<std::string> crew = members.empty() ? std::vector{inviter} : members;
-    if (std::ranges::any_of(crew, [&](const std::string& one) { return plays(call.server, one); }))
-        return complain(call, begun, Messages::InvitedOperation, "对方已经开局了，等打完再一起玩吧");
+    if (std::ranges::any_of(crew, [&](const std::string& one) { return isInMatch(call.server, one); }))
+        return sendError(call, begun, Messages::InvitedOperation, "对方已经开局了，等打完再一起玩吧");
     for (const std::string& one : {call.accid, inviter})  // the team plays in its new shape, or not at all
-        if (waits(call.server, one)) stopWaiting(call, one);
+        if (isSearching(call.server, one)) cancelSearch(call, one);
     leaveMatch(call);
     leaveTeam(call);
     members = membersOf(call.server, team);
@@ -165,11 +166,11 @@ void answerInvitation(Call& call) {
         join(call, inviter, team, inviter, host);
         members = {inviter};
     }
-    const std::string owner = call.server.record(members[0])["team"]["owner"].text();
+    const std::string owner = call.server.readAccount(members[0])["team"]["owner"].text();
     join(call, call.accid, team, owner, self);
-    tell(call, members, Messages::JoinTeam, {{"isAgree", true}, {"teamId", team}, {"beInvitiedUser", self}});
+    sendToAll(call, members, Messages::JoinTeam, {{"isAgree", true}, {"teamId", team}, {"beInvitiedUser", self}});
     Json users = Json::list();
-    for (const std::string& one : members) users.push(call.server.record(one)["team"]["user"]);
+    for (const std::string& one : members) users.push(call.server.readAccount(one)["team"]["user"]);
     users.push(self);
     call.answer(Messages::InvitedOperation,
                 {{"isAgree", true}, {"gameModel", model}, {"ownerId", owner}, {"teamId", team}, {"teamUsers", users}});
@@ -177,17 +178,17 @@ void answerInvitation(Call& call) {
 
 // When the owner goes, the longest member follows.
 void remove(Call& call, const std::string& accid, int message, Json told) {
-    const std::string team = teamOf(call.server.record(accid));
+    const std::string team = teamOf(call.server.readAccount(accid));
     const std::vector<std::string> all = membersOf(call.server, team);
     call.server.account(accid).erase("team");
     call.server.account(accid).erase("founds");
     std::vector<std::string> left = membersOf(call.server, team);
-    std::string owner = left.empty() ? "" : call.server.record(left[0])["team"]["owner"].text();
+    std::string owner = left.empty() ? "" : call.server.readAccount(left[0])["team"]["owner"].text();
     if (owner == accid) owner = left[0];
-    for (const std::string& one : left) call.server.account(one).put("team").set("owner", owner);
+    for (const std::string& one : left) call.server.account(one).ensure("team").set("owner", owner);
     told.set("accid", accid);
     told.set("ownerId", owner);
-    tell(call, all, message, told);
+    sendToAll(call, all, message, told);
 }
 
 void kick(Call& call) {
@@ -195,7 +196,7 @@ void kick(Call& call) {
     const bool owner = !team.empty() && call.account["team"]["owner"].text() == call.accid;
     const std::vector<std::string> members = membersOf(call.server, team);
     if (owner && who != call.accid && std::find(members.begin(), members.end(), who) != members.end()) {
-        if (waits(call.server, who)) stopWaiting(call, who);
+        if (isSearching(call.server, who)) cancelSearch(call, who);
         return remove(call, who, Messages::Kickout, {{"success", true}});
     }
     call.answer(Messages::Kickout, {{"success", false}, {"accid", who}});
@@ -208,24 +209,24 @@ void considerInvitation(Call& call) {
     constexpr int kSettles = 10;  // seconds until one who comes has a word to say
     const Resident who = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
-    const bool comes = call.server.online(call.accid) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
-    call.server.act(
+    const bool comes = call.server.isOnline(call.accid) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
+    call.server.scheduleResident(
         call.accid, 2 + who.pick("reads " + team, 4), "#" + std::to_string(Messages::InvitedOperation),
         {{"teamId", team}, {"gameModel", call.params["gameModel"]}, {"isAgree", comes}, {"seconds", kShield}});
     if (comes)
-        say(call.server, call.accid, kSettles, kFriendsChannel, lineFrom(call.server, "team"),
-            call.params["invitationUser"]["accid"].text());
+        sayAsResident(call.server, call.accid, kSettles, kFriendsChannel, nextTalkLine(call.server, "team"),
+                      call.params["invitationUser"]["accid"].text());
 }
 
 // Friends among them ask a player who has nothing else to do, and lead the team then.
 void inviteFriend(Call& call) {
     if (!teamOf(call.account).empty()) return;
     const std::string model = Resident::byId(call.accid).pick(std::to_string(call.server.now()), 2) ? "rank" : "devour";
-    for (const std::string& friendly : call.server.here()) {
-        const Json& account = call.server.record(friendly);
-        const bool friends = call.account["follows"].holds(friendly) && account["follows"].holds(call.accid);
-        if (!friends || whereabouts(call.server, friendly) != idle || unwelcome(call, account) ||
-            isLocked(account, model) || learns(account, model))
+    for (const std::string& friendly : call.server.connectedPlayers()) {
+        const Json& account = call.server.readAccount(friendly);
+        const bool friends = call.account["follows"].contains(friendly) && account["follows"].contains(call.accid);
+        if (!friends || onlineStatusOf(call.server, friendly) != idle || refusesInvitation(call, account) ||
+            isLocked(account, model) || needsGuide(account, model))
             continue;
         call.account.set("leads", model);
         call.params = {{"accid", friendly}, {"gameModel", model}};
@@ -234,16 +235,16 @@ void inviteFriend(Call& call) {
 }
 
 // Once a player has joined, or is back from the results, it goes on.
-void startWith(Call& call) {
+void startSearchSoon(Call& call) {
     constexpr double kSoon = 6;
     const std::string player = call.params["accid"].text(call.params["beInvitiedUser"]["accid"].text());
     if (Resident::byId(player) || partyOf(call.server, call.accid)[0] != call.accid) return;
-    call.server.act(call.accid, kSoon, "#" + std::to_string(Messages::Matching),
-                    {{"gameModel", call.account["leads"]}});
+    call.server.scheduleResident(call.accid, kSoon, "#" + std::to_string(Messages::Matching),
+                                 {{"gameModel", call.account["leads"]}});
 }
 
 // They came for the company of players.
-void considerStaying(Call& call) {
+void leaveIfAlone(Call& call) {
     const std::string team = teamOf(call.account);
     const bool alone = !team.empty() && std::ranges::all_of(membersOf(call.server, team), [](const std::string& accid) {
         return bool(Resident::byId(accid));
@@ -259,58 +260,58 @@ int pastimeOf(const Resident& who, int64_t now) {
     return picked < int(std::size(kPastimes)) ? kPastimes[picked] : idle;
 }
 
-Json askedFor(Call& call) {
+Json onlineStatuses(Call& call) {
     Json list = Json::list();
-    for (const std::string& accid : listedIn(call.params["userIds"])) {
+    for (const std::string& accid : splitIds(call.params["userIds"])) {
         if (!call.server.knows(accid)) continue;
-        list.push({{"accid", accid}, {"status", whereabouts(call.server, accid)}});
+        list.push({{"accid", accid}, {"status", onlineStatusOf(call.server, accid)}});
     }
     return ok({{"list", list}});
 }
 
-Feature teams("teams", [](Replies& on) {
-    on.lists([](const Json& account, const EnterList& enter) {
+Feature teams("teams", [](Handlers& on) {
+    on.enterLists([](const Json& account, const EnterList& enter) {
         if (account.has("team")) enter(kList + account["team"]["id"].text(), account["team"]["joined"].integer());
     });
-    on.link("get_online_status", askedFor);
+    on.link("get_online_status", onlineStatuses);
     on.link("match_set_match_shield", [](Call& call) {
         call.account.set("shield", {{"all", int(call.params["all"].integer() == 1)},
                                     {"no_friend", int(call.params["no_friend"].integer() == 1)}});
         return ok();
     });
-    on.hears(Messages::BeInvitation, considerInvitation);
-    on.hears(Messages::LeaveTeam, considerStaying);
-    on.hears(Messages::JoinTeam, startWith);
-    on.hears(Messages::UpdateTeamUserState, startWith);
-    on.habit(120, inviteFriend);
+    on.residentMessage(Messages::BeInvitation, considerInvitation);
+    on.residentMessage(Messages::LeaveTeam, leaveIfAlone);
+    on.residentMessage(Messages::JoinTeam, startSearchSoon);
+    on.residentMessage(Messages::UpdateTeamUserState, startSearchSoon);
+    on.residentHabit(120, inviteFriend);
     on.message(Messages::Invitation, invite);
     on.message(Messages::InvitedOperation, answerInvitation);
     on.message(Messages::Kickout, kick);
-    on.gone(leaveTeam);
+    on.disconnect(leaveTeam);
     on.message(Messages::LeaveTeam, [](Call& call) {
-        if (waits(call.server, call.accid)) stopWaiting(call, call.accid);
+        if (isSearching(call.server, call.accid)) cancelSearch(call, call.accid);
         if (teamOf(call.account).empty()) call.answer(Messages::LeaveTeam, {{"accid", call.accid}, {"ownerId", ""}});
         leaveTeam(call);
     });
     on.message(Messages::UpdateTeamUserState, [](Call& call) {
         if (const std::string team = teamOf(call.account); !team.empty())
-            tell(call, membersOf(call.server, team), Messages::UpdateTeamUserState, {{"accid", call.accid}});
+            sendToAll(call, membersOf(call.server, team), Messages::UpdateTeamUserState, {{"accid", call.accid}});
     });
 });
 }  // namespace
 
-int whereabouts(LocalServer& server, const std::string& accid) {
-    if (!server.online(accid)) return offline;
-    if (isAway(server, accid)) return playing;
-    if (waits(server, accid)) return matching;
-    if (!teamOf(server.record(accid)).empty()) return inTeam;
+int onlineStatusOf(LocalServer& server, const std::string& accid) {
+    if (!server.isOnline(accid)) return offline;
+    if (hasLeftHall(server, accid)) return playing;
+    if (isSearching(server, accid)) return matching;
+    if (!teamOf(server.readAccount(accid)).empty()) return inTeam;
     const Resident who = Resident::byId(accid);
-    const bool isFree = !who || server.running<OnlineAfterMatch>().has(accid, server.steady());
+    const bool isFree = !who || server.runtimeState<OnlineAfterMatch>().has(accid, server.steadyNow());
     return isFree ? idle : pastimeOf(who, server.now());
 }
 
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) {
-    const Json team = server.record(accid)["team"];
+    const Json team = server.readAccount(accid)["team"];
     if (team["id"].text().empty()) return {accid};
     std::vector<std::string> members = membersOf(server, team["id"].text());
     const auto owner = std::ranges::find(members, team["owner"].text());
@@ -318,12 +319,12 @@ std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) 
     return members;
 }
 
-void returnMates(Call& call) {
+void returnResidentsToTeam(Call& call) {
     constexpr int kSoonest = 4, kLatest = 12;  // seconds: they look at the results, too
     for (const std::string& mate : partyOf(call.server, call.accid))
         if (const Resident who = Resident::byId(mate))
-            call.server.act(mate, kSoonest + who.pick("returns", kLatest - kSoonest),
-                            "#" + std::to_string(Messages::UpdateTeamUserState));
+            call.server.scheduleResident(mate, kSoonest + who.pick("returns", kLatest - kSoonest),
+                                         "#" + std::to_string(Messages::UpdateTeamUserState));
 }
 
 void leaveTeam(Call& call) {

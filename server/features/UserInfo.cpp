@@ -10,36 +10,36 @@ Parts& hallParts() {
     static Parts all;
     return all;
 }
-std::map<std::string, Json (*)(Call&, const Json&)>& businesses() {
+std::map<std::string, Json (*)(Call&, const Json&)>& businessParts() {
     static std::map<std::string, Json (*)(Call&, const Json&)> all;
     return all;
 }
 // A field's name is taken as a feature's is: when two want it, the server says so as it starts.
-void take(Parts& parts, const std::string& reply, const char* field, std::function<Json(Call&)> value) {
-    Feature((reply + "." + field).c_str(), [](Replies&) {});
+void registerPart(Parts& parts, const std::string& reply, const char* field, std::function<Json(Call&)> value) {
+    Feature((reply + "." + field).c_str(), [](Handlers&) {});
     parts[field] = std::move(value);
 }
-void add(const Parts& parts, Call& call, Json& to) {
+void addParts(const Parts& parts, Call& call, Json& to) {
     for (const auto& [field, value] : parts) to.set(field, value(call));
 }
 }  // namespace
 
 UserInfoPart::UserInfoPart(const char* field, std::function<Json(Call&)> value) {
-    take(userParts(), "userInfo", field, std::move(value));
+    registerPart(userParts(), "userInfo", field, std::move(value));
 }
-void addParts(Call& call, Json& userInfo) { add(userParts(), call, userInfo); }
+void addUserInfoParts(Call& call, Json& userInfo) { addParts(userParts(), call, userInfo); }
 bool isLogin(const Call& call) { return !call.params["afresh"].flag(); }
 
 HallPart::HallPart(const char* field, std::function<Json(Call&)> value) {
-    take(hallParts(), "refresh_hall", field, std::move(value));
+    registerPart(hallParts(), "refresh_hall", field, std::move(value));
 }
-void addHallParts(Call& call, Json& data) { add(hallParts(), call, data); }
+void addHallParts(Call& call, Json& data) { addParts(hallParts(), call, data); }
 
 BusinessPart::BusinessPart(const char* biz, Json (*answer)(Call&, const Json&)) {
-    Feature((std::string("business.") + biz).c_str(), [](Replies&) {});
-    businesses()[biz] = answer;
+    Feature((std::string("business.") + biz).c_str(), [](Handlers&) {});
+    businessParts()[biz] = answer;
 }
 Json answerBusiness(Call& call, const std::string& biz, const Json& asked) {
-    auto found = businesses().find(biz);
-    return found == businesses().end() ? Json::object() : found->second(call, asked);
+    auto found = businessParts().find(biz);
+    return found == businessParts().end() ? Json::object() : found->second(call, asked);
 }

@@ -10,7 +10,7 @@
 struct UserInfoPart {
     UserInfoPart(const char* field, std::function<Json(Call&)> value);
 };
-void addParts(Call& call, Json& userInfo);
+void addUserInfoParts(Call& call, Json& userInfo);
 // The game loads the record afresh, too, in the middle of whatever its player does. What is told once, and what begins anew
 // with the program, is a login's alone.
 bool isLogin(const Call& call);

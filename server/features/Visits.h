@@ -5,5 +5,5 @@
 
 enum class News { visit = 1, guard, gift };
 void noteVisit(Call& call, const std::string& accid);  // the caller looks at this player's profile
-void tellNews(Json& account, News news);
+void addNews(Json& account, News news);
 void noteGuard(Call& call, Json& receiver);  // the caller has guarded them

@@ -5,12 +5,12 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr int kNobody = 404, kNoPicture = 405, kFull = 406, kRejected = -2021, kWaiting = -2022;
+constexpr int kNoSuchPlayer = 404, kNoPicture = 405, kFull = 406, kRejected = -2021, kPending = -2022;
 constexpr size_t kMostPictures = 8, kLongestPath = 200;
 enum Scene { avatar = 1, picture, voice };
 
 Json& pictures(Json& account) {
-    Json& list = account.put("album");
+    Json& list = account.ensure("album");
     if (!list.isList()) list = Json::list();
     return list;
 }
@@ -22,8 +22,8 @@ Json listed(const Json& album, int64_t now) {
 
 Json albumOf(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    const Json& account = accid == call.accid ? call.account : call.server.record(accid);
+    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
     return ok({{"list", listed(account["album"], call.server.now())}, {"maxCount", kMostPictures}});
 }
 
@@ -31,7 +31,7 @@ Json removePicture(Call& call) {
     Json& album = pictures(call.account);
     const int64_t place = call.params["albumIdx"].integer(-1);
     if (place < 0 || place >= int64_t(album.size())) return refused(kNoPicture, "没有找到这张照片");
-    if (!call.stillSo("img", album[int(place)]["url"])) return outOfDate();
+    if (!call.isUpToDate("img", album[int(place)]["url"])) return outOfDate();
     album.erase(size_t(place));
     return ok({{"list", listed(album, call.server.now())}});
 }
@@ -39,7 +39,7 @@ Json removePicture(Call& call) {
 // Of the file that this call brings.
 Json uploaded(Call& call) {
     const int64_t answer = call.account["review"].integer();
-    const Review state = answer == kRejected ? Review::rejected : answer == kWaiting ? Review::waiting : Review::passed;
+    const Review state = answer == kRejected ? Review::rejected : answer == kPending ? Review::pending : Review::passed;
     return {{"url", call.params["filePath"].text()}, {"state", int(state)}, {"since", call.server.now()}};
 }
 
@@ -70,12 +70,12 @@ Json review(Call& call) {
 
 Json countPlay(Call& call) {
     const std::string accid = call.params["toAccid"].text();
-    if (accid == call.accid || !call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    return ok({{"total", call.server.account(accid).put("voice").add("plays", 1)["plays"]}});
+    if (accid == call.accid || !call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    return ok({{"total", call.server.account(accid).ensure("voice").addTo("plays", 1)["plays"]}});
 }
 
-Feature album("album", [](Replies& on) {
-    on.resident([](Json& account, const Resident& who) {
+Feature album("album", [](Handlers& on) {
+    on.newResident([](Json& account, const Resident& who) {
         // The drawings repeat after the last one. Games keep each by its link: who changes them goes a round further.
         constexpr int kDrawings = 12, kRound = 2, kMostOfThem = 4;
         for (int i = who.pick("album", kMostOfThem + 1); i-- > 0;) {
@@ -99,10 +99,10 @@ Review reviewOf(const Json& upload, int64_t now) {
     constexpr int64_t kMinute = 60000;
     const Review state{int(upload["state"].integer(int(Review::passed)))};
     const int64_t since = now - upload["since"].integer();  // below 0: the clock was ahead
-    return state == Review::waiting && (since < 0 || since >= kMinute) ? Review::passed : state;
+    return state == Review::pending && (since < 0 || since >= kMinute) ? Review::passed : state;
 }
 
-void addVoice(const Json& account, int64_t now, Json& card) {
+void addVoiceFields(const Json& account, int64_t now, Json& card) {
     const Json& clip = account["voice"];
     const bool there = !clip["url"].text().empty();
     card.set("audioAddress", clip["url"].text())

@@ -12,7 +12,7 @@
 
 namespace {
 constexpr int kWrongChoice = 1, kNotEnough = 402;
-constexpr int64_t kHour = 3600;
+constexpr int64_t kHourSeconds = 3600;
 constexpr int kWholeChance = 100, kStep = 37;  // draws that look like chance and are the same each time
 
 struct Content {
@@ -38,14 +38,14 @@ Chest chestOf(int64_t id) {
 
 // What runs out stands beside the bag: {id, num, limit}. Who has played for a while has some.
 Json& timedItems(Call& call) {
-    Json& timed = call.account.put("timedItems");
+    Json& timed = call.account.ensure("timedItems");
     if (timed.isList()) return timed;
     timed = Json::list();
     if (!call.account["veteran"].flag()) return timed;
     const int64_t now = call.server.now() / 1000;
-    timed = Json::list({{{"id", ItemId::timedReviveCard}, {"num", 3}, {"limit", now + 53 * kHour}},
-                        {{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", now + 5 * kHour}},
-                        {{"id", 44017}, {"num", 1}, {"limit", now + 30 * kHour}}});
+    timed = Json::list({{{"id", ItemId::timedReviveCard}, {"num", 3}, {"limit", now + 53 * kHourSeconds}},
+                        {{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", now + 5 * kHourSeconds}},
+                        {{"id", 44017}, {"num", 1}, {"limit", now + 30 * kHourSeconds}}});
     return timed;
 }
 
@@ -77,13 +77,13 @@ Json shownIds(Call&) {
 void add(std::vector<Prop>& won, const Content& content, int64_t times) {
     const int64_t num = content.num * times;
     const auto same = std::ranges::find(won, content.id, &Prop::id);
-    if (isWorn(content.id)) won.insert(won.end(), size_t(num), {content.id, 1});
+    if (isWearable(content.id)) won.insert(won.end(), size_t(num), {content.id, 1});
     else if (same != won.end()) same->num += num;
     else won.push_back({content.id, num});
 }
 
 const Content& draw(Call& call, const Chest& chest) {
-    int64_t left = call.account.add("chestsOpened", 1)["chestsOpened"].integer() * kStep % kWholeChance;
+    int64_t left = call.account.addTo("chestsOpened", 1)["chestsOpened"].integer() * kStep % kWholeChance;
     for (const Content& content : chest.contents)
         if ((left -= content.weight) < 0) return content;
     return chest.contents.back();
@@ -127,10 +127,10 @@ Json openBox(Call& call) {
     int64_t left = count;  // those that run out go first
     while (left > 0 && useTimed(call.account, call.server.now(), int(id))) --left;
     charge(call.account, {.props = {{int(id), left}}});
-    return ok(handOut(call, won));
+    return ok(grantPrizes(call, won));
 }
 
-Feature bag("bag", [](Replies& on) {
+Feature bag("bag", [](Handlers& on) {
     on.link("backpack", backpack);
     on.link("getPackbackShowIds", shownIds);
     on.link("openBox", openBox);

@@ -14,7 +14,7 @@ const int64_t kDiamondsForCard = Economy::amount("worth.45001");
 constexpr int kNoneLeft = 1, kDiamondsMissing = -6001;
 
 Json& matchOf(Call& call) {
-    Json& match = call.account.put("blackHole").put("match");
+    Json& match = call.account.ensure("blackHole").ensure("match");
     const int64_t room = call.params["roomId"].integer();
     if (match["room"].integer() != room) match = {{"room", room}, {"revives", 0}};
     return match;
@@ -36,9 +36,9 @@ Json revive(Call& call) {
         return ok(free);
     }
     Json& match = matchOf(call);
-    if (const Json* told = paidBefore(call, match)) return ok(*told);
+    if (const Json* told = earlierReply(call, match)) return ok(*told);
     // It came back while the offer stood, or the match is over.
-    if ((call.account.has("room") || matches.roomOf(call.accid, false).exists()) && !matches.lies(call.accid))
+    if ((call.account.has("room") || matches.roomOf(call.accid, false).exists()) && !matches.isDead(call.accid))
         return ok(free);
     const int64_t used = match["revives"].integer();
     if (used >= kMost) return refused(kNoneLeft, "本局付费复活次数已用完");
@@ -46,21 +46,21 @@ Json revive(Call& call) {
     const int64_t timed = std::min(timedCards(call), used + 1);  // what runs out goes first
     const int64_t cards = std::min(propCount(call.account, ItemId::reviveCard), used + 1 - timed);
     const int64_t diamonds = (used + 1 - timed - cards) * kDiamondsForCard;
-    if (!call.stillSo("cards", used + 1) || !call.stillSo("diamonds", diamonds)) return outOfDate();
+    if (!call.isUpToDate("cards", used + 1) || !call.isUpToDate("diamonds", diamonds)) return outOfDate();
     Goods price{.diamonds = diamonds};
     if (cards > 0) price.props = {{ItemId::reviveCard, cards}};
-    noteSpending(call);
+    snapshotSpending(call);
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kDiamondsMissing, why);
     for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
 
     match.set("revives", used + 1);
     matches.revive(call.accid, false);
     const Json told{{"diamond", diamonds}, {"costPropNum", timed + cards}};
-    keepPaid(call, match, told);
+    storeReply(call, match, told);
     return ok(told);
 }
 
-Feature blackHole("blackHole", [](Replies& on) {
+Feature blackHole("blackHole", [](Handlers& on) {
     on.link("devour_resurrection_popup", cost);
     on.link("devour_resurrection", revive);
 });

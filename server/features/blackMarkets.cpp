@@ -3,7 +3,7 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/Products.h"
 
 namespace {
@@ -16,7 +16,7 @@ struct Market {
         : name(name), firstProduct(firstProduct), event(withTitles(std::move(para), name)) {}
     // The goods' titles come with the activity's entry.
     static CentreEventPara withTitles(CentreEventPara para, const char* name) {
-        para.more = [name](Call&) {
+        para.extraFields = [name](Call&) {
             std::string titles;
             for (const Json& row : goodsOf(name)) titles += (titles.empty() ? "" : "|") + row["title"].text();
             return Json{{"coinName", titles}};
@@ -32,8 +32,9 @@ Market timed("time", 548, {.type = 20, .title = "时光夜市", .place = 31, .fr
 
 // How often each was bought, today or since the market came.
 Json& countsOf(Call& call, const Market& market, int index) {
-    Json& mine = market.event.record(call);
-    return (goodsOf(market.name)[index]["daily"].flag() ? todayIn(mine, call.server.now()) : mine).put("bought");
+    Json& mine = market.event.playerRecord(call);
+    return (goodsOf(market.name)[index]["daily"].flag() ? todaysRecord(mine, call.server.now()) : mine)
+        .ensure("bought");
 }
 int64_t bought(Call& call, const Market& market, int index) {
     return countsOf(call, market, index)[std::to_string(index)].integer();
@@ -43,7 +44,7 @@ bool soldOut(Call& call, const Market& market, int index) {
     return limit > 0 && bought(call, market, index) >= limit;
 }
 void countOne(Call& call, const Market& market, int index) {
-    countsOf(call, market, index).add(std::to_string(index), 1);
+    countsOf(call, market, index).addTo(std::to_string(index), 1);
 }
 
 Json listed(Call& call, const Market& market) {
@@ -73,7 +74,7 @@ Json buy(Call& call, const Market& market) {
     if (std::string why = charge(call.account, {.diamonds = goods[index]["diamonds"].integer()}); !why.empty())
         return refused(kTooFew, why);
     countOne(call, market, index);
-    return ok(handOut(call, rewardIn(goods[index]["goods"].text())));
+    return ok(grantPrizes(call, rewardIn(goods[index]["goods"].text())));
 }
 
 void sellGoods(const Market& market) {
@@ -90,11 +91,11 @@ void sellGoods(const Market& market) {
                      countOne(call, market, index);
                      reward(call.account, call.server.now(), goodsIn(row["goods"].text()));
                  },
-             .refuse = [&market, index](Call& call) { return soldOut(call, market, index) ? "已经售罄" : ""; }});
+             .refusalReason = [&market, index](Call& call) { return soldOut(call, market, index) ? "已经售罄" : ""; }});
     }
 }
 
-Feature feature("blackMarkets", [](Replies& on) {
+Feature feature("blackMarkets", [](Handlers& on) {
     auto open = [&on](const Market& market, const char* list, const char* purchase) {
         sellGoods(market);
         market.event.link(on, list, [&market](Call& call) { return listed(call, market); });

@@ -31,11 +31,11 @@ Box boxOf(int theme, int64_t now) {
     const Json& elsewhere = Economy::at("blindBox.elsewhere");
     auto addPieces = [&](Tier tier, int item) {
         const Json& pieces = Economy::at(tier == mystical ? "blindBox.pieces.best" : "blindBox.pieces.others");
-        box.tiers[tier].push_back({{Skins::piecesOf(item), pieces["count"].integer()}, pieces["weight"].integer()});
+        box.tiers[tier].push_back({{Skins::pieceItemOf(item), pieces["count"].integer()}, pieces["weight"].integer()});
     };
     for (int skin : Skins::all(Skins::snake)) {
-        if (table("items")[std::to_string(skin)]["theme"].integer() != theme || onlyWished(skin, now) ||
-            elsewhere.holds(skin))
+        if (table("items")[std::to_string(skin)]["theme"].integer() != theme || isWishPoolOnly(skin, now) ||
+            elsewhere.contains(skin))
             continue;
         box.skins.push_back(skin);
         if (int64_t weight = Economy::ofQuality("blindBox.skins", qualityOf(skin)))
@@ -48,7 +48,7 @@ Box boxOf(int theme, int64_t now) {
     }
     for (Skins::Kind kind : {Skins::killEffect, Skins::pendant})
         for (int item : Skins::all(kind))
-            if (Skins::boxOf(item) == theme && qualityOf(item) >= kEpic && !elsewhere.holds(item))
+            if (Skins::boxThemeOf(item) == theme && qualityOf(item) >= kEpic && !elsewhere.contains(item))
                 addPieces(rare, item);
     for (Tier tier : {rare, normal})
         for (const Prize& prize : prizesIn(Economy::at(tier == rare ? "blindBox.rare" : "blindBox.normal").text()))
@@ -67,8 +67,8 @@ const std::vector<Box>& boxes(Call& call) {
 }
 
 // What a player has done here today; a new day begins it afresh.
-Json& today(Call& call) {
-    Json& record = call.account.put("boxes");
+Json& todayOf(Call& call) {
+    Json& record = call.account.ensure("boxes");
     const int64_t day = gameDay(call.server.now());
     if (record["day"].integer() != day) record.set("day", day).set("free", 0).set("adverts", 0).set("gold", 0);
     return record;
@@ -79,7 +79,7 @@ int64_t untilRare(const Json& record, int id) {
 }
 
 Json rowOf(Call& call, const Box& box) {
-    const Json& record = today(call);
+    const Json& record = todayOf(call);
     const bool open = box.id == freeBox(call);
     Json row{{"id", box.id},
              {"money", box.forGold ? 2 : 1},
@@ -90,16 +90,16 @@ Json rowOf(Call& call, const Box& box) {
              {"advTimes", open ? Economy::amount("blindBox.advertsADay") - record["adverts"].integer() : 0},
              {"rareTimes", untilRare(record, box.id)}};
     for (int tier = 0; tier < kTiers; ++tier) {
-        Json& items = row.put(kTierNames[tier]);
+        Json& items = row.ensure(kTierNames[tier]);
         items = Json::list();
         for (const Prize& prize : box.tiers[tier])
-            if (!items.holds(prize.item.id)) items.push(prize.item.id);
+            if (!items.contains(prize.item.id)) items.push(prize.item.id);
     }
     return row;
 }
 
 // The day's own box stands first.
-Json main(Call& call) {
+Json mainPage(Call& call) {
     Json list = Json::list();
     const size_t first = size_t(freeBox(call) - kFirstBox - 1);
     for (size_t i = 0; i < boxes(call).size(); ++i)
@@ -108,7 +108,7 @@ Json main(Call& call) {
                {"advInfo",
                 {{"advSwitch", true},
                  {"advTimes", Economy::amount("blindBox.goldAdvertsADay")},
-                 {"dailyAdvTimes", today(call)["gold"]}}}});
+                 {"dailyAdvTimes", todayOf(call)["gold"]}}}});
 }
 
 // A whole skin of at least this quality, if there is one, better one that the player has not got.
@@ -122,8 +122,8 @@ int sureSkin(Call& call, const Box& box, int quality) {
 
 // Only paid draws count towards a sure skin.
 Prop drawOne(Call& call, const Box& box, bool paid, bool sureRare) {
-    Json& record = today(call);
-    record.add("sinceEpic", int(paid)).add("sinceLegend", int(paid));
+    Json& record = todayOf(call);
+    record.addTo("sinceEpic", int(paid)).addTo("sinceLegend", int(paid));
     Prop won;
     if (paid && record["sinceLegend"].integer() >= Economy::amount("draw.sureLegendAt"))
         won = {sureSkin(call, box, kLegend), 1};
@@ -132,10 +132,10 @@ Prop drawOne(Call& call, const Box& box, bool paid, bool sureRare) {
     if (!won.id) {
         const Json& chances = Economy::at("blindBox.chances");
         const int64_t all = 100 - (sureRare ? chances[normal].integer() : 0);
-        double left = luck(call) * double(all);
+        double left = nextRandom(call) * double(all);
         int tier = mystical;
         while (tier < normal && (left -= chances[tier].number()) >= 0) ++tier;
-        won = drawn(call, box.tiers[tier]);
+        won = drawPrize(call, box.tiers[tier]);
     }
     if (Skins::kindOf(won.id) == Skins::snake && qualityOf(won.id) >= kEpic) record.set("sinceEpic", 0);
     if (Skins::kindOf(won.id) == Skins::snake && qualityOf(won.id) >= kLegend) record.set("sinceLegend", 0);
@@ -155,16 +155,16 @@ Json draw(Call& call) {
     const bool advert = call.params["isVideo"].integer() == 1, free = call.params["lotType"].integer() == 2;
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
     if (box == boxes(call).end() || ((advert || free) && draws > 1)) return refused(kWrong, "没有找到盲盒");
-    Json& record = today(call);
+    Json& record = todayOf(call);
     Goods price;
     if (advert || free) {
         const char* used = free ? "free" : "adverts";
         const int64_t most = Economy::amount(free ? "draw.freeADay" : "blindBox.advertsADay");
         if (box->id != freeBox(call) || record[used].integer() >= most) return refused(kUsedUp, "今日次数已用完");
-        record.add(used, 1);
+        record.addTo(used, 1);
     } else {
         price = priceOf(call, *box, draws);
-        if (!call.stillSo("tickets", price.props.empty() ? 0 : price.props.front().num)) return outOfDate();
+        if (!call.isUpToDate("tickets", price.props.empty() ? 0 : price.props.front().num)) return outOfDate();
         if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
     }
 
@@ -172,29 +172,29 @@ Json draw(Call& call) {
     std::vector<Prop> won;
     for (int64_t i = 1; i <= draws; ++i)
         won.push_back(drawOne(call, *box, !advert && !free, i % cycle == left % cycle));
-    record.put("untilRare").set(std::to_string(box->id), (left - draws % cycle + cycle - 1) % cycle + 1);
-    record.add("drawn", draws).add("tens", draws / 10);  // for tasks that count them
+    record.ensure("untilRare").set(std::to_string(box->id), (left - draws % cycle + cycle - 1) % cycle + 1);
+    record.addTo("drawn", draws).addTo("tens", draws / 10);  // for tasks that count them
 
-    Json data = handOut(call, won);
+    Json data = grantPrizes(call, won);
     data.set("costGold", price.gold).set("costDiamonds", price.diamonds);
     return ok(data.set("costPropNum", price.props.empty() ? 0 : price.props.front().num));
 }
 
 Json goldForAdvert(Call& call) {
-    Json& record = today(call);
+    Json& record = todayOf(call);
     if (record["gold"].integer() >= Economy::amount("blindBox.goldAdvertsADay"))
         return refused(kUsedUp, "今日次数已用完");
-    record.add("gold", 1);
+    record.addTo("gold", 1);
     return ok(reward(call, {.gold = Economy::amount("blindBox.goldPerAdvert")}));
 }
 
-bool drawsFree(Call& call) { return today(call)["free"].integer() < Economy::amount("draw.freeADay"); }
-bool drawsForAdvert(Call& call) { return today(call)["adverts"].integer() < Economy::amount("blindBox.advertsADay"); }
-HallPart news("lotteryTips", [](Call& call) { return Json(drawsFree(call) || drawsForAdvert(call)); });
-HallPart ofAdverts("lotteryForAdvert", [](Call& call) { return Json(!drawsFree(call)); });  // what is left, if any
+bool hasFreeDraw(Call& call) { return todayOf(call)["free"].integer() < Economy::amount("draw.freeADay"); }
+bool hasAdDraw(Call& call) { return todayOf(call)["adverts"].integer() < Economy::amount("blindBox.advertsADay"); }
+HallPart news("lotteryTips", [](Call& call) { return Json(hasFreeDraw(call) || hasAdDraw(call)); });
+HallPart ofAdverts("lotteryForAdvert", [](Call& call) { return Json(!hasFreeDraw(call)); });  // what is left, if any
 
-Feature blindBoxes("blindBoxes", [](Replies& on) {
-    on.link("manghe_main", main);
+Feature blindBoxes("blindBoxes", [](Handlers& on) {
+    on.link("manghe_main", mainPage);
     on.link("manghe_choujiang", draw);
     on.link("manghe_freeGold", goldForAdvert);
 });

@@ -8,7 +8,7 @@
 namespace {
 constexpr int kRefused = 1, kNone = 402, kMuted = -3103;
 constexpr int kMostShouts = 5;  // in a minute; who goes on is not heard for a while
-constexpr int64_t kMinute = 60'000, kSilence = 10 * kMinute;
+constexpr int64_t kMinuteMillis = 60'000, kMuteMillis = 10 * kMinuteMillis;
 constexpr int kForDiamonds = 1;
 
 int64_t price() { return Economy::amount("bugle"); }
@@ -25,12 +25,12 @@ Json buy(Call& call) {
 }
 
 bool isMuted(Call& call) {
-    const int64_t now = call.server.now(), minute = now / kMinute;
-    Json& shouts = call.account.put("shouts");
-    if (pauseEnd(shouts["mutedUntil"].integer(), now, kSilence) > now) return true;
+    const int64_t now = call.server.now(), minute = now / kMinuteMillis;
+    Json& shouts = call.account.ensure("shouts");
+    if (cooldownEnd(shouts["mutedUntil"].integer(), now, kMuteMillis) > now) return true;
     if (shouts["minute"].integer() != minute) shouts.set("minute", minute).set("count", 0);
-    if (shouts.add("count", 1)["count"].integer() <= kMostShouts) return false;
-    shouts.set("mutedUntil", now + kSilence);
+    if (shouts.addTo("count", 1)["count"].integer() <= kMostShouts) return false;
+    shouts.set("mutedUntil", now + kMuteMillis);
     return true;
 }
 
@@ -39,7 +39,7 @@ Json use(Call& call) {
     if (isMuted(call)) return refused(kMuted, "你已被禁言");
     if (std::string why = charge(call.account, {.props = {{ItemId::bugle, 1}}}); !why.empty())
         return refused(kNone, why);
-    call.account.put("shouts").add("paid", 1);
+    call.account.ensure("shouts").addTo("paid", 1);
     return ok();
 }
 
@@ -47,7 +47,7 @@ UserInfoPart prices("propPriceConfig", [](Call&) {
     return Json::list({{{"id", ItemId::bugle}, {"type", kForDiamonds}, {"val", price()}}});
 });
 
-Feature bugles("bugles", [](Replies& on) {
+Feature bugles("bugles", [](Handlers& on) {
     on.link("buy_prop", buy);
     on.link("consume_prop", use);
 });

@@ -10,17 +10,18 @@
 
 #include "server/Bag.h"
 #include "server/Economy.h"
-#include "server/features/Doings.h"
-#include "server/features/Letters.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/Parcels.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/UserInfo.h"
 #include "server/Owned.h"
+#include "server/Players.h"
 #include "server/Products.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
-constexpr int64_t kHour = 3600, kDay = 24 * kHour, kChina = 8 * kHour;  // in seconds, as all times here
+constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds,
+                  kChinaOffsetSeconds = 8 * kHourSeconds;  // in seconds, as all times here
 constexpr int kCoin = 45009, kFirstMonth = 2025 * 12 + 9, kShopDays = 5, kListed = 50;
 constexpr size_t kNotices = 10;
 constexpr int kMostWalletRows = 200;
@@ -35,10 +36,12 @@ struct Month {
 Month monthAt(int64_t now) {  // in milliseconds
     using namespace std::chrono;
     const year_month_day date{sys_days{days{gameDay(now)}}};
-    auto first = [](year_month month) { return sys_days{month / 1}.time_since_epoch().count() * kDay - kChina; };
+    auto first = [](year_month month) {
+        return sys_days{month / 1}.time_since_epoch().count() * kDaySeconds - kChinaOffsetSeconds;
+    };
     const year_month month = date.year() / date.month();
     const int64_t end = first(month + months{1});
-    return {periodAt(Period::month, now), first(month), end - kShopDays * kDay, end};
+    return {periodAt(Period::month, now), first(month), end - kShopDays * kDaySeconds, end};
 }
 int64_t cycleOf(const Month& month) { return std::max<int64_t>(1, month.number - kFirstMonth + 1); }
 
@@ -49,14 +52,14 @@ int phaseOf(Call& call) {
 }
 
 // The last second of what goes on now: of points and wishes, then of the shop.
-int64_t lastSecond(Call& call, const Month& month) {
+int64_t phaseEnd(Call& call, const Month& month) {
     return (phaseOf(call) == running ? month.pointsEnd : month.end) - 1;
 }
 
 // --- Coins: held in the bag, each movement is written down
 
-void note(Call& call, int64_t coins, const std::string& source) {
-    Json& wallet = call.account.put("carnival").put("wallet");
+void recordCoins(Call& call, int64_t coins, const std::string& source) {
+    Json& wallet = call.account.ensure("carnival").ensure("wallet");
     wallet.push({{"addtime", secondsNow(call)}, {"coin", coins}, {"source", source}});
     while (wallet.size() > kMostWalletRows) wallet.erase(0);
 }
@@ -98,18 +101,18 @@ constexpr DailyBoard kBoards[] = {{"endless", "无尽日榜"}, {"survival", "生
 void payDailyPlaces(Call& call) {
     for (const DailyBoard& board : kBoards) {
         const auto [day, value] = endedScore(call.account, board.name, Period::day, call.server.now());
-        const int64_t midnight = (day + 1) * kDay - kChina;
-        Json& paid = call.account.put("carnival").put("paidDays");
+        const int64_t midnight = (day + 1) * kDaySeconds - kChinaOffsetSeconds;
+        Json& paid = call.account.ensure("carnival").ensure("paidDays");
         if (value <= 0 || paid[board.name].integer(-1) >= day) continue;
         paid.set(board.name, day);
         if (midnight < monthAt(call.server.now()).begin) continue;  // of the last carnival
-        const int64_t place = placeThen(call.server, board.name, Period::day, midnight * 1000 - 1, value);
+        const int64_t place = placeAtMoment(call.server, board.name, Period::day, midnight * 1000 - 1, value);
         if (place <= Economy::amount("carnival.daily.to"))
-            score(call.account, "carnival", Economy::amount("carnival.daily.points"), call.server.now());
+            addScore(call.account, "carnival", Economy::amount("carnival.daily.points"), call.server.now());
     }
 }
 
-Json shown(Call& call, const Task& task) {
+Json taskRow(Call& call, const Task& task) {
     const Json& carnival = call.account["carnival"];
     const int64_t from = carnival["from"][std::to_string(task.id)].integer();
     const int64_t done = std::clamp<int64_t>(call.account.at(task.counter).integer() - from, 0, task.times);
@@ -120,25 +123,25 @@ Json shown(Call& call, const Task& task) {
             {"integral", Economy::at("carnival.tasks")[task.id - 1]},
             {"complete", done},
             {"times", task.times},
-            {"state", claimState(carnival["claimed"].holds(task.id), done >= task.times)}};
+            {"state", rewardState(carnival["claimed"].contains(task.id), done >= task.times)}};
 }
 
 // Points lie in no letter: those of a day's finished tasks count all the same, as of that day.
-void endDay(Call& call) {
+void creditUnclaimedPoints(Call& call) {
     const int64_t day = call.account["carnival"]["day"].integer(), last = dayStart(day + 1) - 1;
     if (day == 0 || last >= monthAt(last).pointsEnd * 1000) return;
     int64_t points = 0;
     for (const Task& task : kTasks)
-        if (shown(call, task)["state"] == int(claimable))
+        if (taskRow(call, task)["state"] == int(claimable))
             points += Economy::at("carnival.tasks")[task.id - 1].integer();
-    if (points > 0) score(call.account, "carnival", points, last);
+    if (points > 0) addScore(call.account, "carnival", points, last);
 }
 
 // The record as of today.
 Json& carnivalOf(Call& call) {
-    Json& carnival = call.account.put("carnival");
+    Json& carnival = call.account.ensure("carnival");
     const int64_t today = gameDay(call.server.now());
-    if (carnival["day"].integer() != today) endDay(call);
+    if (carnival["day"].integer() != today) creditUnclaimedPoints(call);
     if (phaseOf(call) == running) payDailyPlaces(call);
     const int64_t month = periodAt(Period::month, call.server.now());
     if (carnival["month"].integer() != month)
@@ -151,7 +154,7 @@ Json& carnivalOf(Call& call) {
     return carnival;
 }
 
-const Ending day([](Call& call) { carnivalOf(call); });
+const OnPeriodEnd day([](Call& call) { carnivalOf(call); });
 
 Json tasks(Call& call) {
     carnivalOf(call);
@@ -160,7 +163,7 @@ Json tasks(Call& call) {
         ranked.push({{"integral", Economy::amount("carnival.daily.points")},
                      {"content",
                       "昨日登上" + std::string(board.title) + "前" + Economy::at("carnival.daily.to").text() + "名"}});
-    for (const Task& task : kTasks) common.push(shown(call, task));
+    for (const Task& task : kTasks) common.push(taskRow(call, task));
     return ok({{"rankTask", ranked}, {"commonTask", common}});
 }
 
@@ -168,11 +171,11 @@ Json claimTask(Call& call) {
     Json& carnival = carnivalOf(call);
     if (phaseOf(call) != running) return refused(301, "积分赛已结束");
     auto task = std::ranges::find(kTasks, call.params["taskId"].integer(), &Task::id);
-    if (task == std::end(kTasks) || shown(call, *task)["state"].integer() != claimable)
+    if (task == std::end(kTasks) || taskRow(call, *task)["state"].integer() != claimable)
         return refused(302, "任务还没有完成，或已经领取");
-    carnival.put("claimed").push(task->id);
+    carnival.ensure("claimed").push(task->id);
     const int64_t points = Economy::at("carnival.tasks")[task->id - 1].integer();
-    score(call.account, "carnival", points, call.server.now());
+    addScore(call.account, "carnival", points, call.server.now());
     return ok({{"addScore", points}});
 }
 
@@ -212,30 +215,31 @@ Json ranking(Call& call) {
 Json payRanking(Call& call) {
     const Json entry = call.account["scores"]["carnival"]["month"];
     const int64_t now = call.server.now();
-    Json& carnival = call.account.put("carnival");
+    Json& carnival = call.account.ensure("carnival");
     const int64_t paid = carnival["paidMonth"].integer();
     EndedScore earned{entry[2].integer(-1), entry[3].integer()};
-    if (earned.value <= 0 || earned.number <= paid) earned = {entry[0].integer(-1), entry[1].integer()};
-    if (earned.value <= 0 || earned.number <= paid) return Json::object();
-    const Month month = monthAt(lastMomentOf(Period::month, earned.number));
+    if (earned.value <= 0 || earned.periodNumber <= paid) earned = {entry[0].integer(-1), entry[1].integer()};
+    if (earned.value <= 0 || earned.periodNumber <= paid) return Json::object();
+    const Month month = monthAt(lastMomentOf(Period::month, earned.periodNumber));
     if (now < month.pointsEnd * 1000 && phaseOf(call) == running) return Json::object();
-    carnival.set("paidMonth", earned.number);
+    carnival.set("paidMonth", earned.periodNumber);
     const int64_t place =
-        placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1), earned.value);
+        placeAtMoment(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1), earned.value);
     const int64_t coins = coinsAt(place);
     if (coins == 0) return Json::object();
-    note(call, coins, "第" + std::to_string(cycleOf(month)) + "期第" + std::to_string(place) + "名");
-    return handOver(call, {.props = {{kCoin, coins}}}, place == 1 ? int(Economy::amount("carnival.grandPrize")) : 0);
+    recordCoins(call, coins, "第" + std::to_string(cycleOf(month)) + "期第" + std::to_string(place) + "名");
+    return grantPurchase(call, {.props = {{kCoin, coins}}},
+                         place == 1 ? int(Economy::amount("carnival.grandPrize")) : 0);
 }
 
 // --- The shop
 
-struct Good {
+struct ShopItem {
     enum BuyType { diamonds = 1, gold, coins };
-    explicit Good(const Json& row) : id(int(row["id"].integer())), sent(row.has("name")), row(row) {
+    explicit ShopItem(const Json& row) : id(int(row["id"].integer())), isShipped(row.has("name")), row(row) {
         for (auto [field, type] : {std::pair{"diamonds", diamonds}, {"gold", gold}, {"coins", coins}})
             if (row.has(field)) buyType = type, price = row[field].integer();
-        name = sent ? row["name"].text() : itemName(id);
+        name = isShipped ? row["name"].text() : itemName(id);
         if (Skins::kindOf(id) == Skins::snake) name += "皮肤";  // else one takes it for a toy
     }
     std::string picture() const { return pictureOf(row["picture"].text()); }
@@ -244,26 +248,26 @@ struct Good {
         return {.gold = buyType == gold ? price : 0, .diamonds = buyType == diamonds ? price : 0};
     }
     int id;
-    bool sent;  // to an address; all else is an item of the game
+    bool isShipped;  // to an address; all else is an item of the game
     const Json& row;
     BuyType buyType = diamonds;
     int64_t price = 0;
     std::string name;
 };
-const std::vector<Good>& goods() {
-    static const std::vector<Good> all = [] {
-        std::vector<Good> list;
+const std::vector<ShopItem>& goods() {
+    static const std::vector<ShopItem> all = [] {
+        std::vector<ShopItem> list;
         for (const Json& row : Economy::at("carnival.goods")) list.emplace_back(row);
         return list;
     }();
     return all;
 }
 // What residents exchange, who have no address: the game itself hands it over.
-const std::vector<const Good*>& handedOver() {
-    static const std::vector<const Good*> all = [] {
-        std::vector<const Good*> list;
-        for (const Good& good : goods())
-            if (!good.sent) list.push_back(&good);
+const std::vector<const ShopItem*>& inGameGoods() {
+    static const std::vector<const ShopItem*> all = [] {
+        std::vector<const ShopItem*> list;
+        for (const ShopItem& good : goods())
+            if (!good.isShipped) list.push_back(&good);
         return list;
     }();
     return all;
@@ -273,20 +277,20 @@ const std::vector<const Good*>& handedOver() {
 Json shop(Call& call) {
     const Json& bought = carnivalOf(call)["bought"];
     Json list = Json::list();
-    for (const Good& good : goods())
-        if (!bought.holds(good.id) && isOfUse(call.account, good.id))
+    for (const ShopItem& good : goods())
+        if (!bought.contains(good.id) && isOfUse(call.account, good.id))
             list.push({{"propId", good.id},
                        {"name", good.name},
                        {"picUrl", good.picture()},
                        {"buyType", int(good.buyType)},
                        {"buyNeed", good.price},
-                       {"propType", good.sent ? 1 : 2}});
+                       {"propType", good.isShipped ? 1 : 2}});
     return ok({{"list", list}});
 }
 
 // What all read in the window: who has just exchanged something.
-void tellAll(Call& call, const std::string& nickname, const std::string& goods) {
-    Json& notices = call.server.shared("carnival").put("notices");
+void addExchangeNotice(Call& call, const std::string& nickname, const std::string& goods) {
+    Json& notices = call.server.shared("carnival").ensure("notices");
     notices.push({{"nickname", nickname}, {"tradeName", goods}});
     while (notices.size() > kNotices) notices.erase(0);
 }
@@ -294,7 +298,8 @@ Json notices(Call& call) {
     if (call.server.sharedRecord("carnival")["notices"].size() == 0)  // some residents were here before
         for (int number : {17, 42, 108, 233}) {
             const Resident who{number};
-            tellAll(call, who.nickname(), handedOver()[size_t(who.pick("carnival", int(handedOver().size())))]->name);
+            addExchangeNotice(call, who.nickname(),
+                              inGameGoods()[size_t(who.pick("carnival", int(inGameGoods().size())))]->name);
         }
     return call.server.sharedRecord("carnival")["notices"];
 }
@@ -302,26 +307,26 @@ Json notices(Call& call) {
 Json exchange(Call& call) {
     Json& carnival = carnivalOf(call);
     if (phaseOf(call) == closed) return refused(301, "活动还没开始");
-    auto good = std::ranges::find(goods(), call.params["propId"].integer(), &Good::id);
+    auto good = std::ranges::find(goods(), call.params["propId"].integer(), &ShopItem::id);
     if (good == goods().end()) return refused(404, "没有找到这件好物");
     if (!isOfUse(call.account, good->id)) return refused(303, "已经拥有啦");
     Json order, won = Json::object();
-    if (good->sent) {
-        if (carnival["bought"].holds(good->id)) return refused(303, "这件好物本期已经兑换过啦");
+    if (good->isShipped) {
+        if (carnival["bought"].contains(good->id)) return refused(303, "这件好物本期已经兑换过啦");
         order = {{"tradeName", good->name}, {"picUrl", good->picture()}, {"time", secondsNow(call)}};
         if (!takeAddress(order, call.params)) return refused(101, "收货信息不完整");
     }
     if (std::string why = charge(call.account, good->cost()); !why.empty())
-        return refused(402, good->buyType == Good::coins ? "欢乐币不足" : why);
-    if (good->buyType == Good::coins) note(call, -good->price, "兑换" + good->name);
-    if (good->sent) {
-        carnival.put("bought").push(good->id);
-        order.set("id", call.server.shared("carnival").add("orders", 1)["orders"].integer());
-        carnival.put("orders").push(order);
+        return refused(402, good->buyType == ShopItem::coins ? "欢乐币不足" : why);
+    if (good->buyType == ShopItem::coins) recordCoins(call, -good->price, "兑换" + good->name);
+    if (good->isShipped) {
+        carnival.ensure("bought").push(good->id);
+        order.set("id", call.server.shared("carnival").addTo("orders", 1)["orders"].integer());
+        carnival.ensure("orders").push(order);
     } else {
         won = reward(call, {.props = {{good->id, 1}}});
     }
-    tellAll(call, call.account["user"]["nickname"].text(), good->name);
+    addExchangeNotice(call, call.account["user"]["nickname"].text(), good->name);
     return ok(won.set("costCoin", good->price));
 }
 
@@ -340,7 +345,7 @@ constexpr Wish kWishes[] = {{1, "拍立得", "camera", 12},   {2, "小熊玩偶"
 Json wishes(Call& call) {
     const Json& carnival = carnivalOf(call);
     const Month month = monthAt(call.server.now());
-    const int64_t most = Economy::amount("carnival.wishes"), hours = (secondsNow(call) - month.begin) / kHour;
+    const int64_t most = Economy::amount("carnival.wishes"), hours = (secondsNow(call) - month.begin) / kHourSeconds;
     const Json& made = call.server.sharedRecord("carnival")["wishes " + std::to_string(month.number)];
     Json list = Json::list();
     for (const Wish& wish : kWishes)
@@ -349,12 +354,12 @@ Json wishes(Call& call) {
                    {"picUrl", pictureOf(wish.picture)},
                    {"totalWish",
                     kResidents * most * hours / 24 * wish.percent / 100 + made[std::to_string(wish.id)].integer()},
-                   {"isWish", int(carnival["wished"].holds(wish.id))}});
+                   {"isWish", int(carnival["wished"].contains(wish.id))}});
     return ok({{"wishGoods", list},
                {"totalWish", most},
                {"dailyWish", carnival["wishes"]},
                {"beginTime", month.begin},
-               {"exchangeTime", lastSecond(call, month)},
+               {"exchangeTime", phaseEnd(call, month)},
                {"cycle", cycleOf(month)}});
 }
 
@@ -364,11 +369,11 @@ Json makeWish(Call& call) {
     if (phaseOf(call) != running) return refused(301, "许愿已结束");
     if (wish == std::end(kWishes)) return refused(404, "没有找到这个愿望");
     if (carnival["wishes"].integer() >= Economy::amount("carnival.wishes")) return refused(302, "今天的愿望许完啦");
-    carnival.add("wishes", 1);
-    if (!carnival["wished"].holds(wish->id)) carnival.put("wished").push(wish->id);
+    carnival.addTo("wishes", 1);
+    if (!carnival["wished"].contains(wish->id)) carnival.ensure("wished").push(wish->id);
     call.server.shared("carnival")
-        .put("wishes " + std::to_string(carnival["month"].integer()))
-        .add(std::to_string(wish->id), 1);
+        .ensure("wishes " + std::to_string(carnival["month"].integer()))
+        .addTo(std::to_string(wish->id), 1);
     return ok();
 }
 
@@ -383,7 +388,7 @@ Json index(Call& call) {
                {"exchangeRecord", notices(call)},
                {"cycle", cycleOf(month)},
                {"beginTime", month.begin},
-               {"exchangeTime", lastSecond(call, month)}});
+               {"exchangeTime", phaseEnd(call, month)}});
 }
 
 UserInfoPart state("carnival", [](Call& call) {
@@ -397,11 +402,11 @@ HallPart tips("carnivalTips", [](Call& call) {
     const Json& carnival = carnivalOf(call);
     if (phaseOf(call) != running) return Json(false);
     const bool waits = std::ranges::any_of(
-        kTasks, [&](const Task& task) { return shown(call, task)["state"].integer() == claimable; });
+        kTasks, [&](const Task& task) { return taskRow(call, task)["state"].integer() == claimable; });
     return Json(waits || carnival["wishes"].integer() < Economy::amount("carnival.wishes"));
 });
 
-Feature carnival("carnival", [](Replies& on) {
+Feature carnival("carnival", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("carnival", {{"points", 0}}); });
     on.link("carnival_index", index);
     on.link("carnival_taskList", tasks);
@@ -412,9 +417,9 @@ Feature carnival("carnival", [](Replies& on) {
     on.link("carnival_carnivalWallet", wallet);
     on.link("carnival_treviFountain", wishes);
     on.link("carnival_makeWish", makeWish);
-    on.habit(600, [](Call& call) {  // somebody exchanges something
-        const Good* good = handedOver()[size_t(secondsNow(call)) % handedOver().size()];
-        tellAll(call, call.account["user"]["nickname"].text(), good->name);
+    on.residentHabit(600, [](Call& call) {  // somebody exchanges something
+        const ShopItem* good = inGameGoods()[size_t(secondsNow(call)) % inGameGoods().size()];
+        addExchangeNotice(call, call.account["user"]["nickname"].text(), good->name);
     });
 });
 }  // namespace

@@ -5,10 +5,10 @@
 #include "native/Messages.h"
 #include "server/features/Chat.h"
 #include "server/features/FamilyMembers.h"
-#include "server/features/Paces.h"
+#include "server/features/RateLimits.h"
 #include "server/Money.h"
+#include "server/Players.h"
 #include "server/Requests.h"
-#include "server/World.h"
 
 namespace {
 constexpr const char* kText = "1001";
@@ -18,16 +18,17 @@ constexpr const char* kEnvelope = "1005";  // asked for by the game itself
 // What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
 constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, kFaceWithText};
 constexpr int kSentAgain = 3;
-constexpr size_t kKept = 50, kLongest = 400;     // messages of a channel; all of one, in bytes
-constexpr size_t kLongestCard = 500;             // of what a player adds to the own card
-constexpr int kOften = 10, kToFriends = 60;      // messages in ten seconds; each gift of a combo writes one to a friend
-constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
+constexpr size_t kMaxMessages = 50, kLongest = 400;  // messages of a channel; all of one, in bytes
+constexpr size_t kLongestCard = 500;                 // of what a player adds to the own card
+constexpr int kMessageLimit = 10,
+              kFriendMessageLimit = 60;  // messages in ten seconds; each gift of a combo writes one to a friend
+constexpr int64_t kSecond = 1000, kInitialGapSeconds = 400;  // the talk that a new world begins with, in seconds
 
 // The title is as the player's game told it last. At home one is known by the place in the family.
 Json cardFor(LocalServer& server, const std::string& accid, const std::string& channel) {
     const Json card = cardOf(server, accid);
-    const Json& account = server.record(accid);
-    const std::string family = familyOf(account);
+    const Json& account = server.readAccount(accid);
+    const std::string family = familyIdOf(account);
     const bool home = !family.empty() && channel == familyChannel(family);
     const Json& told = account["chatCard"];
     return {{"accid", accid},
@@ -41,16 +42,16 @@ Json cardFor(LocalServer& server, const std::string& accid, const std::string& c
             {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)},
                                                       {"chatTitleData", titleOf(server, Resident::byId(accid))}}
                                                      .dump())},
-            {"groupRole", home ? positionOf(lookAtFamily(server, family), accid) : 0}};
+            {"groupRole", home ? positionOf(readFamily(server, family), accid) : 0}};
 }
 
 bool isForEverybody(const std::string& channel) { return channel == kServerChannel || channel == kBroadcastChannel; }
-std::string talkOf(const std::string& channel) { return "chat " + channel; }  // the shared record
+std::string recordNameOf(const std::string& channel) { return "chat " + channel; }  // the shared record
 
-void keep(LocalServer& server, const std::string& channel, const Json& message) {
-    Json& talk = server.shared(talkOf(channel));
+void storeMessage(LocalServer& server, const std::string& channel, const Json& message) {
+    Json& talk = server.shared(recordNameOf(channel));
     talk.push(message);
-    while (talk.size() > kKept) talk.erase(0);
+    while (talk.size() > kMaxMessages) talk.erase(0);
 }
 
 Json messageOf(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
@@ -63,85 +64,85 @@ Json messageOf(LocalServer& server, const std::string& channel, const std::strin
             {"content", content}};
 }
 
-void spread(LocalServer& server, const std::string& channel, const Json& message) {
-    if (message["msgId"].text() != kNewCard) keep(server, channel, message);
-    if (isForEverybody(channel)) return server.tellAll(Channel::chat, Messages::GetChatMsg, message);
-    std::vector<std::string> there = server.here(Channel::chat);
-    std::erase_if(there, [&](const std::string& one) { return !onChannel(server, one, channel); });
-    server.tell(Channel::chat, there, Messages::GetChatMsg, message);
+void deliverToChannel(LocalServer& server, const std::string& channel, const Json& message) {
+    if (message["msgId"].text() != kNewCard) storeMessage(server, channel, message);
+    if (isForEverybody(channel)) return server.broadcast(Channel::chat, Messages::GetChatMsg, message);
+    std::vector<std::string> there = server.connectedPlayers(Channel::chat);
+    std::erase_if(there, [&](const std::string& one) { return !isOnChannel(server, one, channel); });
+    server.sendMessage(Channel::chat, there, Messages::GetChatMsg, message);
 }
 
 // --- What players and residents say
 
 // A resident who wrote to a player waits for the answer: so long they are there for this player, whatever others see.
-constexpr int64_t kWaits = 3'600'000;
+constexpr int64_t kReplyWaitMillis = 3'600'000;
 const char* const kWroteAt = "wroteAt";  // in the player's record, by who wrote
 
-bool waitsFor(const Json& player, const std::string& resident, int64_t now) {
-    return pauseEnd(player[kWroteAt][resident].integer() + kWaits, now, kWaits) > now;
+bool isAwaitingReply(const Json& player, const std::string& resident, int64_t now) {
+    return cooldownEnd(player[kWroteAt][resident].integer() + kReplyWaitMillis, now, kReplyWaitMillis) > now;
 }
 void noteWriter(Json& player, const std::string& resident, int64_t now) {
     Json waiting = Json::object();
     for (const auto& [who, at] : player[kWroteAt].members())
-        if (waitsFor(player, who, now)) waiting.set(who, at);
+        if (isAwaitingReply(player, who, now)) waiting.set(who, at);
     player.set(kWroteAt, waiting.set(resident, now));
 }
 
 // Who is away reads it later. The game knows what it has already by its sender and second, so each line gets a second of its
 // own: after a combo of gifts one that is still to come ("ahead").
-void keepFor(Json& account, Json message) {
+void storeMissedMessage(Json& account, Json message) {
     const std::string sender = message["sendUser"]["accid"].text();
     int64_t last = account["chatAhead"][sender].integer();
     for (const Json& one : account["missedChat"])
         if (one["sendUser"]["accid"] == sender) last = std::max(last, one["time"].integer());
     message.set("time", std::max(message["time"].integer(), last + 1));
-    addLatest(account, "missedChat", message.set("bizId", kSentAgain), "sendUser.accid", Goes::ofMost);
+    addToInbox(account, "missedChat", message.set("bizId", kSentAgain), "sendUser.accid", Eviction::busiestSender);
 }
 
-void tellBoth(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
+void sendPrivateMessage(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
     if (to == sender || !server.knows(to)) return;
     message.set("receiveUser", cardFor(server, to, kFriendsChannel));
     if (Resident::byId(sender) && !Resident::byId(to)) noteWriter(server.account(to), sender, server.now());
-    server.tell(Channel::chat, sender, Messages::GetChatMsg, message);
-    const bool heard = server.tell(Channel::chat, to, Messages::GetChatMsg, message);
-    if (!heard && !Resident::byId(to) && message["msgId"] != kEnvelope) keepFor(server.account(to), message);
+    server.sendMessage(Channel::chat, sender, Messages::GetChatMsg, message);
+    const bool heard = server.sendMessage(Channel::chat, to, Messages::GetChatMsg, message);
+    if (!heard && !Resident::byId(to) && message["msgId"] != kEnvelope) storeMissedMessage(server.account(to), message);
 }
 
-bool isHeard(Call& call, const std::string& channel, bool paid) {
+bool canSendMessage(Call& call, const std::string& channel, bool paid) {
     if (paid) return true;
-    if (channel == kFriendsChannel) return inPace(call, "chat with friends", kToFriends, kTenSeconds);
-    return inPace(call, "chat", kOften, kTenSeconds) &&
-           (!isForEverybody(channel) || inPace(call, "aloud", kAloud, kTenSeconds));
+    if (channel == kFriendsChannel) return withinRateLimit(call, "chat with friends", kFriendMessageLimit, kTenSeconds);
+    return withinRateLimit(call, "chat", kMessageLimit, kTenSeconds) &&
+           (!isForEverybody(channel) || withinRateLimit(call, "aloud", kPublicMessageLimit, kTenSeconds));
 }
 
 // The writer's field is empty by now.
-void giveBack(Call& call, const std::string& channel, const std::string& kind) {
+void returnUnsentText(Call& call, const std::string& channel, const std::string& kind) {
     const std::string text = kind == kText ? call.params["content"][0].text() : "[表情]";
     if (kind != kNewCard && text.size() <= kLongest)
-        tellTip(call.server, call.accid, channel, "说得太快啦，这句没发出去：" + text);
+        sendSystemTip(call.server, call.accid, channel, "说得太快啦，这句没发出去：" + text);
 }
 
-void said(Call& call) {
+void handleMessage(Call& call) {
     const std::string channel = call.params["chatId"].text(), kind = call.params["msgId"].text();
     if (std::ranges::find(kSayable, kind) == std::end(kSayable)) return;
     const bool shouts = channel == kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid);
     const bool paid = shouts && call.account["shouts"]["paid"].integer() > 0;  // a used bugle is good for one of them
-    if (!isHeard(call, channel, paid)) return giveBack(call, channel, kind);
+    if (!canSendMessage(call, channel, paid)) return returnUnsentText(call, channel, kind);
     Json content = Json::list();
     for (const Json& part : call.params["content"]) content.push(part.text());
     if (content.dump().size() > kLongest) return;
     if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kLongestCard)
         call.account.set("chatCard", {{"talkboxId", bubbleOf(call)}, {"groupName", card["groupName"].text()}});
     if (shouts && !paid) return;
-    if (paid) call.account.put("shouts").add("paid", -1);
+    if (paid) call.account.ensure("shouts").addTo("paid", -1);
     const Json message = messageOf(call.server, channel, call.accid, kind, content, call.server.now() / kSecond);
     if (channel == kFriendsChannel)
-        return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
-    if (!onChannel(call.server, call.accid, channel)) return;
-    spread(call.server, channel, message);
+        return sendPrivateMessage(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
+    if (!isOnChannel(call.server, call.accid, channel)) return;
+    deliverToChannel(call.server, channel, message);
     if (channel == kBroadcastChannel || kind == kNewCard || Resident::byId(call.accid)) return;
     const bool both = kind == kFaceWithText;  // then the text is what counts
-    answerOn(call, channel, both ? kText : kind, content[both ? 1 : 0].text());
+    letResidentAnswer(call, channel, both ? kText : kind, content[both ? 1 : 0].text());
 }
 
 // --- Who comes to a channel
@@ -152,18 +153,19 @@ void beginTalk(Call& call, const std::string& channel) {
     if (!shouts && channel != kServerChannel) return;
     const int64_t now = call.server.now() / kSecond;
     for (int left = shouts ? 3 : 6; left > 0; --left)
-        keep(call.server, channel,
-             messageOf(call.server, channel, Resident{7 + 31 * left}.accid(), kText,
-                       Json::list({lineFrom(call.server, shouts ? "broadcast" : "world")}), now - kApart * left));
+        storeMessage(call.server, channel,
+                     messageOf(call.server, channel, Resident{7 + 31 * left}.accid(), kText,
+                               Json::list({nextTalkLine(call.server, shouts ? "broadcast" : "world")}),
+                               now - kInitialGapSeconds * left));
 }
 
-void joined(Call& call) {
+void joinChannel(Call& call) {
     const std::string channel = call.params["chatId"].text();
     call.answer(Messages::JoinChatChannel, {{"chatId", channel}, {"accid", call.accid}});
-    if (!onChannel(call.server, call.accid, channel)) return;
-    const bool first = call.server.sharedRecord(talkOf(channel)).empty();
+    if (!isOnChannel(call.server, call.accid, channel)) return;
+    const bool first = call.server.sharedRecord(recordNameOf(channel)).empty();
     if (first) beginTalk(call, channel);
-    const Json talk = call.server.sharedRecord(talkOf(channel));
+    const Json talk = call.server.sharedRecord(recordNameOf(channel));
     for (Json message : talk) call.answer(Messages::GetChatMsg, message.set("bizId", kSentAgain));
     if (first && channel == kServerChannel) giveEnvelope(call.server, Resident{8}.accid());
 }
@@ -171,8 +173,9 @@ void joined(Call& call) {
 void onlineStates(Call& call) {
     Json states = Json::list();
     for (const Json& id : call.params) {
-        if (states.size() == kMostListed) break;
-        const bool there = call.server.online(id.text()) || waitsFor(call.account, id.text(), call.server.now());
+        if (states.size() == kMaxIds) break;
+        const bool there =
+            call.server.isOnline(id.text()) || isAwaitingReply(call.account, id.text(), call.server.now());
         states.push({{"accid", id.text()}, {"online", there ? "1" : "0"}});
     }
     call.answer(Messages::OnlineStatus, states);
@@ -186,15 +189,15 @@ Json versions(Call& call) {
     return ok({{"userList", list}});
 }
 
-Feature chat("chat", [](Replies& on) {
+Feature chat("chat", [](Handlers& on) {
     on.link("get_user_version", versions);
-    on.message(Messages::JoinChatChannel, joined);
-    on.message(Messages::SendChatMsg, said);
+    on.message(Messages::JoinChatChannel, joinChannel);
+    on.message(Messages::SendChatMsg, handleMessage);
     on.message(Messages::OnlineStatus, onlineStates);
 });
 }  // namespace
 
-void giveMissed(Call& call) {
+void sendMissedMessages(Call& call) {
     const Json missed = call.account["missedChat"], before = call.account["chatAhead"];
     const int64_t now = call.server.now() / kSecond;
     Json ahead = Json::object();
@@ -211,38 +214,39 @@ void giveMissed(Call& call) {
     else call.account.set("chatAhead", ahead);
 }
 
-void tellTip(LocalServer& server, const std::string& accid, const std::string& channel, const std::string& text) {
+void sendSystemTip(LocalServer& server, const std::string& accid, const std::string& channel, const std::string& text) {
     constexpr int kSystemTip = 0;
-    server.tell(Channel::chat, accid, Messages::GetChatMsg,
-                {{"bizId", kSystemTip}, {"chatId", channel}, {"time", server.now() / kSecond}, {"bizMsg", text}});
+    server.sendMessage(
+        Channel::chat, accid, Messages::GetChatMsg,
+        {{"bizId", kSystemTip}, {"chatId", channel}, {"time", server.now() / kSecond}, {"bizMsg", text}});
 }
 
-void addLatest(Json& account, const char* list, const Json& item, const char* sender, Goes goes) {
-    Json& all = account.put(list).push(item);
-    if (all.size() <= kKept) return;
-    auto known = [&](const Json& one) { return account["follows"].holds(one.at(sender)); };
+void addToInbox(Json& account, const char* list, const Json& item, const char* sender, Eviction goes) {
+    Json& all = account.ensure(list).push(item);
+    if (all.size() <= kMaxMessages) return;
+    auto known = [&](const Json& one) { return account["follows"].contains(one.at(sender)); };
     const bool newest = known(item);
     std::vector<int> alike;
     for (int i = 0; i < int(all.size()); ++i)
         if (known(all[i]) == newest) alike.push_back(i);
-    if (alike.size() <= kKept) return;
+    if (alike.size() <= kMaxMessages) return;
     std::map<std::string, int> times;
     auto count = [&](int i) -> int& { return times[all[i].at(sender).text()]; };
-    if (goes == Goes::ofMost)
+    if (goes == Eviction::busiestSender)
         for (int i : alike) ++count(i);
     all.erase(*std::ranges::max_element(alike, {}, count));  // the first of them
 }
 
 std::string familyChannel(const std::string& family) { return "group_" + family; }
 
-bool onChannel(LocalServer& server, const std::string& accid, const std::string& channel) {
+bool isOnChannel(LocalServer& server, const std::string& accid, const std::string& channel) {
     if (isForEverybody(channel)) return true;
-    const std::string family = familyOf(server.record(accid));
+    const std::string family = familyIdOf(server.readAccount(accid));
     return !family.empty() && channel == familyChannel(family);
 }
 
-void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
-              const Json& content, const std::string& to) {
+void sendChatMessage(LocalServer& server, const std::string& channel, const std::string& sender,
+                     const std::string& kind, const Json& content, const std::string& to) {
     const Json message = messageOf(server, channel, sender, kind, content, server.now() / kSecond);
-    to.empty() ? spread(server, channel, message) : tellBoth(server, sender, to, message);
+    to.empty() ? deliverToChannel(server, channel, message) : sendPrivateMessage(server, sender, to, message);
 }

@@ -7,13 +7,13 @@
 #include "server/features/Chat.h"
 #include "server/features/Relations.h"
 #include "server/features/UserInfo.h"
+#include "server/Players.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
 constexpr int kNotOwned = 403, kUsualBubble = 47000, kWish = 47531;
-constexpr int64_t kSecond = 1000, kDay = 24 * 3600;
+constexpr int64_t kSecond = 1000, kDaySeconds = 24 * 3600;
 enum { never = -1 };  // by the dress level
 
 struct Look {
@@ -32,10 +32,10 @@ int64_t levelOf(const Json& account) { return account["user"]["dress_lv"].intege
 int64_t secondsLeft(Call& call, int id) {
     const std::string key = std::to_string(id);
     const int64_t now = call.server.now() / kSecond, days = propCount(call.account, id);
-    Json& until = call.account.put("chatLooks").put("until");
+    Json& until = call.account.ensure("chatLooks").ensure("until");
     if (days > 0) {
-        until.set(key, std::max(now, until[key].integer()) + days * kDay);
-        call.account.put("bag").set(key, 0);
+        until.set(key, std::max(now, until[key].integer()) + days * kDaySeconds);
+        call.account.ensure("bag").set(key, 0);
     }
     return std::max<int64_t>(0, until[key].integer() - now);
 }
@@ -72,7 +72,7 @@ Json listOf(Call& call, const Look (&looks)[N]) {
 Json wearBubble(Call& call) {
     const Look* look = std::ranges::find(kBubbles, call.params["propId"].integer(), &Look::id);
     if (look == std::end(kBubbles) || !owns(call, *look)) return refused(kNotOwned, "还没有获得这个气泡");
-    call.account.put("chatLooks").set("bubble", look->id);
+    call.account.ensure("chatLooks").set("bubble", look->id);
     return ok();
 }
 
@@ -109,22 +109,22 @@ Json wearTitle(Call& call) {
     const Title* title = std::ranges::find(kTitles, call.params["propId"].integer(), &Title::id);
     if (title == std::end(kTitles) || dearestOf(call.server, call.accid, title->kind).empty())
         return refused(kNotOwned, "还没有获得这个称号");
-    call.account.put("chatLooks").set("title", title->id);
+    call.account.ensure("chatLooks").set("title", title->id);
     return ok();
 }
 
 UserInfoPart worn("chat_bubble", bubbleOf);
 
-Feature looks("chatLooks", [](Replies& on) {
+Feature looks("chatLooks", [](Handlers& on) {
     on.link("chat_bubble_list", [](Call& call) { return listOf(call, kBubbles); });
     on.link("set_chat_bubble", wearBubble);
     on.link("chat_appellation_list", titles);
     on.link("set_chat_appellation", wearTitle);
     on.link("special_emoji_list", [](Call& call) { return listOf(call, kExpressions); });
-    on.resident([](Json& account, const Resident& who) {
+    on.newResident([](Json& account, const Resident& who) {
         constexpr int kChoices = 2 * int(std::size(kBubbles));  // every other one keeps to the usual bubble
         const int choice = who.pick("bubble", kChoices);
-        account.put("chatCard").set("talkboxId", choice < kChoices / 2 ? kBubbles[choice].id : kUsualBubble);
+        account.ensure("chatCard").set("talkboxId", choice < kChoices / 2 ? kBubbles[choice].id : kUsualBubble);
     });
 });
 }  // namespace

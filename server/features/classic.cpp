@@ -10,21 +10,21 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Begun.h"
+#include "server/features/RecentRuns.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
-enum Refusal { closed = 1, tooLittle, noSuchStage, notDue };
+enum RefusalCode { closed = 1, tooLittle, noSuchStage, notDue };
 enum Status { locked, open, passed };
-constexpr int64_t kMinute = 60'000, kUnheard = kMinute;
+constexpr int64_t kMinuteMillis = 60'000, kRevivalRefundMillis = kMinuteMillis;
 // The quickest of thousands of scripted runs takes twice as many on its way, each as short as a finger can make it.
 constexpr int64_t kStepsToAnApple = 2;
 constexpr int kFirstSkin = 50001;
 constexpr const char* kFirstSkinName = "经典像素绿";
-constexpr int64_t kPlaces = 100;     // that a board has
-constexpr int kResidentsReach = 19;  // nobody has passed the last stage yet
-constexpr double kBestShare = 0.55;  // of the way from the pass score to the top one, for the best of them
+constexpr int64_t kPlaces = 100;            // that a board has
+constexpr int kFurthestResidentStage = 19;  // nobody has passed the last stage yet
+constexpr double kBestShare = 0.55;         // of the way from the pass score to the top one, for the best of them
 
 const Json& stageRow(int64_t stage) { return table("classicStage")[std::to_string(stage)]; }
 const Json& config(std::string_view field) { return table("classicConfig")[field]; }
@@ -33,7 +33,7 @@ int64_t numberAt(const std::vector<int64_t>& all, int64_t place) {
     return all[size_t(std::clamp<int64_t>(place, 0, int64_t(all.size()) - 1))];
 }
 
-Json& recordOf(Json& account) { return account.put("classic"); }
+Json& recordOf(Json& account) { return account.ensure("classic"); }
 const Json& stageOf(const Json& account, int64_t stage) { return account["classic"]["stages"][std::to_string(stage)]; }
 
 Status statusOf(const Json& account, int64_t stage) {
@@ -53,12 +53,12 @@ int64_t mostPower(const Json& account) {
 Json& powerOf(Call& call) {
     const int64_t now = call.server.now(), most = mostPower(call.account);
     const auto grows = numbersIn(config("aotoPram").text());  // each so many minutes, so much
-    Json& power = recordOf(call.account).put("power");
+    Json& power = recordOf(call.account).ensure("power");
     if (!power.has("now")) power = {{"now", most}, {"at", now}};
     if (power["at"].integer() > now) power.set("at", now);  // the clock was ahead
-    const int64_t rounds = (now - power["at"].integer()) / (grows[0] * kMinute);
+    const int64_t rounds = (now - power["at"].integer()) / (grows[0] * kMinuteMillis);
     if (power["now"].integer() < most) power.set("now", std::min(most, power["now"].integer() + rounds * grows[1]));
-    power.add("at", rounds * grows[0] * kMinute);
+    power.addTo("at", rounds * grows[0] * kMinuteMillis);
     if (power["now"].integer() >= most) power.set("at", now);
     return power;
 }
@@ -75,7 +75,7 @@ int64_t powerPrice(int times) {
 
 Json nextFree(Call& call) {
     const auto rules = numbersIn(config("timingPram").text());  // the hour, and how much
-    const int64_t now = call.server.now(), hour = now / kMinute / 60 + 8;
+    const int64_t now = call.server.now(), hour = now / kMinuteMillis / 60 + 8;
     if (hour % 24 > rules[0] || call.account["classic"]["freeDay"].integer(-1) == gameDay(now)) return {};
     return {{"hour", rules[0]}, {"power", rules[1]}, {"status", int(hour % 24 == rules[0])}};
 }
@@ -100,7 +100,7 @@ Json claimPower(Call& call) {
     if (!free.exists()) return refused(notDue, "今天的时间已过");
     if (free["status"].integer() != 1) return refused(notDue, "还没到领取的时间");
     recordOf(call.account).set("freeDay", gameDay(call.server.now()));
-    return ok({{"power", powerOf(call).add("now", free["power"].integer())["now"]}});
+    return ok({{"power", powerOf(call).addTo("now", free["power"].integer())["now"]}});
 }
 
 Json buyPower(Call& call) {
@@ -108,27 +108,29 @@ Json buyPower(Call& call) {
     const auto rules = numbersIn(config("buyPram").text());
     if (times >= rules[0]) return refused(notDue, "今日次数已用完");
     const int64_t price = powerPrice(times);
-    if (!call.stillSo("price", price)) return outOfDate();
+    if (!call.isUpToDate("price", price)) return outOfDate();
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     recordOf(call.account).set("bought", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
     return ok({{"spend", price},
-               {"power", powerOf(call).add("now", rules[1])["now"]},
+               {"power", powerOf(call).addTo("now", rules[1])["now"]},
                {"next", {{"power", rules[1]}, {"price", powerPrice(times + 1)}, {"buyTimes", times + 1}}}});
 }
 
 // --- Boards. What residents have done follows from who they are.
 
-int64_t reachOf(const Resident& who) {  // few get far
-    return std::min(who.pick("classic.reach", kResidentsReach), who.pick("classic.reach2", kResidentsReach)) + 1;
+int64_t furthestStageOf(const Resident& who) {  // few get far
+    return std::min(who.pick("classic.reach", kFurthestResidentStage),
+                    who.pick("classic.reach2", kFurthestResidentStage)) +
+           1;
 }
 int64_t bestOf(const Resident& who, int64_t stage) {
-    if (reachOf(who) < stage) return 0;
+    if (furthestStageOf(who) < stage) return 0;
     constexpr int kSteps = 1000;
     const double skill = double(who.pick("classic." + std::to_string(stage), kSteps)) / kSteps;
     const int64_t pass = stageRow(stage)["passCondition"].integer(), top = stageRow(stage)["passPoint"].integer();
     return pass + int64_t(skill * skill * kBestShare * double(top - pass));
 }
-int64_t reachOf(const Json& account) {
+int64_t furthestStageOf(const Json& account) {
     int64_t stage = 0;
     while (stageOf(account, stage + 1)["passed"].flag()) ++stage;
     return stage;
@@ -146,8 +148,8 @@ Standings boardOf(LocalServer& server, const std::string& list, OfResident ofRes
 Standings scoresOf(LocalServer& server, int64_t stage) {
     return boardOf(server, kList + std::to_string(stage), [&](const Resident& who) { return bestOf(who, stage); });
 }
-Standings reaches(LocalServer& server) {
-    return boardOf(server, kList, [](const Resident& who) { return reachOf(who); });
+Standings furthestStageBoard(LocalServer& server) {
+    return boardOf(server, kList, [](const Resident& who) { return furthestStageOf(who); });
 }
 int64_t placeOn(const Standings& board, const std::string& accid) {  // 0: beyond its end
     const int64_t place = board.placeOf(accid);
@@ -198,7 +200,7 @@ const Json& chapterRow(int64_t chapter) { return table("classicChapter")[std::to
 
 int rewardStatus(const Json& account, int64_t chapter) {
     enum { ahead, claimable, claimed };
-    if (account["classic"]["chapters"].holds(chapter)) return claimed;
+    if (account["classic"]["chapters"].contains(chapter)) return claimed;
     const auto stages = numbersIn(chapterRow(chapter)["stage"].text());
     return std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; }) ? claimable
                                                                                                           : ahead;
@@ -230,24 +232,24 @@ Json chapterReward(Call& call) {
     if (!chapterRow(chapter).exists() || rewardStatus(call.account, chapter) != 1)
         return refused(notDue, "现在还不能领取");
     const std::string pram = chapterRow(chapter)["chapterPram"].text();
-    recordOf(call.account).put("chapters").push(chapter);
+    recordOf(call.account).ensure("chapters").push(chapter);
     return ok(reward(call, goodsIn(pram.substr(pram.find('|') + 1))));
 }
 
 // --- Runs. A revival gives the run a new id; the old one ends. How a run has ended may be told when the next one has begun:
 // the last few stay open, each as long as it was played.
 
-Json& runsOf(Json& account) { return recordOf(account).put("open"); }
+Json& runsOf(Json& account) { return recordOf(account).ensure("open"); }
 
-KeptBefore oneRun([](Json& account) {
+Migration oneRun([](Json& account) {
     if (const Json run = account["classic"]["run"]; run.exists()) {
-        account.put("classic").erase("run");
+        account.ensure("classic").erase("run");
         if (run.has("id")) runsOf(account).push(run);
     }
 });
 
 std::string newRunId(Call& call) {
-    const int64_t number = recordOf(call.account).add("runs", 1)["runs"].integer();
+    const int64_t number = recordOf(call.account).addTo("runs", 1)["runs"].integer();
     return call.accid + "_" + std::to_string(number);
 }
 
@@ -257,7 +259,7 @@ Json* runOf(Call& call) {
     Json &runs = runsOf(call.account), *run = runs.find("id", id);
     const bool heard = run;
     if (!run) run = runs.find("before", id);
-    if (!run || !id.given() || (*run)["stage"] != call.params["stage"]) return nullptr;
+    if (!run || !id.isSet() || (*run)["stage"] != call.params["stage"]) return nullptr;
     if (heard || call.params["score"].integer() > (*run)["fell"].integer()) run->set("spent", 0);  // played on
     return run;
 }
@@ -266,7 +268,7 @@ Json* runOf(Call& call) {
 Json* endedRun(Call& call) {
     Json* run = runOf(call);
     const int64_t spent = run ? (*run)["spent"].integer() : 0;
-    if (spent == 0 || call.server.now() - (*run)["revivedAt"].integer() > kUnheard) return run;
+    if (spent == 0 || call.server.now() - (*run)["revivedAt"].integer() > kRevivalRefundMillis) return run;
     run->set("id", call.params["gameId"]).set("spent", 0).erase("before");
     reward(call.account, call.server.now(), {.diamonds = spent});
     const Json purse{{"itemId", ItemId::diamonds}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
@@ -274,23 +276,24 @@ Json* endedRun(Call& call) {
     return run;
 }
 void endRun(Call& call, const Json* run) { runsOf(call.account).erase(run); }
-Json runIsOver() { return refused(closed, "这一局已经结束"); }
+Json refuseEndedRun() { return refused(closed, "这一局已经结束"); }
 
-int64_t scoreIn(Call& call, int64_t stage) {
+int64_t reportedScore(Call& call, int64_t stage) {
     return std::clamp<int64_t>(call.params["score"].integer(), 0, stageRow(stage)["passPoint"].integer());
 }
 // So many apples as there was time for.
-int64_t playedScore(Call& call, const Json& run) {
+int64_t plausibleScore(Call& call, const Json& run) {
     const int64_t stage = run["stage"].integer(), step = numbersIn(stageRow(stage)["addSpeed"].text())[2];
-    return std::min(scoreIn(call, stage), Begun::lasted(run, call.server) / (kStepsToAnApple * step));
+    return std::min(reportedScore(call, stage),
+                    RecentRuns::durationMillis(run, call.server) / (kStepsToAnApple * step));
 }
 
 Json& keepScore(Call& call, int64_t stage, int64_t score) {
-    Json& record = recordOf(call.account).put("stages").put(std::to_string(stage));
+    Json& record = recordOf(call.account).ensure("stages").ensure(std::to_string(stage));
     return record.set("best", std::max(record["best"].integer(), score));
 }
 
-int revives(Call& call) {
+int maxRevivals(Call& call) {
     return int(config("Revive").integer() + (vipSeconds(call.account, call.server.now()) ? 1 : 0));
 }
 
@@ -303,13 +306,13 @@ Json start(Call& call) {
     if (powerOf(call)["now"].integer() < cost) return refused(tooLittle, "体力不足");
     Json record = stageRecord(call, stage);
     const std::string id = newRunId(call);
-    Begun::begin(runsOf(call.account), call.server).set("id", id).set("stage", stage).set("revived", 0);
+    RecentRuns::begin(runsOf(call.account), call.server).set("id", id).set("stage", stage).set("revived", 0);
     const int level = vipLevel(call.account);
     return ok({{"stage", record},
-               {"curPower", powerOf(call).add("now", -cost)["now"]},
+               {"curPower", powerOf(call).addTo("now", -cost)["now"]},
                {"gameId", id},
                {"reviveInfo",
-                {{"total", revives(call)},
+                {{"total", maxRevivals(call)},
                  {"diaPram", numbersIn(config("diaPram").text())},
                  {"adPram", config("adPram")},
                  {"vip", config("reviveAdd1")},
@@ -321,20 +324,20 @@ Json start(Call& call) {
 Json revive(Call& call) {
     enum { byDiamonds, byAd };
     const Json& before = call.params["gameId"];
-    if (const Json* known = before.given() ? runsOf(call.account).find("before", before) : nullptr)
+    if (const Json* known = before.isSet() ? runsOf(call.account).find("before", before) : nullptr)
         return ok({{"gameId", (*known)["id"]}, {"spend", 0}});
     Json* run = runOf(call);
-    if (!run) return runIsOver();
+    if (!run) return refuseEndedRun();
     const int64_t used = (*run)["revived"].integer();
-    if (used >= revives(call)) return refused(notDue, "复活次数已用完");
+    if (used >= maxRevivals(call)) return refused(notDue, "复活次数已用完");
     const int64_t price =
         call.params["type"].integer() == byAd ? 0 : numberAt(numbersIn(config("diaPram").text()), used);
-    noteSpending(call);
+    snapshotSpending(call);
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     const std::string id = newRunId(call);
     run->set("before", before)
         .set("id", id)
-        .set("fell", playedScore(call, *run))
+        .set("fell", plausibleScore(call, *run))
         .set("revived", used + 1)
         .set("revivedAt", call.server.now())
         .set("spent", price);
@@ -346,9 +349,9 @@ Json reviveInfo(Call& call) {
     enum { ownRecord = 1, toBoard, toOvertake, history };
     const int64_t stage = call.params["stage"].integer();
     if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
-    const int64_t score = scoreIn(call, stage), best = stageOf(call.account, stage)["best"].integer();
+    const int64_t score = reportedScore(call, stage), best = stageOf(call.account, stage)["best"].integer();
     const Standings board = scoresOf(call.server, stage);
-    const int64_t ahead = board.withMore(score - 1) - (best >= score), last = std::min(kPlaces, board.size());
+    const int64_t ahead = board.countAbove(score - 1) - (best >= score), last = std::min(kPlaces, board.size());
     Json desc{{"type", int(ownRecord)}};
     if (ahead == 0) desc = {{"type", int(history)}};
     else if (score <= best) return ok({{"descInfo", desc}});
@@ -359,7 +362,7 @@ Json reviveInfo(Call& call) {
 
 Json fail(Call& call) {
     const Json* run = endedRun(call);
-    if (!run) return runIsOver();
+    if (!run) return refuseEndedRun();
     endRun(call, run);
     return ok();
 }
@@ -367,8 +370,8 @@ Json fail(Call& call) {
 // The first pass pays and opens the next stage. The run may go on for the highest score.
 Json pass(Call& call) {
     Json* run = runOf(call);
-    if (!run) return runIsOver();
-    const int64_t stage = (*run)["stage"].integer(), score = playedScore(call, *run);
+    if (!run) return refuseEndedRun();
+    const int64_t stage = (*run)["stage"].integer(), score = plausibleScore(call, *run);
     if (score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "分数还不够");
     if (statusOf(call.account, stage) == passed) return refused(notDue, "首通奖励已领取");
     keepScore(call, stage, score).set("passed", true);
@@ -379,8 +382,8 @@ Json pass(Call& call) {
 // The run may have passed the stage, and the word of that is still on its way: then it stays open for it.
 Json settle(Call& call) {
     Json* run = endedRun(call);
-    if (!run || run->has("over")) return runIsOver();
-    const int64_t stage = (*run)["stage"].integer(), score = playedScore(call, *run);
+    if (!run || run->has("over")) return refuseEndedRun();
+    const int64_t stage = (*run)["stage"].integer(), score = plausibleScore(call, *run);
     const bool done = statusOf(call.account, stage) == passed;
     if (!done && score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "先通过这一关吧");
     // The run that has passed the stage began without a record.
@@ -421,7 +424,7 @@ Json buySkin(Call& call) {
     if (ownsSkin(call.account, id)) return refused(notDue, "已拥有该皮肤");
     if (std::string why = charge(call.account, {.diamonds = numbersIn(row["unlockWay"].text())[1]}); !why.empty())
         return refused(tooLittle, why);
-    raiseDress(call.account, row["dressNum"].integer());
+    addDressValue(call.account, row["dressNum"].integer());
     return ok(reward(call, {.props = {{id, 1}}}));
 }
 
@@ -432,11 +435,11 @@ Json wearSkin(Call& call) {
     return ok();
 }
 
-Feature classic("classic", [](Replies& on) {
-    on.lists([](const Json& account, const EnterList& enter) {
+Feature classic("classic", [](Handlers& on) {
+    on.enterLists([](const Json& account, const EnterList& enter) {
         for (const auto& [stage, record] : account["classic"]["stages"].members())
             if (record["best"].integer() > 0) enter(kList + stage, record["best"].integer());
-        if (const int64_t reach = reachOf(account); reach > 0) enter(kList, reach);
+        if (const int64_t reach = furthestStageOf(account); reach > 0) enter(kList, reach);
     });
     on.newAccount([](Json& account) { account.set("classic", Json::object()); });
     on.link("classic_index", index);
@@ -458,9 +461,9 @@ Feature classic("classic", [](Replies& on) {
         return ok({{"list", rows(call, scoresOf(call.server, stage), "score")}});
     });
     on.link("barrier_rank", [](Call& call) {
-        const auto board = reaches(call.server);
+        const auto board = furthestStageBoard(call.server);
         return ok({{"list", rows(call, board, "stage")},
-                   {"stage", reachOf(call.account)},
+                   {"stage", furthestStageOf(call.account)},
                    {"rank", placeOn(board, call.accid)}});
     });
 });

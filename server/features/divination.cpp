@@ -8,9 +8,9 @@
 #include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Posters.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -20,33 +20,33 @@ namespace {
 constexpr int kNone = 1, kOver = 2;
 constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;
 constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
-constexpr const char* kLock = "19";  // of the functions
+constexpr const char* kDivinationFunction = "19";  // of the functions
 
 const Json& rules(const char* what) { return Economy::at("divination").at(what); }
 int64_t amount(const char* what) { return rules(what).integer(); }
 
-Due statusOf(const Json& today, const Json& task) {
-    return claimState(today["claimed"].holds(task["id"]),
-                      today[task["counts"].text()].integer() >= task["need"].integer());
+RewardState statusOf(const Json& today, const Json& task) {
+    return rewardState(today["claimed"].contains(task["id"]),
+                       today[task["counts"].text()].integer() >= task["need"].integer());
 }
 
 // To who doesn't know the house yet, no letter speaks of it.
 bool isOpen(const Json& account) {
-    const Json& lock = account["locks"][kLock];  // an account without locks has all open
+    const Json& lock = account["locks"][kDivinationFunction];  // an account without locks has all open
     return !lock.exists() || lock.integer() > 0;
 }
 
 Json& todayOf(Call& call) {
-    Json& house = call.account.put("divination");
+    Json& house = call.account.ensure("divination");
     if (house["today"]["day"] != gameDay(call.server.now())) {
         Goods left;
         for (const Json& task : rules("tasks"))
             if (statusOf(house["today"], task) == claimable) left += {.props = {{kCoin, task["coins"].integer()}}};
         if (isOpen(call.account)) sendUnclaimed(call, "占卜屋", left);
     }
-    return todayIn(house, call.server.now());
+    return todaysRecord(house, call.server.now());
 }
-const Ending day([](Call& call) { todayOf(call); });
+const OnPeriodEnd day([](Call& call) { todayOf(call); });
 
 int64_t runsLeft(Call& call) { return std::max<int64_t>(0, amount("runsADay") - todayOf(call)["runs"].integer()); }
 int64_t advertsLeft(Call& call) {
@@ -54,19 +54,19 @@ int64_t advertsLeft(Call& call) {
 }
 
 // A run that still stands at its first card: nobody may have heard that it had begun, and it begins once more for nothing.
-bool beginsAgain(const Json& run) { return run["level"].integer() == 1; }
+bool isAtFirstCard(const Json& run) { return run["level"].integer() == 1; }
 
 // --- The house
 
 int medalOf(int exchange) { return kFirstMedal + (exchange <= 2 ? 0 : exchange <= 5 ? 2 : 1); }
 
-bool isThere(Call& call, const Json& prize) { return !isOfUse(call.account, rewardIn(prize["goods"].text())[0].id); }
+bool isOwned(Call& call, const Json& prize) { return !isOfUse(call.account, rewardIn(prize["goods"].text())[0].id); }
 
 Json page(Call& call) {
     const int64_t now = call.server.now();
     // What such a run has cost is told as the player's, save to who is playing it.
     const Json& run = call.account["divination"]["run"];
-    const bool again = beginsAgain(run) && run["id"] != call.params["run"], advert = run["advert"].flag();
+    const bool again = isAtFirstCard(run) && run["id"] != call.params["run"], advert = run["advert"].flag();
     Json props = Json::list(), exchange = Json::list();
     for (int id = kCoin; id <= kCoin + kMedals; ++id)
         props.push({{"id", id},
@@ -76,7 +76,7 @@ Json page(Call& call) {
         exchange.push({{"id", id},
                        {"name", row["name"]},
                        {"open", 1},
-                       {"own", int(isThere(call, row))},
+                       {"own", int(isOwned(call, row))},
                        {"need", row["need"]},
                        {"owned", propCount(call.account, medalOf(id))}});
     }
@@ -100,14 +100,14 @@ Goods wonIn(const Json& run) {
 }
 
 // Hands over what it has brought, once. The last level does so by itself; who leaves after it is told once more.
-void pay(Call& call, Json& run) {
+void payRun(Call& call, Json& run) {
     if (run["paid"].flag()) return;
     run.set("paid", true);
     reward(call, wonIn(run));
 }
 Json finish(Call& call) {
-    Json& house = call.account.put("divination");
-    pay(call, house.put("run"));
+    Json& house = call.account.ensure("divination");
+    payRun(call, house.ensure("run"));
     const Json won = house["run"]["won"];
     house.erase("run");
     return won;
@@ -124,22 +124,23 @@ void drawCard(Call& call, Json& run) {
     auto dice = [&](const char* what, int of) {
         return Resident{}.pick(call.accid + what + std::to_string(level) + "," + std::to_string(call.server.now()), of);
     };
-    if (run["imp"].flag()) run.add("chased", 1);
+    if (run["imp"].flag()) run.addTo("chased", 1);
     const int64_t often = rules("impPercent")[band].integer() + run["chased"].integer() * amount("impAgain");
     run.set("imp", level > kSafeLevels && !isFullMoon(level) && dice("imp", 100) < often);
     if (run["imp"].flag()) return;
     const int medal = dice("medal", kMedals);
     const int64_t num = rules("medals")[band][medal].integer() * (isFullMoon(level) ? 2 : 1);
     run.set("last", {{"id", kFirstMedal + medal}, {"num", num}});
-    if (Json* known = run.put("won").find("id", kFirstMedal + medal)) known->add("num", num);
-    else run.put("won").push(run["last"]);
+    if (Json* known = run.ensure("won").find("id", kFirstMedal + medal)) known->addTo("num", num);
+    else run.ensure("won").push(run["last"]);
 }
 
 // "" when a run has been paid, else why not.
 std::string begin(Call& call) {
     const bool advert = call.params["isVideo"].integer() == 1;
-    if (Json& house = call.account.put("divination"); beginsAgain(house["run"])) {
-        house.put("run").set("id", house.add("runs", 1)["runs"]);  // what is still asked about the other one is over
+    if (Json& house = call.account.ensure("divination"); isAtFirstCard(house["run"])) {
+        house.ensure("run").set("id",
+                                house.addTo("runs", 1)["runs"]);  // what is still asked about the other one is over
         return {};
     }
     if (runsLeft(call) <= 0 || (advert && advertsLeft(call) <= 0)) return "今日次数已用完";
@@ -147,9 +148,9 @@ std::string begin(Call& call) {
         if (std::string why = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !why.empty())
             return "占卜币不足";
     finishOld(call);
-    todayOf(call).add("runs", 1).add("adverts", advert);
-    Json& house = call.account.put("divination");
-    house.add("runs", 1);
+    todayOf(call).addTo("runs", 1).addTo("adverts", advert);
+    Json& house = call.account.ensure("divination");
+    house.addTo("runs", 1);
     house.set("run", {{"id", house["runs"]}, {"level", 0}, {"advert", advert}, {"won", Json::list()}});
     return {};
 }
@@ -161,9 +162,9 @@ Json draw(Call& call) {
     } else if (const Json& run = call.account["divination"]["run"]; run["id"] != id || run["paid"].flag()) {
         return refused(kOver, "这一局已经结束了");
     }
-    Json& run = call.account.put("divination").put("run");
+    Json& run = call.account.ensure("divination").ensure("run");
     if (id != 0 || run["level"].integer() == 0) {
-        run.add("level", 1);
+        run.addTo("level", 1);
         drawCard(call, run);
     }
     const Json told = run;
@@ -172,13 +173,13 @@ Json draw(Call& call) {
                 {"isDevilCard", told["imp"]},
                 {"totalReward", told["won"]}};
     if (!told["imp"].flag()) answer.set("rewardId", told["last"]["id"]).set("rewardNum", told["last"]["num"]);
-    if (told["level"].integer() >= kLevels) pay(call, run);
+    if (told["level"].integer() >= kLevels) payRun(call, run);
     return ok(answer);
 }
 
 Json collect(Call& call) {
     const Json& run = call.account["divination"]["run"];
-    if (!run.exists() || !call.stillSo("divinationId", run["id"])) return refused(kOver, "这一局已经结束了");
+    if (!run.exists() || !call.isUpToDate("divinationId", run["id"])) return refused(kOver, "这一局已经结束了");
     return ok({{"totalReward", finish(call)}});
 }
 
@@ -199,9 +200,9 @@ Json tasks(Call& call) {
 Json claimTask(Call& call) {
     for (const Json& task : rules("tasks")) {
         if (task["id"].integer() != call.params["taskId"].integer()) continue;
-        const Due status = statusOf(todayOf(call), task);
+        const RewardState status = statusOf(todayOf(call), task);
         if (status != claimable) return refused(kNone, status == claimed ? "奖励已领取" : "任务还没完成");
-        todayOf(call).put("claimed").push(task["id"]);
+        todayOf(call).ensure("claimed").push(task["id"]);
         reward(call, {.props = {{kCoin, task["coins"].integer()}}});
         return ok({{"divinationCoin", task["coins"]}});
     }
@@ -212,19 +213,19 @@ Json exchange(Call& call) {
     const int id = call.number("exchangeId");
     const Json& row = rules("exchange")[id - 1];
     if (id < 1 || !row.exists()) return refused(kOver, "该奖励本时段已兑换结束");
-    if (isThere(call, row)) return refused(kOver, "已经拥有啦");
+    if (isOwned(call, row)) return refused(kOver, "已经拥有啦");
     if (!charge(call.account, {.props = {{medalOf(id), row["need"].integer()}}}).empty())
         return refused(kNone, itemName(medalOf(id)) + "不足");
-    return ok(handOut(call, rewardIn(row["goods"].text())));
+    return ok(grantPrizes(call, rewardIn(row["goods"].text())));
 }
 
-OnMatch played([](Call& call, const Played& match) {
+OnMatch played([](Call& call, const MatchResult& match) {
     Json& today = todayOf(call);
     if (match.mode == arena::endless) {
-        today.add("endless", 1).add("kills", match.kills);
+        today.addTo("endless", 1).addTo("kills", match.kills);
         today.set("length", std::max(today["length"].integer(), match.length));
     } else if (match.mode == arena::team) {
-        today.add("teams", 1);
+        today.addTo("teams", 1);
     }
 });
 
@@ -235,8 +236,8 @@ const Poster poster("divination", Poster::divination,
 
 HallPart hall("divinationAct", [](Call& call) {
     const int64_t month = monthOf(call);
-    Json& house = call.account.put("divination");
-    const bool due = poster.once(call);
+    Json& house = call.account.ensure("divination");
+    const bool due = poster.shouldPopUp(call);
     if (due) house.set("poster", month);
     bool tips = propCount(call.account, kCoin) >= amount("coins");
     for (const Json& task : rules("tasks")) tips |= statusOf(todayOf(call), task) == claimable;
@@ -246,7 +247,7 @@ HallPart hall("divinationAct", [](Call& call) {
                 {"popup", due ? 0 : 1}};
 });
 
-Feature divination("divination", [](Replies& on) {
+Feature divination("divination", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("divination", {{"runs", 0}}); });
     on.link("divination_page", page);
     on.link("divination_draw", draw);

@@ -9,12 +9,12 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kTaken = 1;
+constexpr int kNotClaimable = 1;
 constexpr int kEachUpTo = 60, kThenEach = 10;  // levels with a reward
 enum State { ahead = 1, ready, taken };
 
 const Json& giftAt(int64_t level) { return Economy::at("dress.gifts")[std::to_string(level)]; }
-bool pays(int64_t level) {
+bool hasReward(int64_t level) {
     return level > 1 && level <= kTopDressLevel &&
            (level <= kEachUpTo || level % kThenEach == 0 || giftAt(level).exists());
 }
@@ -32,7 +32,7 @@ Goods goodsOf(int64_t level) {
 
 bool reached(Call& call, int64_t level) { return call.account["user"]["dress_lv"].integer() >= level; }
 State stateOf(Call& call, int64_t level) {
-    if (call.account["dressTaken"].holds(level)) return taken;
+    if (call.account["dressTaken"].contains(level)) return taken;
     return reached(call, level) ? ready : ahead;
 }
 
@@ -42,11 +42,11 @@ Goods forAdvert() { return Economy::goods("dress.levelForAdvert"); }
 Json bothRewards(Call& call) {
     Json list = Json::list();
     for (int64_t level = 2; level <= kTopDressLevel; ++level) {
-        if (!pays(level)) continue;
+        if (!hasReward(level)) continue;
         list.push({{"lv", level},
                    {"state", int(reached(call, level))},
-                   {"commonGet", int(call.account["dressTaken"].holds(level))},
-                   {"adGet", int(call.account[kForAdvert].holds(level))},
+                   {"commonGet", int(call.account["dressTaken"].contains(level))},
+                   {"adGet", int(call.account[kForAdvert].contains(level))},
                    {"commonReward", contentOf(goodsOf(level))},
                    {"adReward", contentOf(forAdvert())}});
     }
@@ -56,7 +56,7 @@ Json bothRewards(Call& call) {
 Json rewards(Call& call) {
     Json list = Json::list();
     for (int64_t level = 2; level <= kTopDressLevel; ++level) {
-        if (!pays(level)) continue;
+        if (!hasReward(level)) continue;
         const Goods goods = goodsOf(level);
         Json props = Json::list();
         for (const Prop& prop : goods.props) props.push({{"id", prop.id}, {"num", prop.num}});
@@ -76,8 +76,9 @@ Share shareOf(Call& call, std::initializer_list<Skins::Kind> kinds) {
     Share share;
     for (Skins::Kind kind : kinds)
         for (int item : Skins::all(kind)) {
-            share.total += dressOf(item);
-            if (Skins::owns(call, item) && hasAlready(call.account, Skins::familyOf(item))) share.own += dressOf(item);
+            share.total += dressValueOf(item);
+            if (Skins::canWear(call, item) && hasAlready(call.account, Skins::firstFormOf(item)))
+                share.own += dressValueOf(item);
         }
     return share;
 }
@@ -103,10 +104,10 @@ Json claim(Call& call) {
     const int64_t level = call.params["lv"].integer();
     const bool advert = call.params["type"].integer() == 1;
     const char* list = advert ? kForAdvert : "dressTaken";
-    if (!pays(level) || !reached(call, level) || call.account[list].holds(level))
-        return refused(kTaken, "现在还不能领取");
+    if (!hasReward(level) || !reached(call, level) || call.account[list].contains(level))
+        return refused(kNotClaimable, "现在还不能领取");
     if (!call.account[list].isList()) call.account.set(list, Json::list());
-    call.account.put(list).push(level);
+    call.account.ensure(list).push(level);
     return ok(reward(call, advert ? forAdvert() : goodsOf(level)));
 }
 
@@ -114,11 +115,11 @@ const CentreEvent event({.type = 0, .title = "装扮奖励", .dots = [](Call& ca
                              bool waits = false;
                              for (int64_t level = 2; level <= call.account["user"]["dress_lv"].integer() && !waits;
                                   ++level)
-                                 waits = pays(level) && stateOf(call, level) == ready;
+                                 waits = hasReward(level) && stateOf(call, level) == ready;
                              return Json::list({waits});
                          }});
 
-Feature dressLevels("dressLevels", [](Replies& on) {
+Feature dressLevels("dressLevels", [](Handlers& on) {
     on.link("fashionMain", page);
     on.link("dress_up_reward", claim);
 });

@@ -1,19 +1,20 @@
 // The endless mode, played alone: its start, the price of coming back to life, and what a match earns.
 
 #include "server/Economy.h"
-#include "server/features/Alone.h"
 #include "server/features/LengthRewards.h"
 #include "server/features/Revivals.h"
 #include "server/features/Skins.h"
+#include "server/features/SoloMatches.h"
+#include "server/Players.h"
 #include "server/Products.h"
-#include "server/World.h"
 
 namespace {
 constexpr const char* kMode = "endless";
 constexpr int kNothingToClaim = 1;
 constexpr int kFamilyCoin = 64;
 constexpr int kDoubled = 2, kRevivals = 3;
-constexpr int64_t kFirstMatches = 5, kNotDead = 6;  // after the guided one, these begin so many seconds in a bubble
+constexpr int64_t kFirstMatches = 5,
+                  kShieldSeconds = 6;  // after the guided one, these begin so many seconds in a bubble
 // Every so often a match offers a lucky prize, or a mystery reward.
 const int64_t kLuckyMatch = Economy::amount("match.endlessLuck.eachMatch"),
               kLuckyRate = Economy::amount("match.endlessLuck.times"),
@@ -31,18 +32,18 @@ Json todaysBest(Call& call) {
 // What a match of this length earns; nothing once the day's matches are paid.
 Goods payOf(Call& call, int64_t length) {
     using Economy::amount;
-    if (!stillPaid(call)) return {};
+    if (!hasPaidMatchLeft(call)) return {};
     const int64_t gold = amount("match.endless.gold") + length / amount("match.endless.lengthPerGold");
     return {
         .gold = length > 0
-                    ? Skins::withAdds(call, Skins::Counted::gold, std::min(gold, amount("match.endless.mostGold")))
+                    ? Skins::withBonus(call, Skins::BonusKind::gold, std::min(gold, amount("match.endless.mostGold")))
                     : 0,
         .diamonds = std::min(length / amount("match.endless.lengthPerDiamond"), amount("match.endless.mostDiamonds"))};
 }
 
 // The first matches of a day bring family coins, more of them to those who have a family.
 int64_t familyCoins(Call& call) {
-    if (paidToday(call) >= Economy::amount("match.familyCoinMatches")) return 0;
+    if (paidMatchesToday(call) >= Economy::amount("match.familyCoinMatches")) return 0;
     const bool member = !call.account["familyId"].text().empty();
     return Economy::amount(member ? "match.familyCoins" : "match.withoutFamily");
 }
@@ -50,12 +51,12 @@ int64_t familyCoins(Call& call) {
 std::string familyPrize(int64_t coins) { return std::to_string(kFamilyCoin) + ":" + std::to_string(coins); }
 
 Json start(Call& call) {
-    Alone::begin(call, kMode);
+    SoloMatches::begin(call, kMode);
     const int64_t played = call.account["endless"]["played"].integer();
     return ok({{"daily_rank", todaysBest(call)},
-               {"special_config", {{"notDead", played > 0 && played < kFirstMatches ? kNotDead : 0}}},
-               {"noAdTime", kFreeAtFirst},
-               {"seeAdFreeTime", kFreeAfterAdvert},
+               {"special_config", {{"notDead", played > 0 && played < kFirstMatches ? kShieldSeconds : 0}}},
+               {"noAdTime", kFreeSecondsAtStart},
+               {"seeAdFreeTime", kFreeSecondsAfterAd},
                {"isNew", played == 0 ? 1 : 0},
                {"totalPlay", played}});
 }
@@ -69,8 +70,8 @@ Goods mysteryReward(int64_t times) {
 
 // As it is, or after an advertisement several times. The game asks again when it heard no answer, and hears the same.
 Json claimMystery(Call& call) {
-    Json* match = Alone::find(call, kMode);
-    if (match && match->has("mysteryPaid")) return Alone::again((*match)["mysteryPaid"]);
+    Json* match = SoloMatches::find(call, kMode);
+    if (match && match->has("mysteryPaid")) return SoloMatches::asRepeated((*match)["mysteryPaid"]);
     if (!match || (*match)["mystery"] != true) return refused(kNothingToClaim, "奖励已领取");
     const int64_t times = call.params["type"].integer() == 1 ? 2 + call.server.now() / 1000 % (kMostTimes - 1) : 1;
     const Json answer = ok(reward(call, mysteryReward(times)).set("multiple", times));
@@ -80,30 +81,30 @@ Json claimMystery(Call& call) {
 
 // The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
 Json settle(Call& call) {
-    Json* match = Alone::find(call, kMode);
+    Json* match = SoloMatches::find(call, kMode);
     if (!match) return refused(kNothingToClaim, "没有进行中的对局");
-    if (match->has("settled")) return Alone::again((*match)["settled"]);
+    if (match->has("settled")) return SoloMatches::asRepeated((*match)["settled"]);
     const Json& told = call.params;
-    const Played result = Alone::takePlayed(call, *match,
-                                            {.mode = arena::endless,
-                                             .length = told["addedLen"].integer(told["len"].integer()),
-                                             .kills = told["kill"].integer(),
-                                             .place = told["rank"].integer()});
+    const MatchResult result = SoloMatches::plausibleResult(call, *match,
+                                                            {.mode = arena::endless,
+                                                             .length = told["addedLen"].integer(told["len"].integer()),
+                                                             .kills = told["kill"].integer(),
+                                                             .place = told["rank"].integer()});
     const int64_t length = result.length;
-    const bool limit = !stillPaid(call);
+    const bool limit = !hasPaidMatchLeft(call);
     Goods pay = payOf(call, length);
-    Json& endless = call.account.put("endless");
+    Json& endless = call.account.ensure("endless");
     const int64_t gold = pay.gold, diamonds = pay.diamonds, played = endless["played"].integer() + 1;
     const int64_t coins = result.counts ? familyCoins(call) : 0;
     pay.props.push_back({kFamilyCoin, coins});
     reward(call, pay);
     countMatch(call, result);
     endless.set("played", played);
-    addPaid(call);
-    endless.add("kills", result.kills).add("length", length);
-    addToDay(call, DayTotal::endlessLength, length);
+    countPaidMatch(call);
+    endless.addTo("kills", result.kills).addTo("length", length);
+    addToDayTotal(call, DayTotal::endlessLength, length);
     const bool further = addToLengthEvent(call, length);
-    if (result.credible) score(call.account, "endless", length, call.server.now());
+    if (result.credible) addScore(call.account, "endless", length, call.server.now());
 
     Json answer{{"cur_reward", {{"diamonds", diamonds}, {"nggold", gold}, {"video", 1}, {"no_reward", limit}}},
                 {"layout_type", 1},
@@ -126,7 +127,7 @@ Json settle(Call& call) {
 }
 
 // After an advertisement the same reward once more, or several times for the lucky prize.
-Json doubled(Call& call, const Json& match) {
+Json grantAdReward(Call& call, const Json& match) {
     const Json& settled = match["settled"]["data"];
     int64_t gold = settled["cur_reward"]["nggold"].integer(), diamonds = settled["cur_reward"]["diamonds"].integer();
     int64_t goldAll = gold * kDoubled,
@@ -139,14 +140,15 @@ Json doubled(Call& call, const Json& match) {
             {"familyProps", Json::list({{{"id", kFamilyCoin}, {"userNum", match["familyCoins"]}}})}};
 }
 
-Feature endless("endless", [](Replies& on) {
+Feature endless("endless", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("endless", {{"played", 0}, {"best", 0}}); });
     on.link("fight_start", start);
     on.link("fight_resurrection_popup",  // a new player's first match has no start
-            [](Call& call) { return reviveCost(kRevivals, Alone::open(call, kMode)); });
+            [](Call& call) { return reviveCost(kRevivals, SoloMatches::beginOrContinue(call, kMode)); });
     on.link("fight_resurrection", [](Call& call) { return payRevival(call, kMode, kRevivals); });
     on.link("settleWJ", settle);
-    on.link("endlessSettleCurReward", [](Call& call) { return Alone::claimMore(call, kMode, doubled); });
+    on.link("endlessSettleCurReward",
+            [](Call& call) { return SoloMatches::claimAdReward(call, kMode, grantAdReward); });
     on.link("snake_feed_endless_reward", claimMystery);
 });
 }  // namespace

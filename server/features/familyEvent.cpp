@@ -7,24 +7,25 @@
 #include "server/Economy.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
 #include "server/features/Mail.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Posters.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
 enum Kind { exclusive = 1, common };
 enum Status { open, accepted };
 enum Reward { notYet, ready, claimed };
-constexpr int64_t kHour = 3600'000, kDay = 24 * kHour;
-constexpr int64_t kStarts = 10 * kHour, kEnds = 6 * kDay + 20 * kHour, kCloses = 6 * kDay + 23 * kHour;
-constexpr int64_t kTimeForTask = 4 * 3600, kNewTaskTakes = 300;  // seconds
+constexpr int64_t kHourMillis = 3600'000, kDayMillis = 24 * kHourMillis;
+constexpr int64_t kStarts = 10 * kHourMillis, kEnds = 6 * kDayMillis + 20 * kHourMillis,
+                  kCloses = 6 * kDayMillis + 23 * kHourMillis;
+constexpr int64_t kTaskSeconds = 4 * 3600, kNewTaskSeconds = 300;  // seconds
 constexpr int kCommonTasks = 5, kOwnTasks = 3, kGroups = 3, kLeastScore = 100;
-constexpr int64_t kUsual = 10000, kLucky = 15000;  // hundredths of a percent of a task's score
-constexpr int64_t kOfActivity = 4;                 // a resident's score is this part of what they do for the family
-constexpr int64_t kHosts = 3;  // so many of each group have a further totem as their guest next week
-constexpr int kFamilies = 26;  // of the functions
+constexpr int64_t kUsualScoreRatio = 10000, kLuckyScoreRatio = 15000;  // hundredths of a percent of a task's score
+constexpr int64_t kActivityPerScore = 4;  // a resident's score is this part of what they do for the family
+constexpr int64_t kHosts = 3;             // so many of each group have a further totem as their guest next week
+constexpr int kFamilyFunction = 26;       // of the functions
 constexpr const char* kTimeIsUp = "familyEvent.timeIsUp";
 
 const Json& rules() { return table("families")["event"]; }
@@ -33,7 +34,7 @@ const Json& rules() { return table("families")["event"]; }
 
 int64_t weekOf(int64_t now) { return periodAt(Period::week, now); }
 int64_t startOf(int64_t now) { return periodStart(Period::week, now); }
-bool runs(int64_t now) {
+bool isRunning(int64_t now) {
     const int64_t since = now - startOf(now);
     return since >= kStarts && since <= kEnds;
 }
@@ -47,11 +48,11 @@ int64_t ownScore(const Json& record, int64_t week) {
 
 const std::string kList = "familyEvent ";  // and the week: who has scored in it
 
-Standings players(LocalServer& server, int64_t at) {
+Standings playerStandings(LocalServer& server, int64_t at) {
     std::vector<Standing> residents;
-    const std::vector<int64_t> lived = residentsOn("activity", Period::week, at);
+    const std::vector<int64_t> lived = simulatedScores("activity", Period::week, at);
     for (Resident who{1}; who.number <= int(lived.size()); ++who.number)
-        if (const int64_t score = lived[size_t(who.number) - 1] / kOfActivity; score > 0)
+        if (const int64_t score = lived[size_t(who.number) - 1] / kActivityPerScore; score > 0)
             residents.push_back({who.accid(), score});
     return {server, kList + std::to_string(weekOf(at)), std::move(residents)};
 }
@@ -59,29 +60,29 @@ Standings players(LocalServer& server, int64_t at) {
 int groupOf(const std::string& id) { return int(Json(id).integer()) % kGroups; }
 
 // Those of one group that have a score, the best first.
-std::vector<FamilyPlace> group(LocalServer& server, int number, int64_t at) {
-    static constexpr FamilyDeed kScore{"event", [](LocalServer& of, const std::string& id, int64_t week) {
-                                           return ownScore(lookAtFamily(of, id)["event"], week);
-                                       }};
-    std::vector<int64_t> lived = residentsOn("activity", Period::week, at);
-    for (int64_t& one : lived) one /= kOfActivity;
-    std::vector<FamilyPlace> places = familiesBy(server, kScore, weekOf(at), lived);
-    std::erase_if(places, [number](const FamilyPlace& one) { return one.activity <= 0 || groupOf(one.id) != number; });
+std::vector<FamilyScore> familiesInGroup(LocalServer& server, int number, int64_t at) {
+    static constexpr FamilyMetric kScore{"event", [](LocalServer& of, const std::string& id, int64_t week) {
+                                             return ownScore(readFamily(of, id)["event"], week);
+                                         }};
+    std::vector<int64_t> lived = simulatedScores("activity", Period::week, at);
+    for (int64_t& one : lived) one /= kActivityPerScore;
+    std::vector<FamilyScore> places = familiesByMetric(server, kScore, weekOf(at), lived);
+    std::erase_if(places, [number](const FamilyScore& one) { return one.score <= 0 || groupOf(one.id) != number; });
     return places;
 }
-int64_t rankIn(const std::vector<FamilyPlace>& places, const std::string& id) {
-    auto found = std::ranges::find(places, id, &FamilyPlace::id);
+int64_t rankIn(const std::vector<FamilyScore>& places, const std::string& id) {
+    auto found = std::ranges::find(places, id, &FamilyScore::id);
     return found == places.end() ? 0 : found - places.begin() + 1;
 }
-int64_t scoreIn(const std::vector<FamilyPlace>& places, const std::string& id) {
+int64_t scoreIn(const std::vector<FamilyScore>& places, const std::string& id) {
     const int64_t rank = rankIn(places, id);
-    return rank ? places[size_t(rank) - 1].activity : 0;
+    return rank ? places[size_t(rank) - 1].score : 0;
 }
 
 // --- Tasks
 
 Json newTask(LocalServer& server, Kind kind, int64_t from = 0) {
-    const int64_t number = server.shared("families").add("tasks", 1)["tasks"].integer();
+    const int64_t number = server.shared("families").addTo("tasks", 1)["tasks"].integer();
     const Json& all = rules()["tasks"];
     const Json& row = all[int(number % int64_t(all.size()))];
     return {{"uniqueId", "t" + std::to_string(number)},
@@ -90,19 +91,19 @@ Json newTask(LocalServer& server, Kind kind, int64_t from = 0) {
             {"status", int(open)},
             {"current", 0},
             {"score", row["score"]},
-            {"scoreRatio", kind == exclusive && number % 3 == 0 ? kLucky : kUsual},
+            {"scoreRatio", kind == exclusive && number % 3 == 0 ? kLuckyScoreRatio : kUsualScoreRatio},
             {"refreshCdTime", from}};
 }
 
-Json told(LocalServer& server, const Json& task) {
+Json taskRow(LocalServer& server, const Json& task) {
     const Json& row = rules()["tasks"][int(task["row"].integer())];
     Json record{{"taskId", row["id"]},
                 {"taskQuality", row["quality"]},
                 {"taskIcon", "familyevent_" + row["icon"].text()},
                 {"desc", row["text"]},
                 {"target", row["need"]},
-                {"taskTime", kTimeForTask},
-                {"refreshCd", kNewTaskTakes},
+                {"taskTime", kTaskSeconds},
+                {"refreshCd", kNewTaskSeconds},
                 {"clothingGrade", row["dress"].integer(1)},
                 {"linkAddress", 6}};
     for (const char* field : {"uniqueId", "type", "status", "current", "score", "scoreRatio", "refreshCdTime"})
@@ -117,22 +118,23 @@ Json told(LocalServer& server, const Json& task) {
     return record;
 }
 
-void drop(Json& task) { task.set("status", int(open)).set("current", 0).set("by", "").set("at", 0); }
+void releaseTask(Json& task) { task.set("status", int(open)).set("current", 0).set("by", "").set("at", 0); }
 
 // A list with as many tasks as belong there. Who was too slow has lost theirs, and who has left the family.
-void keepUp(LocalServer& server, Json& event, Kind kind, const Json& members = {}) {
-    Json& tasks = event.put("tasks");
+void updateTasks(LocalServer& server, Json& event, Kind kind, const Json& members = {}) {
+    Json& tasks = event.ensure("tasks");
     const int64_t now = server.now();
     for (int i = 0; i < int(tasks.size()); ++i) {
         const int64_t comes = tasks[i]["refreshCdTime"].integer();
-        if (pauseEnd(comes, now, kNewTaskTakes * 1000) != comes) tasks.item(i).set("refreshCdTime", 0);
+        if (cooldownEnd(comes, now, kNewTaskSeconds * 1000) != comes) tasks.item(i).set("refreshCdTime", 0);
         if (tasks[i]["status"] != int(accepted)) continue;
         if (tasks[i]["at"].integer() > now) tasks.item(i).set("at", now);  // the clock was ahead
-        const bool late = tasks[i]["at"].integer() + kTimeForTask * 1000 <= now;
+        const bool late = tasks[i]["at"].integer() + kTaskSeconds * 1000 <= now;
         const std::string who = tasks[i]["by"].text();
         if (!late && (kind != common || members.has(who))) continue;
-        drop(tasks.item(i));
-        if (late) server.tell(Channel::game, who, Messages::GAME_PUSH_FAMILY_TASK_FAIL, told(server, tasks[i]));
+        releaseTask(tasks.item(i));
+        if (late)
+            server.sendMessage(Channel::game, who, Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(server, tasks[i]));
     }
     while (int(tasks.size()) < (kind == common ? kCommonTasks : kOwnTasks)) tasks.push(newTask(server, kind));
 }
@@ -140,7 +142,7 @@ void keepUp(LocalServer& server, Json& event, Kind kind, const Json& members = {
 // --- The records of this week. A new one begins with the rewards of the last.
 
 Json& familyEvent(LocalServer& server, const std::string& id) {
-    Json& event = familyRecord(server, id).put("event");
+    Json& event = writableFamily(server, id).ensure("event");
     const int64_t week = weekOf(server.now());
     if (event["week"].integer() != week) {
         const int64_t last = startOf(server.now()) - 1;
@@ -148,11 +150,11 @@ Json& familyEvent(LocalServer& server, const std::string& id) {
             Json(id).integer() <= int64_t(table("residents")["families"].size());  // it has been there for some weeks
         int64_t tier = event["tier"].integer(old ? 1 + Resident{int(Json(id).integer())}.pick("tier", 3) : 1);
         const bool took = event["week"].integer() == weekOf(last);
-        const int64_t rank = took || old ? rankIn(group(server, groupOf(id), last), id) : 0;
+        const int64_t rank = took || old ? rankIn(familiesInGroup(server, groupOf(id), last), id) : 0;
         const Json& tiers = rules()["tiers"];
         if (took && rank && rank <= tiers[int(tier) - 1][1].integer())
             tier = std::min<int64_t>(tier + 1, int64_t(tiers.size()));
-        Json& own = familyRecord(server, id).put("event");
+        Json& own = writableFamily(server, id).ensure("event");
         own = {{"week", week},
                {"score", 0},
                {"lastWeek", own["week"]},
@@ -161,19 +163,19 @@ Json& familyEvent(LocalServer& server, const std::string& id) {
                {"hosts", rank > 0 && rank <= kHosts},
                {"tasks", Json::list()}};
     }
-    Json& now = familyRecord(server, id).put("event");
-    keepUp(server, now, common, familyRecord(server, id)["members"]);
+    Json& now = writableFamily(server, id).ensure("event");
+    updateTasks(server, now, common, writableFamily(server, id)["members"]);
     return now;
 }
 
 Goods rankReward(const char* board, int64_t rank) {
-    return goodsIn(stepOf(Economy::at("familyEvent")[board], rank).text());
+    return goodsIn(ladderStep(Economy::at("familyEvent")[board], rank).text());
 }
 
 // A milestone pays what the family has reached, and once more what the player has.
 struct MilestoneKind {
     const char *name, *status, *rewards, *goods;
-    Goods at(const Json& milestone) const {
+    Goods rewardOf(const Json& milestone) const {
         return goodsIn(Economy::at(goods)[int(milestone["level"].integer()) - 1].text());
     }
 };
@@ -187,11 +189,11 @@ Json milestonesOf(const Json& own, int64_t score) {
         Json one{{"level", list.size() + 1}, {"familyScore", needs[0]}, {"personalScore", needs[1]}};
         bool reached = score >= needs[0].integer();
         for (const MilestoneKind& kind : kMilestones) {
-            const bool had = own["claimed"].holds(kind.name + one["level"].text());
+            const bool had = own["claimed"].contains(kind.name + one["level"].text());
             one.set(kind.status, int(had       ? claimed
                                      : reached ? ready
                                                : notYet))
-                .set(kind.rewards, messageItems(kind.at(one)));
+                .set(kind.rewards, messageItems(kind.rewardOf(one)));
             reached &= own["score"].integer() >= needs[1].integer();
         }
         list.push(one);
@@ -204,23 +206,23 @@ constexpr const char* kResults = "familyEvents";
 void noteWeek(LocalServer& server, int64_t last) {
     constexpr int64_t kPaid = 100;
     Json best = Json::list(), families = Json::object();
-    const Standings all = players(server, last);
+    const Standings all = playerStandings(server, last);
     for (int64_t i = 0; i < std::min(kPaid, all.size()); ++i) best.push(all[i].value);
     for (int number = 0; number < kGroups; ++number) {
         int64_t rank = 0;
-        for (const FamilyPlace& one : group(server, number, last))
-            families.set(one.id, Json::list({++rank, one.activity}));
+        for (const FamilyScore& one : familiesInGroup(server, number, last))
+            families.set(one.id, Json::list({++rank, one.score}));
     }
     keepResult(server, kResults, weekOf(last), {{"players", best}, {"families", families}});
 }
-const SharedEnding noted("families", "eventWeek", Period::week, noteWeek);
+const OnSharedPeriodEnd noted("families", "eventWeek", Period::week, noteWeek);
 
 // The family that counts is the one that the player has had in that week. Who was sent away and has played for another one
 // has what is better of both.
 void payWeek(Call& call, const Json& own) {
     const Json& result = call.server.sharedRecord(kResults)[own["week"].text()];
     int64_t place = 0, reached = 0;
-    for (const std::string& id : {own["family"].text(familyOf(call.account)), own["next"].text()}) {
+    for (const std::string& id : {own["family"].text(familyIdOf(call.account)), own["next"].text()}) {
         const Json& family = result["families"][id];
         if (!family.exists()) continue;
         place = place ? std::min(place, family[0].integer()) : family[0].integer();
@@ -241,15 +243,15 @@ void payWeek(Call& call, const Json& own) {
     Goods left;
     for (const Json& one : milestonesOf(own, reached))
         for (const MilestoneKind& kind : kMilestones)
-            if (one[kind.status] == int(ready)) left += kind.at(one);
+            if (one[kind.status] == int(ready)) left += kind.rewardOf(one);
     sendUnclaimed(call, "总动员里程碑", left);
 }
 
 Json& thisWeek(Call& call) {
     const int64_t week = weekOf(call.server.now());
-    Json& own = call.account.put("familyEvent");
+    Json& own = call.account.ensure("familyEvent");
     if (own["week"].integer() != week) {
-        closeShared(call.server);
+        closeSharedPeriods(call.server);
         payWeek(call, own);
         own = {{"week", week},
                {"score", 0},
@@ -263,14 +265,14 @@ Json& thisWeek(Call& call) {
                {"tasks", Json::list()},
                {"claimed", Json::list()}};
     }
-    if (own["family"].text().empty()) own.set("family", familyOf(call.account));
+    if (own["family"].text().empty()) own.set("family", familyIdOf(call.account));
     return own;
 }
-const Ending ending([](Call& call) { thisWeek(call); });
+const OnPeriodEnd ending([](Call& call) { thisWeek(call); });
 
 Json& ownEvent(Call& call) {
     Json& own = thisWeek(call);
-    keepUp(call.server, own, exclusive);
+    updateTasks(call.server, own, exclusive);
     return own;
 }
 
@@ -288,16 +290,16 @@ std::vector<Json> totemsOf(LocalServer& server, const std::string& id) {
 }
 
 // Why the caller can't take part this week; "": they can.
-std::string keptOut(Call& call) {
-    if (familyOf(call.account).empty()) return "请先加入一个家族";
+std::string whyExcluded(Call& call) {
+    if (familyIdOf(call.account).empty()) return "请先加入一个家族";
     const bool left = call.account["familyEvent"]["left"].integer() == weekOf(call.server.now());
     return left ? "本期中途离开过家族，下期再来吧" : "";
 }
 
 Json base(Call& call) {
-    if (call.account["locks"][std::to_string(kFamilies)].integer(1) == 0) return {{"hasQualification", false}};
+    if (call.account["locks"][std::to_string(kFamilyFunction)].integer(1) == 0) return {{"hasQualification", false}};
     const int64_t start = startOf(call.server.now());
-    const std::string id = familyOf(call.account), why = keptOut(call);
+    const std::string id = familyIdOf(call.account), why = whyExcluded(call);
     Json reply{{"hasQualification", why.empty()},
                {"denyMessage", why},
                {"activateTotems", Json::list()},
@@ -306,7 +308,7 @@ Json base(Call& call) {
                  {"startTime", start + kStarts},
                  {"endTime", start + kEnds},
                  {"closeTime", start + kCloses},
-                 {"nextTime", start + 7 * kDay}}}};
+                 {"nextTime", start + 7 * kDayMillis}}}};
     if (id.empty()) return reply;
     Json awake = Json::list();
     for (const Json& totem : totemsOf(call.server, id)) awake.push(totem["title"]);
@@ -318,12 +320,12 @@ Json costs(const char* ladder, int64_t bought) {
     if (bought >= int64_t(prices.size())) return Json::list();
     return messageItems({.diamonds = prices[int(bought)].integer()});
 }
-int64_t accepts(Call& call) {
-    const int64_t days = (call.server.now() - startOf(call.server.now())) / kDay + 1;
+int64_t acceptLimit(Call& call) {
+    const int64_t days = (call.server.now() - startOf(call.server.now())) / kDayMillis + 1;
     return Economy::amount("familyEvent.acceptsADay") * days + ownEvent(call)["bought"].integer();
 }
-bool renewsCommon(Call& call) { return positionOf(ownFamily(call), call.accid) < FamilyPosition::member; }
-int64_t renewed(Call& call, Kind kind) { return ownEvent(call)["renewed"][std::to_string(kind)].integer(); }
+bool canRefreshCommon(Call& call) { return positionOf(ownFamily(call), call.accid) < FamilyPosition::member; }
+int64_t refreshCount(Call& call, Kind kind) { return ownEvent(call)["renewed"][std::to_string(kind)].integer(); }
 
 Json attributes(const Json& totem) {
     Json list = Json::list();
@@ -332,15 +334,15 @@ Json attributes(const Json& totem) {
 }
 
 Json info(Call& call) {
-    const std::string id = familyOf(call.account);
+    const std::string id = familyIdOf(call.account);
     if (id.empty()) return Json::object();
     const int64_t now = call.server.now(), free = Economy::amount("familyEvent.freeRefreshes");
-    const std::vector<FamilyPlace> families = group(call.server, groupOf(id), now);
+    const std::vector<FamilyScore> families = familiesInGroup(call.server, groupOf(id), now);
     Json tasks = Json::list(), mine;
     const Json own = ownEvent(call), family = familyEvent(call.server, id);
     for (const Json* event : {&own, &family})
         for (const Json& task : (*event)["tasks"]) {
-            const Json record = told(call.server, task);
+            const Json record = taskRow(call.server, task);
             if (task["by"].text() == call.accid) mine = record;
             tasks.push(record);
         }
@@ -351,24 +353,24 @@ Json info(Call& call) {
                     {"riseCondition", rules()["tiers"][i][1]},
                     {"isOpen", 1},
                     {"totem", {{"attributes", attributes(rules()["totems"][i])}}}});
-    Json reply{
-        {"tasks", tasks},
-        {"acceptTimes", own["accepted"]},
-        {"acceptTotalTimes", accepts(call)},
-        {"buyAcceptTimesCosts", costs("familyEvent.accept", own["bought"].integer())},
-        {"freeRefreshTimes", std::min(renewed(call, common), free)},
-        {"freeRefreshTotalTimes", free},
-        {"personalFreeRefreshTimes", std::min(renewed(call, exclusive), free)},
-        {"personalFreeRefreshTotalTimes", free},
-        {"refreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, common) - free))},
-        {"personalRefreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, exclusive) - free))},
-        {"pubRefreshEnabled", renewsCommon(call)},
-        {"familyJf", scoreIn(families, id)},
-        {"familyJfRank", rankIn(families, id)},
-        {"myJf", own["score"]},
-        {"personalJfRank", players(call.server, now).placeOf(call.accid)},
-        {"familyInfo", {{"rank", family["tier"]}}},
-        {"gears", gears}};
+    Json reply{{"tasks", tasks},
+               {"acceptTimes", own["accepted"]},
+               {"acceptTotalTimes", acceptLimit(call)},
+               {"buyAcceptTimesCosts", costs("familyEvent.accept", own["bought"].integer())},
+               {"freeRefreshTimes", std::min(refreshCount(call, common), free)},
+               {"freeRefreshTotalTimes", free},
+               {"personalFreeRefreshTimes", std::min(refreshCount(call, exclusive), free)},
+               {"personalFreeRefreshTotalTimes", free},
+               {"refreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, refreshCount(call, common) - free))},
+               {"personalRefreshCosts",
+                costs("familyEvent.refresh", std::max<int64_t>(0, refreshCount(call, exclusive) - free))},
+               {"pubRefreshEnabled", canRefreshCommon(call)},
+               {"familyJf", scoreIn(families, id)},
+               {"familyJfRank", rankIn(families, id)},
+               {"myJf", own["score"]},
+               {"personalJfRank", playerStandings(call.server, now).placeOf(call.accid)},
+               {"familyInfo", {{"rank", family["tier"]}}},
+               {"gears", gears}};
     if (mine.exists()) reply.set("recTask", mine);
     return reply;
 }
@@ -376,10 +378,10 @@ Json info(Call& call) {
 // --- Milestones
 
 Json milestones(Call& call) {
-    const std::string id = familyOf(call.account);
+    const std::string id = familyIdOf(call.account);
     if (id.empty()) throw Refusal{"请先加入一个家族", kSilently};
     const Json own = ownEvent(call);
-    const int64_t score = scoreIn(group(call.server, groupOf(id), call.server.now()), id);
+    const int64_t score = scoreIn(familiesInGroup(call.server, groupOf(id), call.server.now()), id);
     const Json list = milestonesOf(own, score);
     return {
         {"milestones", list},
@@ -389,7 +391,7 @@ Json milestones(Call& call) {
 }
 
 Json claimMilestone(Call& call) {
-    if (const std::string why = keptOut(call); !why.empty()) throw Refusal{why};
+    if (const std::string why = whyExcluded(call); !why.empty()) throw Refusal{why};
     const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();  // level -1: all
     const Json all = milestones(call)["milestones"];
     Json won = Json::list();
@@ -397,8 +399,8 @@ Json claimMilestone(Call& call) {
         for (const MilestoneKind& kind : kMilestones) {
             const bool asked = level == -1 || (one["level"] == level && type == &kind - kMilestones + 1);
             if (!asked || one[kind.status] != int(ready)) continue;
-            ownEvent(call).put("claimed").push(kind.name + one["level"].text());
-            reward(call, kind.at(one));
+            ownEvent(call).ensure("claimed").push(kind.name + one["level"].text());
+            reward(call, kind.rewardOf(one));
             for (const Json& item : one[kind.rewards]) won.push(item);
         }
     if (won.empty()) throw Refusal{"无可领取的奖励"};
@@ -407,91 +409,91 @@ Json claimMilestone(Call& call) {
 
 // --- What players do with tasks
 
-Json* taskIn(Json& event, const Json& uniqueId) { return event.put("tasks").find("uniqueId", uniqueId); }
+Json* taskIn(Json& event, const Json& uniqueId) { return event.ensure("tasks").find("uniqueId", uniqueId); }
 
 // The player's own ones, then those of the family.
 Json& taskOf(Call& call, const Json& uniqueId) {
-    if (!runs(call.server.now())) throw Refusal{"活动已结束"};
-    if (const std::string why = keptOut(call); !why.empty()) throw Refusal{why};
+    if (!isRunning(call.server.now())) throw Refusal{"活动已结束"};
+    if (const std::string why = whyExcluded(call); !why.empty()) throw Refusal{why};
     if (Json* task = taskIn(ownEvent(call), uniqueId)) return *task;
-    if (Json* task = taskIn(familyEvent(call.server, familyOf(call.account)), uniqueId)) return *task;
+    if (Json* task = taskIn(familyEvent(call.server, familyIdOf(call.account)), uniqueId)) return *task;
     throw Refusal{"这个任务已经不在了"};
 }
 
-Json* busyWith(Call& call) {
-    if (familyOf(call.account).empty()) return nullptr;
-    if (Json* task = ownEvent(call).put("tasks").find("by", call.accid)) return task;
-    return familyEvent(call.server, familyOf(call.account)).put("tasks").find("by", call.accid);
+Json* acceptedTask(Call& call) {
+    if (familyIdOf(call.account).empty()) return nullptr;
+    if (Json* task = ownEvent(call).ensure("tasks").find("by", call.accid)) return task;
+    return familyEvent(call.server, familyIdOf(call.account)).ensure("tasks").find("by", call.accid);
 }
 
 // The others see at once who has taken it, or given it back.
 void tellTask(Call& call, const Json& task) {
     if (task["type"] == int(common))
-        tellFamily(call, ownFamily(call), Messages::GAME_PUSH_FAMILY_TASK_FAIL, told(call.server, task));
+        sendToFamily(call, ownFamily(call), Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));
 }
 
 Json accept(Call& call) {
-    if (busyWith(call)) throw Refusal{"已有进行中的任务"};
+    if (acceptedTask(call)) throw Refusal{"已有进行中的任务"};
     Json& task = taskOf(call, call.params["uniqueId"]);
     if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) {
-        call.answer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, told(call.server, task));  // the game offers it still
+        call.answer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));  // the game offers it still
         throw Refusal{"这个任务已经有人在做了"};
     }
     if (rules()["tasks"][int(task["row"].integer())]["dress"].integer(1) > call.account["user"]["dress_lv"].integer())
         throw Refusal{"装扮等级不足"};
-    if (ownEvent(call)["accepted"].integer() >= accepts(call)) throw Refusal{"次数已用尽"};
-    call.account.put("familyEvent").add("accepted", 1);
+    if (ownEvent(call)["accepted"].integer() >= acceptLimit(call)) throw Refusal{"次数已用尽"};
+    call.account.ensure("familyEvent").addTo("accepted", 1);
     Json& taken = taskOf(call, call.params["uniqueId"]);
     taken.set("status", int(accepted)).set("by", call.accid).set("at", call.server.now()).set("current", 0);
     tellTask(call, taken);
-    const Json reply{{"task", told(call.server, taken)}};
-    call.server.settle(call.accid, kTimeIsUp, {}, kTimeForTask + 1);
+    const Json reply{{"task", taskRow(call.server, taken)}};
+    call.server.schedule(call.accid, kTimeIsUp, {}, kTaskSeconds + 1);
     return reply;
 }
 
 // Who was too slow hears of it now, not when somebody next asks for the tasks.
 Json timeIsUp(Call& call) {
-    busyWith(call);
+    acceptedTask(call);
     return ok();
 }
 
 Json abandon(Call& call) {
     Json& task = taskOf(call, call.params["uniqueId"]);
     if (task["by"].text() != call.accid) throw Refusal{"这不是你的任务"};
-    drop(task);
+    releaseTask(task);
     tellTask(call, task);
-    return {{"task", told(call.server, task)}};
+    return {{"task", taskRow(call.server, task)}};
 }
 
-Json renew(Call& call) {
+Json refreshTask(Call& call) {
     const Json old = call.params["uniqueId"], task = taskOf(call, old);
     const Kind kind = task["type"] == int(exclusive) ? exclusive : common;
     if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now())
         throw Refusal{"这个任务现在不能更新"};
-    if (kind == common && !renewsCommon(call)) throw Refusal{"族长、副族长和长老才能更新公共任务"};
-    const int64_t times = renewed(call, kind), free = Economy::amount("familyEvent.freeRefreshes");
+    if (kind == common && !canRefreshCommon(call)) throw Refusal{"族长、副族长和长老才能更新公共任务"};
+    const int64_t times = refreshCount(call, kind), free = Economy::amount("familyEvent.freeRefreshes");
     if (times >= free) {
         const Json& prices = Economy::at("familyEvent.refresh");
         if (times - free >= int64_t(prices.size())) throw Refusal{"刷新次数已用尽"};
         if (std::string why = charge(call.account, {.diamonds = prices[int(times - free)].integer()}); !why.empty())
             throw Refusal{why};
     }
-    call.account.put("familyEvent").put("renewed").set(std::to_string(kind), times + 1);
-    const Json next = newTask(call.server, kind, call.server.now() + kNewTaskTakes * 1000);
+    call.account.ensure("familyEvent").ensure("renewed").set(std::to_string(kind), times + 1);
+    const Json next = newTask(call.server, kind, call.server.now() + kNewTaskSeconds * 1000);
     taskOf(call, old) = next;
-    return {{"oldUniqueId", old}, {"task", told(call.server, next)}};
+    return {{"oldUniqueId", old}, {"task", taskRow(call.server, next)}};
 }
 
 Json buyAccept(Call& call) {
     const int64_t bought = ownEvent(call)["bought"].integer();
     const Json& prices = Economy::at("familyEvent.accept");
-    if (!runs(call.server.now())) throw Refusal{"活动已结束"};
+    if (!isRunning(call.server.now())) throw Refusal{"活动已结束"};
     if (bought >= int64_t(prices.size())) throw Refusal{"次数已用尽"};
     if (std::string why = charge(call.account, {.diamonds = prices[int(bought)].integer()}); !why.empty())
         throw Refusal{why};
     ownEvent(call).set("bought", bought + 1);
     return {{"acceptTimes", ownEvent(call)["accepted"]},
-            {"acceptTotalTimes", accepts(call)},
+            {"acceptTotalTimes", acceptLimit(call)},
             {"buyAcceptTimesCosts", costs("familyEvent.accept", bought + 1)}};
 }
 
@@ -500,17 +502,17 @@ bool advance(Call& call, Json& task, int64_t by) {
     const int64_t target = rules()["tasks"][int(task["row"].integer())]["need"].integer();
     task.set("current", std::min(target, task["current"].integer() + by));
     if (task["current"].integer() < target) {
-        call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_CHANGED, told(call.server, task));
+        call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_CHANGED, taskRow(call.server, task));
         return false;
     }
-    const int64_t score = task["score"].integer() * task["scoreRatio"].integer() / kUsual;
-    const Json done = told(call.server, task);
+    const int64_t score = task["score"].integer() * task["scoreRatio"].integer() / kUsualScoreRatio;
+    const Json done = taskRow(call.server, task);
     const Kind kind = task["type"] == int(exclusive) ? exclusive : common;
-    task = newTask(call.server, kind, call.server.now() + kNewTaskTakes * 1000);
-    const std::string id = familyOf(call.account);
-    familyEvent(call.server, id).add("score", score);
+    task = newTask(call.server, kind, call.server.now() + kNewTaskSeconds * 1000);
+    const std::string id = familyIdOf(call.account);
+    familyEvent(call.server, id).addTo("score", score);
     if (!Resident::byId(call.accid)) {
-        Json& own = ownEvent(call).add("score", score).add("finished", 1);
+        Json& own = ownEvent(call).addTo("score", score).addTo("finished", 1);
         if (id != own["family"].text() && own["left"] != own["week"]) own.set("next", id);
     }
     call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_FINISHED, done);
@@ -518,22 +520,22 @@ bool advance(Call& call, Json& task, int64_t by) {
     return true;
 }
 
-OnMatch played([](Call& call, const Played& match) {
-    if (!runs(call.server.now())) return;
-    Json* task = busyWith(call);
+OnMatch played([](Call& call, const MatchResult& match) {
+    if (!isRunning(call.server.now())) return;
+    Json* task = acceptedTask(call);
     if (!task) return;
     const std::string counts = rules()["tasks"][int((*task)["row"].integer())]["counts"].text();
-    if (const int64_t more = match.of(counts)) advance(call, *task, more);
+    if (const int64_t more = match.valueOf(counts)) advance(call, *task, more);
 });
 
 // Residents share the work with the players of their family, and leave them some.
 void helpOut(Call& call) {
     constexpr int kLeft = 3, kSteps = 4;
-    if (familyOf(call.account).empty() || !runs(call.server.now())) return;
+    if (familyIdOf(call.account).empty() || !isRunning(call.server.now())) return;
     const Json& family = ownFamily(call);
     if (std::ranges::none_of(family["members"].members(), [](const auto& one) { return !Resident::byId(one.first); }))
         return;
-    Json& tasks = familyEvent(call.server, familyOf(call.account)).put("tasks");
+    Json& tasks = familyEvent(call.server, familyIdOf(call.account)).ensure("tasks");
     if (Json* mine = tasks.find("by", call.accid)) {
         const int64_t need = rules()["tasks"][int((*mine)["row"].integer())]["need"].integer();
         advance(call, *mine, std::max<int64_t>(1, need / kSteps));
@@ -552,24 +554,24 @@ constexpr int64_t kShown = 100;
 
 Json familyBoard(Call& call) {
     enum Season { current = 1, previous };
-    const std::string id = familyOf(call.account);
+    const std::string id = familyIdOf(call.account);
     const int64_t at = call.params["season"].integer() == previous ? startOf(call.server.now()) - 1 : call.server.now();
     Json list = Json::list();
-    std::vector<FamilyPlace> all = group(call.server, groupOf(id), at);
+    std::vector<FamilyScore> all = familiesInGroup(call.server, groupOf(id), at);
     if (all.size() > size_t(kShown)) all.resize(kShown);
-    for (const FamilyPlace& one : all)
-        list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, one.id)}, {"val", one.activity}});
+    for (const FamilyScore& one : all)
+        list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, one.id)}, {"val", one.score}});
     return {{"list", list}, {"season", call.params["season"].integer(current)}};
 }
 
 Json playerBoard(Call& call) {
     Json list = Json::list();
-    const Standings all = players(call.server, call.server.now());
+    const Standings all = playerStandings(call.server, call.server.now());
     for (int64_t i = 0; i < std::min(kShown, all.size()); ++i) {
         const auto [id, score] = all[i];
         const Json card = cardOf(call.server, id);
         const int64_t finished =
-            Resident::byId(id) ? 1 + score / 100 : call.server.record(id)["familyEvent"]["finished"].integer();
+            Resident::byId(id) ? 1 + score / 100 : call.server.readAccount(id)["familyEvent"]["finished"].integer();
         list.push({{"rank", list.size() + 1},
                    {"score", score},
                    {"finishedCnt", finished},
@@ -600,7 +602,7 @@ Json rankRewards(Call& call) {
 // A group for each tier: its totem, and the same as a guest.
 Json totems(Call& call) {
     enum Valid { whileOwned = 1, forEver, forAWeek };
-    const std::string id = familyOf(call.account);
+    const std::string id = familyIdOf(call.account);
     const Json event = id.empty() ? Json::object() : familyEvent(call.server, id);
     const int tier = int(event["tier"].integer());
     Json groups = Json::list();
@@ -620,27 +622,27 @@ Json totems(Call& call) {
 
 // --- The hall invites by itself: who never had a family into one, and members to the event
 
-const Poster poster("family", kFamilies, [](Call& call) {
-    return !call.account["family"]["joined"].flag() || (runs(call.server.now()) && keptOut(call).empty());
+const Poster poster("family", kFamilyFunction, [](Call& call) {
+    return !call.account["family"]["joined"].flag() || (isRunning(call.server.now()) && whyExcluded(call).empty());
 });
 
 // The game books no price of the event by itself.
-std::function<void(Call&)> paid(Json (*reply)(Call&)) {
+std::function<void(Call&)> sendingBalance(Json (*reply)(Call&)) {
     return [answer = answering(reply)](Call& call) {
         const Json before = call.account["wallet"]["diamonds"];
         answer(call);
-        if (!(before == call.account["wallet"]["diamonds"])) tellDiamonds(call);
+        if (!(before == call.account["wallet"]["diamonds"])) sendDiamondBalance(call);
     };
 }
 
-Feature event("familyEvent", [](Replies& on) {
+Feature event("familyEvent", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("familyEvent", {{"week", 0}, {"score", 0}}); });
-    on.lists([](const Json& account, const EnterList& enter) {
+    on.enterLists([](const Json& account, const EnterList& enter) {
         const Json& own = account["familyEvent"];
         for (auto [week, score] : {std::pair{"week", "score"}, {"lastWeek", "lastScore"}})
             if (own[score].integer() > 0) enter(kList + own[week].text(), own[score].integer());
     });
-    on.habit(40, helpOut);
+    on.residentHabit(40, helpOut);
     using namespace Messages;
     const std::pair<int, Json (*)(Call&)> replies[] = {{FAMILY_ACTIVITY_BASE_INFO, base},
                                                        {FAMILY_ACTIVITY_INFO, info},
@@ -653,20 +655,20 @@ Feature event("familyEvent", [](Replies& on) {
                                                        {FAMILY_RANK_REWARD_CONF, rankRewards},
                                                        {FAMILY_TOTEM_LIST, totems}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
-    on.message(FAMILY_TASK_REFRESH, paid(renew));
+    on.message(FAMILY_TASK_REFRESH, sendingBalance(refreshTask));
     on.link(kTimeIsUp, timeIsUp);
-    on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, paid(buyAccept));
+    on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, sendingBalance(buyAccept));
 });
 }  // namespace
 
-void inviteToFamilies(Call& call) {
+void addFamilyPopup(Call& call) {
     enum Window { joins = 2601, event };
-    if (!poster.once(call)) return;
+    if (!poster.shouldPopUp(call)) return;
     const int window = call.account["family"]["joined"].flag() ? event : joins;
-    call.account.put("popups").push({{"sceneId", 1},
-                                     {"moduleId", window},
-                                     {"id", window},
-                                     {"popupUniqId", "family " + std::to_string(gameDay(call.server.now()))}});
+    call.account.ensure("popups").push({{"sceneId", 1},
+                                        {"moduleId", window},
+                                        {"id", window},
+                                        {"popupUniqId", "family " + std::to_string(gameDay(call.server.now()))}});
 }
 
 FamilyBonus totemBonus(LocalServer& server, const std::string& id) {

@@ -6,10 +6,10 @@
 #include "server/Economy.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Tiers.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
 using namespace FamilyPosition;
@@ -54,7 +54,7 @@ Json boxesOf(const Json& account, const Json& taken, int64_t activity) {
     Json boxes = Json::list();
     for (const Json& target : table("families")["boxes"]) {
         const int64_t number = int64_t(boxes.size()) + 1;
-        const bool had = taken["claimed"].holds(number), reached = activity >= target.integer();
+        const bool had = taken["claimed"].contains(number), reached = activity >= target.integer();
         boxes.push({{"idx", number},
                     {"target", target},
                     {"status", int(had        ? Box::claimed
@@ -69,10 +69,10 @@ Json boxesOf(const Json& account, const Json& taken, int64_t activity) {
 constexpr const char* kResults = "familyBoxes";
 void noteWeek(LocalServer& server, int64_t last) {
     Json activity = Json::object();
-    for (const FamilyPlace& one : familiesByActivity(server, Period::week, last)) activity.set(one.id, one.activity);
+    for (const FamilyScore& one : familiesByActivity(server, Period::week, last)) activity.set(one.id, one.score);
     keepResult(server, kResults, periodAt(Period::week, last), activity);
 }
-const SharedEnding noted("families", "boxWeek", Period::week, noteWeek);
+const OnSharedPeriodEnd noted("families", "boxWeek", Period::week, noteWeek);
 
 void sendOpenBoxes(Call& call, Json& taken, int64_t activity) {
     Goods left;
@@ -80,7 +80,7 @@ void sendOpenBoxes(Call& call, Json& taken, int64_t activity) {
     for (const Json& box : boxes) {
         if (box["status"] != int(Box::open)) continue;
         left += insideBox(box["idx"].integer());
-        taken.put("claimed").push(box["idx"]);
+        taken.ensure("claimed").push(box["idx"]);
     }
     sendUnclaimed(call, "家族宝箱", left);
 }
@@ -88,17 +88,17 @@ void sendOpenBoxes(Call& call, Json& taken, int64_t activity) {
 // Those of this week that were claimed, and whose they were.
 Json& takenBoxes(Call& call) {
     const int64_t week = periodAt(Period::week, call.server.now());
-    Json& taken = call.account.put("family").put("boxes");
+    Json& taken = call.account.ensure("family").ensure("boxes");
     if (taken["week"].integer() != week) {
-        closeShared(call.server);
+        closeSharedPeriods(call.server);
         const Json& activity =
-            call.server.sharedRecord(kResults)[taken["week"].text()][taken["family"].text(familyOf(call.account))];
+            call.server.sharedRecord(kResults)[taken["week"].text()][taken["family"].text(familyIdOf(call.account))];
         sendOpenBoxes(call, taken, activity.integer());
         taken = {{"week", week}, {"claimed", Json::list()}};
     }
-    return taken.set("family", familyOf(call.account));
+    return taken.set("family", familyIdOf(call.account));
 }
-const Ending ending([](Call& call) { takenBoxes(call); });
+const OnPeriodEnd ending([](Call& call) { takenBoxes(call); });
 Json boxesOf(Call& call, int64_t activity) {
     const Json& taken = takenBoxes(call);
     return boxesOf(call.account, taken, activity);
@@ -124,39 +124,39 @@ Json membersOf(Call& call, const Json& family) {
                    {"activationDaily", done(Period::day, accid)},
                    {"activationWeekly", -activity},
                    {"position", family["members"][accid]},
-                   {"isOnline", call.server.online(accid)}});
+                   {"isOnline", call.server.isOnline(accid)}});
     }
     return rows;
 }
 
 // What it has done this week.
-FamilyPlace standingOf(Call& call) {
-    const std::vector<FamilyPlace> all = familiesByActivity(call.server);
-    const auto found = std::ranges::find(all, familyOf(call.account), &FamilyPlace::id);
+FamilyScore weeklyScoreOf(Call& call) {
+    const std::vector<FamilyScore> all = familiesByActivity(call.server);
+    const auto found = std::ranges::find(all, familyIdOf(call.account), &FamilyScore::id);
     if (found == all.end()) throw Refusal{"你还没有家族", kSilently};
     return *found;
 }
 
-Json mine(Call& call) {
-    const std::string id = familyOf(call.account);
+Json ownFamilyInfo(Call& call) {
+    const std::string id = familyIdOf(call.account);
     if (id.empty() && call.account["family"]["joined"].flag())  // the game was away when the player left it
         return {{"familyInfo", {{"dissolution", true}}}};
-    const FamilyPlace week = standingOf(call);
-    const std::vector<FamilyPlace> season = familiesInSeason(call.server, call.server.now());
-    const auto own = std::ranges::find(season, id, &FamilyPlace::id);
+    const FamilyScore week = weeklyScoreOf(call);
+    const std::vector<FamilyScore> season = familiesBySeasonWork(call.server, call.server.now());
+    const auto own = std::ranges::find(season, id, &FamilyScore::id);
     Json info = familyInfo(call, week, own == season.end() ? 0 : own - season.begin() + 1);
     if (Json buff = seasonBuff(call.server, id); buff.exists()) info.set("seasonBuff", buff);
-    showNewGoods(call);
+    updateFamilyShopDot(call);
     const Json& family = ownFamily(call);
     const Json members = membersOf(call, family);
     Json self;
     for (const Json& one : members)
         if (one["accid"].text() == call.accid) self = one;
-    const bool greeted = std::exchange(call.account.put("family").put("greeted"), Json(true)).flag();
+    const bool greeted = std::exchange(call.account.ensure("family").ensure("greeted"), Json(true)).flag();
     const Goods price = renamePrice(family);
     return {{"myInfo", self},
             {"familyInfo", info},
-            {"activations", boxesOf(call, week.activity)},
+            {"activations", boxesOf(call, week.score)},
             {"renameCost", price.diamonds ? messageItems(price) : Json::list()},
             {"renameTimes", family["renames"].integer()},
             {"members", members},
@@ -164,52 +164,52 @@ Json mine(Call& call) {
 }
 
 Json boxStates(Call& call) {
-    const int64_t activity = standingOf(call).activity;
+    const int64_t activity = weeklyScoreOf(call).score;
     return {{"activations", boxesOf(call, activity)}, {"activationWeekly", activity}};
 }
 
 Json openBox(Call& call) {
     const int64_t box = call.params["boxIdx"].integer();
-    const Json boxes = boxesOf(call, standingOf(call).activity);
+    const Json boxes = boxesOf(call, weeklyScoreOf(call).score);
     if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != int(Box::open))
         throw Refusal{"宝箱还不能领取"};
-    takenBoxes(call).put("claimed").push(box);
+    takenBoxes(call).ensure("claimed").push(box);
     reward(call, insideBox(box));
     return {{"items", messageItems(insideBox(box))}};
 }
 
 Json rename(Call& call) {
-    mustLead(call);
+    requireLeader(call);
     const std::string name = familyNameIn(call);
-    if (std::string why = wrongWithName(call, name); !why.empty()) throw Refusal{why};
+    if (std::string why = familyNameProblem(call, name); !why.empty()) throw Refusal{why};
     const Goods price = renamePrice(ownFamily(call));
     if (std::string why = charge(call.account, price); !why.empty()) throw Refusal{why};
-    ownFamily(call).set("name", name).add("renames", 1);
-    tellChange(call, ownFamily(call), call.accid);
+    ownFamily(call).set("name", name).addTo("renames", 1);
+    sendFamilyChange(call, ownFamily(call), call.accid);
     return {{"currCost", price.diamonds ? messageItems(price) : Json::list()}};
 }
 
 Json restyle(Call& call) {
-    mustLead(call);
+    requireLeader(call);
     ownFamily(call).set("styles", chosenStyles(call.params["styles"]));
-    tellChange(call, ownFamily(call), call.accid);
+    sendFamilyChange(call, ownFamily(call), call.accid);
     return Json::object();
 }
 
 Json writeNotice(Call& call) {
-    mustLead(call);
+    requireLeader(call);
     const std::string notice = call.params["content"].text();
-    if (lengthOf(notice) > kFamilyNotice) throw Refusal{"公告太长了"};
-    if (hasUnwanted(notice)) throw Refusal{"内容里有不合适的词，换一个吧"};
+    if (characterCount(notice) > kFamilyNoticeLength) throw Refusal{"公告太长了"};
+    if (hasUnwantedWord(notice)) throw Refusal{"内容里有不合适的词，换一个吧"};
     ownFamily(call).set("notice", notice);
-    tellChange(call, ownFamily(call), call.accid);
+    sendFamilyChange(call, ownFamily(call), call.accid);
     return Json::object();
 }
 
-Json permit(Call& call) {
-    mustLead(call);
+Json changeRights(Call& call) {
+    requireLeader(call);
     setRights(call, ownFamily(call));
-    tellChange(call, ownFamily(call), call.accid);
+    sendFamilyChange(call, ownFamily(call), call.accid);
     return Json::object();
 }
 
@@ -217,11 +217,11 @@ Json permit(Call& call) {
 
 Json requests(Call& call) {
     const Json& family = ownFamily(call);
-    if (!approves(family, call.accid)) throw Refusal{"无权限审批"};
+    if (!canApprove(family, call.accid)) throw Refusal{"无权限审批"};
     Json rows = Json::list();
     for (const Json& request : family["requests"]) {
         const std::string accid = request["accid"].text();
-        const Json& account = call.server.record(accid);
+        const Json& account = call.server.readAccount(accid);
         const Json card = cardOf(call.server, accid);
         rows.push({{"joinRequestId", request["id"]},
                    {"invite_code", accid},
@@ -232,15 +232,15 @@ Json requests(Call& call) {
                    {"endLessNum", account["endless"]["played"]},
                    {"survivalNum", account["survival"]["played"]},
                    {"matchRank", tierOf(call.server, accid)["id"]},
-                   {"blackHoleRank", holeTierOf(call.server, accid)["id"]}});
+                   {"blackHoleRank", blackHoleTierOf(call.server, accid)["id"]}});
     }
     return {{"joinRequestInfos", rows}};
 }
 
-Json decide(Call& call) {
-    const std::string id = familyOf(call.account), target = call.params["targetAccid"].text();
+Json answerRequests(Call& call) {
+    const std::string id = familyIdOf(call.account), target = call.params["targetAccid"].text();
     const bool allow = call.params["allow"].flag();
-    if (!approves(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
+    if (!canApprove(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
     const Json waiting = ownFamily(call)["requests"];
     bool some = false, wasFull = false;
     for (const Json& request : waiting) {
@@ -255,18 +255,18 @@ Json decide(Call& call) {
         if (allow) enterFamily(call, accid, id, true);
         forgetRequest(ownFamily(call), accid);
         Json left = Json::list();
-        for (const Json& one : call.server.record(accid)["family"]["applied"])
+        for (const Json& one : call.server.readAccount(accid)["family"]["applied"])
             if (one.text() != id) left.push(one);
-        call.server.account(accid).put("family").set("applied", left);
+        call.server.account(accid).ensure("family").set("applied", left);
     }
-    showRequests(call, ownFamily(call));
+    updateRequestsDot(call, ownFamily(call));
     return {{"allow", allow}, {"targetAccid", target}, {"isFull", wasFull}};
 }
 
 // --- Positions
 
 Json appoint(Call& call) {
-    mustLead(call);
+    requireLeader(call);
     Json& family = ownFamily(call);
     const std::string target = call.params["targetAccid"].text();
     const int64_t position = call.params["targetPos"].integer();
@@ -274,19 +274,19 @@ Json appoint(Call& call) {
     if (position < deputy || position > member) throw Refusal{"没有这个职位"};
     if (position == deputy && countOf(family, deputy) >= limitOf(family, "deputies")) throw Refusal{"副族长已经满员"};
     if (position == elder && countOf(family, elder) >= limitOf(family, "elders")) throw Refusal{"长老已经满员"};
-    family.put("members").set(target, position);
-    showRequests(call, family);
-    tellChange(call, family, target);
+    family.ensure("members").set(target, position);
+    updateRequestsDot(call, family);
+    sendFamilyChange(call, family, target);
     return Json::object();
 }
 
 Json abdicate(Call& call) {
-    mustLead(call);
+    requireLeader(call);
     Json& family = ownFamily(call);
     const std::string target = call.params["targetAccid"].text();
     if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
     makeLeader(call, target);
-    tellChange(call, family, target);
+    sendFamilyChange(call, family, target);
     return Json::object();
 }
 
@@ -294,11 +294,11 @@ Json dismiss(Call& call) {
     const std::string target = call.params["targetAccid"].text();
     const Json& family = ownFamily(call);
     if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
-    if (!dismisses(family, call.accid, target)) throw Refusal{"没有请离的权限"};
+    if (!canDismiss(family, call.accid, target)) throw Refusal{"没有请离的权限"};
     if (!Resident::byId(target)) {  // what they have earned here is theirs
         Call theirs = callOf(call.server, target);
-        payLastSeason(theirs);
-        sendOpenBoxes(theirs, takenBoxes(theirs), standingOf(call).activity);
+        payLastFamilySeason(theirs);
+        sendOpenBoxes(theirs, takenBoxes(theirs), weeklyScoreOf(call).score);
     }
     leaveFamily(call, target, true);
     call.push(target, Messages::GAME_FAMILY_EVENT_PUSH, {{"event", int(FamilyNews::kickedOut)}});
@@ -313,7 +313,7 @@ Json quit(Call& call) {
 }
 
 Json dissolve(Call& call) {
-    mustLead(call);
+    requireLeader(call);
     if (ownFamily(call)["members"].size() > 1) throw Refusal{"家族里还有成员，不能解散"};
     leaveFamily(call, call.accid, false);
     return Json::object();
@@ -321,13 +321,13 @@ Json dissolve(Call& call) {
 
 // --- What players do for theirs
 
-OnMatch work([](Call& call, const Played&) {
-    if (familyOf(call.account).empty()) return;
-    Json& own = call.account.put("family");
+OnMatch work([](Call& call, const MatchResult&) {
+    if (familyIdOf(call.account).empty()) return;
+    Json& own = call.account.ensure("family");
     const int64_t today = gameDay(call.server.now());
     if (own["day"].integer() != today) own.set("day", today).set("matchesToday", 0);
-    if (own.add("matchesToday", 1)["matchesToday"].integer() > Economy::amount("family.work.paidADay")) return;
-    workFor(call, Economy::amount("family.work.match"));
+    if (own.addTo("matchesToday", 1)["matchesToday"].integer() > Economy::amount("family.work.paidADay")) return;
+    addFamilyWork(call, Economy::amount("family.work.match"));
 });
 
 // --- The system's settings, most of which are about families
@@ -340,8 +340,8 @@ Json settings(Call&) {
         shops.push({{"tagName", shop["name"]}, {"shopType", shop["type"]}, {"coinTypes", Json::list({64})}});
     return {{"familyConfig",
              {{"createCost", messageItems({.diamonds = Economy::amount("family.found")})},
-              {"nameLimit", kFamilyName},
-              {"noticeLimit", kFamilyNotice},
+              {"nameLimit", kFamilyNameLength},
+              {"noticeLimit", kFamilyNoticeLength},
               {"quiteTime", kHoursBetweenFamilies},
               {"maxFamilyLevel", familyLevels().size()}}},
             {"others", Json::list({setting("family_join_clothing_level", kDressLevels),
@@ -351,19 +351,28 @@ Json settings(Call&) {
             {"itemShopTabs", shops}};
 }
 
-Feature house("families", [](Replies& on) {
+Feature house("families", [](Handlers& on) {
     on.newAccount([](Json& account) {
         account.set("familyId", "")
             .set("family", {{"activity", 0}, {"from", 0}, {"applied", Json::list()}, {"joined", false}});
     });
     using namespace Messages;
-    const std::pair<int, Json (*)(Call&)> replies[] = {
-        {CONF_SETTING, settings},           {FAMILY_MY_FAMILY_INFO, mine},  {FAMILY_LEVEL_CONFIG, levelConfig},
-        {FAMILY_ACT_BOX_STATUS, boxStates}, {FAMILY_ACT_BOX_RECV, openBox}, {FAMILY_RENAME, rename},
-        {FAMILY_STYLE_SETTING, restyle},    {FAMILY_NOTICE, writeNotice},   {FAMILY_PERMISSION_SETTING, permit},
-        {FAMILY_JOIN_LIST, requests},       {FAMILY_JOIN_REPLY, decide},    {FAMILY_POSITION_SETTING, appoint},
-        {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss},     {FAMILY_QUIT, quit},
-        {FAMILY_DISSOLVE, dissolve}};
+    const std::pair<int, Json (*)(Call&)> replies[] = {{CONF_SETTING, settings},
+                                                       {FAMILY_MY_FAMILY_INFO, ownFamilyInfo},
+                                                       {FAMILY_LEVEL_CONFIG, levelConfig},
+                                                       {FAMILY_ACT_BOX_STATUS, boxStates},
+                                                       {FAMILY_ACT_BOX_RECV, openBox},
+                                                       {FAMILY_RENAME, rename},
+                                                       {FAMILY_STYLE_SETTING, restyle},
+                                                       {FAMILY_NOTICE, writeNotice},
+                                                       {FAMILY_PERMISSION_SETTING, changeRights},
+                                                       {FAMILY_JOIN_LIST, requests},
+                                                       {FAMILY_JOIN_REPLY, answerRequests},
+                                                       {FAMILY_POSITION_SETTING, appoint},
+                                                       {FAMILY_LEADER_ABDICATE, abdicate},
+                                                       {FAMILY_KICK_OUT, dismiss},
+                                                       {FAMILY_QUIT, quit},
+                                                       {FAMILY_DISSOLVE, dissolve}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
 });
 }  // namespace

@@ -6,10 +6,10 @@
 #include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/FamilyMembers.h"
-#include "server/features/Letters.h"
 #include "server/features/Mail.h"
+#include "server/features/PeriodEnds.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
 constexpr const char* kIcon = "buff_gold";
@@ -27,31 +27,31 @@ int64_t workIn(const Json& season, int64_t month) {
 // This month's record. A new one begins with the place in the last.
 Json& seasonOf(LocalServer& server, const std::string& id) {
     const int64_t now = server.now();
-    if (lookAtFamily(server, id)["season"]["month"].integer() != monthOf(now)) {
-        const std::vector<FamilyPlace> last = familiesInSeason(server, startOf(now) - 1);
-        const auto own = std::ranges::find(last, id, &FamilyPlace::id);
-        Json& season = familyRecord(server, id).put("season");
+    if (readFamily(server, id)["season"]["month"].integer() != monthOf(now)) {
+        const std::vector<FamilyScore> last = familiesBySeasonWork(server, startOf(now) - 1);
+        const auto own = std::ranges::find(last, id, &FamilyScore::id);
+        Json& season = writableFamily(server, id).ensure("season");
         season = {{"month", monthOf(now)},
                   {"work", 0},
                   {"lastMonth", season["month"].integer()},
                   {"lastWork", season["work"].integer()},
                   {"lastPlace", own == last.end() ? 0 : own - last.begin() + 1}};
     }
-    return familyRecord(server, id).put("season");
+    return writableFamily(server, id).ensure("season");
 }
 
 const Json& ladder(const char* what) { return Economy::at("familySeason")[what]; }
 
 // The families' places.
 constexpr const char* kResults = "familySeasons";
-void noteSeason(LocalServer& server, int64_t last) {
+void recordFamilyPlaces(LocalServer& server, int64_t last) {
     Json places = Json::object();
-    for (const FamilyPlace& one : familiesInSeason(server, last)) places.set(one.id, places.size() + 1);
+    for (const FamilyScore& one : familiesBySeasonWork(server, last)) places.set(one.id, places.size() + 1);
     keepResult(server, kResults, monthOf(last), places);
 }
-const SharedEnding noted("families", "seasonMonth", Period::month, noteSeason);
+const OnSharedPeriodEnd noted("families", "seasonMonth", Period::month, recordFamilyPlaces);
 
-const Ending ending(payLastSeason);
+const OnPeriodEnd ending(payLastFamilySeason);
 
 Json session(Call& call) {
     const int64_t now = call.server.now();
@@ -66,9 +66,9 @@ Json rewards(Call&) {
     for (const auto& [last, goods] : ladder("places").members()) {
         Json items = Json::list(), buffs = Json::list();
         for (auto [what, tag] : {std::pair{"places", normal}, {"season", season}, {"leader", leader}})
-            for (Json one : messageItems(goodsIn(stepOf(ladder(what), best).text())))
+            for (Json one : messageItems(goodsIn(ladderStep(ladder(what), best).text())))
                 items.push(one.set("tag", int(tag)).set("type", int(item)));
-        for (const auto& [attribute, percent] : stepOf(table("families")["seasonAdds"], best).members())
+        for (const auto& [attribute, percent] : ladderStep(table("families")["seasonAdds"], best).members())
             buffs.push({{"tag", int(season)},
                         {"type", int(buff)},
                         {"buffIcon", kIcon},
@@ -79,61 +79,61 @@ Json rewards(Call&) {
     return {{"families", tiers}};
 }
 
-Feature seasons("familySeasons", [](Replies& on) {
+Feature seasons("familySeasons", [](Handlers& on) {
     on.link("familySession", session);
     on.message(Messages::FAMILY_RANK_REWARDS, answering(rewards));
 });
 }  // namespace
 
-std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at) {
-    static constexpr FamilyDeed kWork{"season", [](LocalServer& of, const std::string& id, int64_t month) {
-                                          return workIn(lookAtFamily(of, id)["season"], month);
-                                      }};
-    std::vector<FamilyPlace> places =
-        familiesBy(server, kWork, monthOf(at), residentsOn("activity", Period::month, at));
-    std::erase_if(places, [](const FamilyPlace& one) { return one.activity <= 0; });
+std::vector<FamilyScore> familiesBySeasonWork(LocalServer& server, int64_t at) {
+    static constexpr FamilyMetric kWork{"season", [](LocalServer& of, const std::string& id, int64_t month) {
+                                            return workIn(readFamily(of, id)["season"], month);
+                                        }};
+    std::vector<FamilyScore> places =
+        familiesByMetric(server, kWork, monthOf(at), simulatedScores("activity", Period::month, at));
+    std::erase_if(places, [](const FamilyScore& one) { return one.score <= 0; });
     return places;
 }
 
 // Who has worked for the family that they are still in; who has hardly helped has no share in it.
-void payLastSeason(Call& call) {
+void payLastFamilySeason(Call& call) {
     const Json own = call.account["family"]["season"];
-    const std::string id = familyOf(call.account);
+    const std::string id = familyIdOf(call.account);
     if (!own.exists() || own["month"].integer() == monthOf(call.server.now())) return;
-    closeShared(call.server);
-    call.account.put("family").erase("season");
+    closeSharedPeriods(call.server);
+    call.account.ensure("family").erase("season");
     if (own["family"].text() != id || own["work"].integer() < Economy::amount("familySeason.ownWork")) return;
     const int64_t place = call.server.sharedRecord(kResults)[own["month"].text()][id].integer();
-    Goods won = goodsIn(stepOf(ladder("places"), place).text());
-    won += goodsIn(stepOf(ladder("season"), place).text());
-    if (leaderOf(lookAtFamily(call.server, id)) == call.accid) won += goodsIn(stepOf(ladder("leader"), place).text());
+    Goods won = goodsIn(ladderStep(ladder("places"), place).text());
+    won += goodsIn(ladderStep(ladder("season"), place).text());
+    if (leaderOf(readFamily(call.server, id)) == call.accid) won += goodsIn(ladderStep(ladder("leader"), place).text());
     if (!messageItems(won).empty())
         sendMail(call, "家族赛季奖励", "上赛季你的家族排在第" + std::to_string(place) + "名，这是你的奖励。", won);
 }
 
-void workInSeason(Call& call, int64_t work) {
-    payLastSeason(call);
-    const std::string id = familyOf(call.account);
-    seasonOf(call.server, id).add("work", work);
-    Json& own = call.account.put("family").put("season");
+void addSeasonWork(Call& call, int64_t work) {
+    payLastFamilySeason(call);
+    const std::string id = familyIdOf(call.account);
+    seasonOf(call.server, id).addTo("work", work);
+    Json& own = call.account.ensure("family").ensure("season");
     const int64_t month = monthOf(call.server.now());
     if (own["month"].integer() != month || own["family"].text() != id)
         own = {{"month", month}, {"family", id}, {"work", 0}};
-    own.add("work", work);
+    own.addTo("work", work);
 }
 
 FamilyBonus seasonBonus(LocalServer& server, const std::string& id) {
     constexpr int kHundredths = 100;
     FamilyBonus bonus;
     const int64_t place = seasonOf(server, id)["lastPlace"].integer();
-    for (const auto& [attribute, percent] : stepOf(table("families")["seasonAdds"], place).members())
+    for (const auto& [attribute, percent] : ladderStep(table("families")["seasonAdds"], place).members())
         bonus[std::stoi(attribute)] = percent.integer() * kHundredths;
     return bonus;
 }
 
 Json seasonBuff(LocalServer& server, const std::string& id) {
     const int64_t place = seasonOf(server, id)["lastPlace"].integer();
-    const Json& adds = stepOf(table("families")["seasonAdds"], place);
+    const Json& adds = ladderStep(table("families")["seasonAdds"], place);
     if (!adds.exists()) return {};
     Json buffs = Json::list();
     for (const auto& [attribute, percent] : adds.members())

@@ -5,17 +5,17 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/Tables.h"
 
 namespace {
 enum Status { unfinished = 1, finished, rewarded };
 enum Advert { adOpen, adTaken };
-constexpr int kFirstDot = 100308, kAllTasks = 100305, kPlay = 6;
+constexpr int kFirstDot = 100308, kAllTasksDot = 100305, kPlay = 6;
 constexpr const char* kKinds[] = {"day", "week", "achievement"};
 
 Status statusOf(const Json& task, const Json& done) {
-    if (done["paid"].holds(task["id"])) return rewarded;
+    if (done["paid"].contains(task["id"])) return rewarded;
     return done[task["counts"].text()].integer() >= task["need"].integer() ? finished : unfinished;
 }
 
@@ -31,7 +31,7 @@ void endPeriods(Call& call) {
     Goods left;
     bool ended = false;
     for (size_t i = 0; i < std::size(kKinds); ++i) {
-        Json& of = call.account.put("familyTasks").put(kKinds[i]);
+        Json& of = call.account.ensure("familyTasks").ensure(kKinds[i]);
         if (of["period"].integer() == periods[i]) continue;
         for (const Json& task : table("families")["tasks"])
             if (task["kind"].text() == kKinds[i] && statusOf(task, of) == finished) left += goodsOf(task, "task");
@@ -39,13 +39,13 @@ void endPeriods(Call& call) {
         ended = true;
     }
     sendUnclaimed(call, "家族任务", left);
-    if (ended && !familyOf(call.account).empty()) showDots(call);
+    if (ended && !familyIdOf(call.account).empty()) showDots(call);
 }
-const Ending ending(endPeriods);
+const OnPeriodEnd ending(endPeriods);
 
 Json& progress(Call& call, const std::string& kind) {
     endPeriods(call);
-    return call.account.put("familyTasks").put(kind);
+    return call.account.ensure("familyTasks").ensure(kind);
 }
 
 void showDots(Call& call) {
@@ -57,10 +57,10 @@ void showDots(Call& call) {
         showDot(call, call.accid, kFirstDot + i, ready);
         any |= ready;
     }
-    showDot(call, call.accid, kAllTasks, any);
+    showDot(call, call.accid, kAllTasksDot, any);
 }
 
-Json told(Call& call, const Json& task) {
+Json taskRow(Call& call, const Json& task) {
     const std::string kind = task["kind"].text();
     const Json& done = progress(call, kind);
     const int type = kind == "day" ? 1 : kind == "week" ? 2 : 3;
@@ -74,7 +74,7 @@ Json told(Call& call, const Json& task) {
             {"target", task["need"]},
             {"rewards", messageItems(goodsOf(task, "task"))},
             {"advertisementRewards", messageItems(goodsOf(task, "advert"))},
-            {"advancedRecvStatus", int(done["adverts"].holds(task["id"]) ? adTaken : adOpen)}};
+            {"advancedRecvStatus", int(done["adverts"].contains(task["id"]) ? adTaken : adOpen)}};
 }
 
 Json list(Call& call) {
@@ -82,7 +82,7 @@ Json list(Call& call) {
     const int64_t type = std::clamp<int64_t>(call.params["taskType"].integer(1), 1, int64_t(std::size(kKinds)));
     Json tasks = Json::list();
     for (const Json& task : table("families")["tasks"])
-        if (task["kind"].text() == kKinds[type - 1]) tasks.push(told(call, task));
+        if (task["kind"].text() == kKinds[type - 1]) tasks.push(taskRow(call, task));
     showDots(call);
     return {{"tasks", tasks}, {"showId", 1}, {"taskType", type}, {"type", 0}};
 }
@@ -96,33 +96,33 @@ Json claim(Call& call) {
         Json& done = progress(call, task["kind"].text());
         const Status status = statusOf(task, done);
         if (status == unfinished) throw Refusal{"任务还没完成"};
-        if (advert ? done["adverts"].holds(task["id"]) : status == rewarded) throw Refusal{"奖励已领取"};
+        if (advert ? done["adverts"].contains(task["id"]) : status == rewarded) throw Refusal{"奖励已领取"};
         if (advert) {
-            done.put("adverts").push(task["id"]);
+            done.ensure("adverts").push(task["id"]);
             reward(call, goodsOf(task, "advert"));
         }
         if (status == finished) {
-            done.put("paid").push(task["id"]);
+            done.ensure("paid").push(task["id"]);
             reward(call, goodsOf(task, "task"));
-            workFor(call, Economy::amount("family.work.task"));
+            addFamilyWork(call, Economy::amount("family.work.task"));
         }
         showDots(call);
-        Json record = told(call, task);
+        Json record = taskRow(call, task);
         if (advert && status == finished)
-            for (const Json& item : record["rewards"]) record.put("advertisementRewards").push(item);
+            for (const Json& item : record["rewards"]) record.ensure("advertisementRewards").push(item);
         return {{"recvType", int(advert)}, {"tasks", record}};
     }
     throw Refusal{"没有这个任务"};
 }
 
-OnMatch played([](Call& call, const Played& match) {
-    if (familyOf(call.account).empty()) return;
+OnMatch played([](Call& call, const MatchResult& match) {
+    if (familyIdOf(call.account).empty()) return;
     for (const char* kind : kKinds)
-        for (const char* what : {"matches", "length", "kills"}) progress(call, kind).add(what, match.of(what));
+        for (const char* what : {"matches", "length", "kills"}) progress(call, kind).addTo(what, match.valueOf(what));
     showDots(call);
 });
 
-Feature tasks("familyTasks", [](Replies& on) {
+Feature tasks("familyTasks", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("familyTasks", Json::object()); });
     on.message(Messages::TASK_LIST, answering(list));
     on.message(Messages::TASK_RECEIVE_REWARDS, answering(claim));

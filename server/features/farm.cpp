@@ -10,20 +10,21 @@
 #include "server/Accounts.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/UserInfo.h"
 #include "server/Tables.h"
 
 namespace {
-enum Refusal { over = -1002, emptyJar = -10010, tooLittle = 1, notDue, wrongAccount };
+enum RefusalCode { eventEnded = -1002, emptyJar = -10010, tooLittle = 1, notDue, invalidReport };
 enum Pay { byFoodValue, byAd };
-constexpr int highBox = -2;  // the last of the boxes that a plate may hold; -1 is a jar
+constexpr int kHighestBox = -2;  // the last of the boxes that a plate may hold; -1 is a jar
 constexpr int kPlates = 12, kGuideSteps = 15;
-constexpr int kSpeedUp = 3;                      // times the usual gold
-constexpr int64_t kSlack = 300;                  // seconds that the game may be ahead of its last report
-constexpr int64_t kRisesAtOnce = 5, kRise = 10;  // new dishes, and seconds for each more: the first ones come quickly
-constexpr int64_t kMostBoxes = 99;               // of a grade, on the buy button
-constexpr int64_t kAwayFrom = 60;                // seconds that count as an absence
+constexpr int kSpeedUpFactor = 3;       // times the usual gold
+constexpr int64_t kSlackSeconds = 300;  // seconds that the game may be ahead of its last report
+constexpr int64_t kNewDishesAtOnce = 5,
+                  kSecondsPerNewDish = 10;  // new dishes, and seconds for each more: the first ones come quickly
+constexpr int64_t kMostBoxes = 99;          // of a grade, on the buy button
+constexpr int64_t kMinAwaySeconds = 60;     // seconds that count as an absence
 constexpr const char *kSpeed = "speed", *kMerge = "merge", *kGold = "gold";  // of what is granted; boxes by their grade
 constexpr const char* kStarts = "2026-01-01";
 constexpr const char* kEnds = "2100-01-01";
@@ -37,45 +38,45 @@ std::map<std::string, Json (*)(Call&)>& parts() {
 const Json& rule(std::string_view path) { return Economy::at("farm." + std::string(path)); }
 int64_t amount(std::string_view path) { return rule(path).integer(); }
 const Json& levelRow(const Json& farm) { return dishRow(farm["level"].integer(1)); }
-int64_t seconds(Call& call) { return call.server.now() / 1000; }
+int64_t nowSeconds(Call& call) { return call.server.now() / 1000; }
 
-bool runs(Call& call) { return call.server.now() < kEndsAt; }
-Json event(Call& call) { return {{"status", runs(call) ? 0 : 1}, {"start", kStarts}, {"end", kEnds}}; }
+bool isRunning(Call& call) { return call.server.now() < kEndsAt; }
+Json event(Call& call) { return {{"status", isRunning(call) ? 0 : 1}, {"start", kStarts}, {"end", kEnds}}; }
 UserInfoPart atLogin("food", event);
 HallPart inHall("food", event);
 
 // What the player has ever been granted for the table. The game tells how much of it it has heard of.
 void grant(Json& farm, const std::string& what, int64_t count) {
-    if (count > 0) farm.put("granted").add(what, count);
+    if (count > 0) farm.ensure("granted").addTo(what, count);
 }
 
 // --- Counts of the day, and pauses between two
 
-int64_t today(const Json& farm, const char* what) { return farm["today"][what].integer(); }
-int64_t count(Json& farm, const char* what) { return farm.put("today").add(what, 1)[what].integer(); }
-void sawAdvert(Call& call) { countFarmTask(call, watchAds); }  // for what has just been granted
+int64_t timesToday(const Json& farm, const char* what) { return farm["today"][what].integer(); }
+int64_t countToday(Json& farm, const char* what) { return farm.ensure("today").addTo(what, 1)[what].integer(); }
+void countAd(Call& call) { countFarmTask(call, watchAds); }  // for what has just been granted
 // What is left of "adDishPause" or "freeValuePause".
-int64_t pause(Call& call, const Json& farm, const std::string& of) {
-    const int64_t now = seconds(call);
-    return std::max<int64_t>(0, pauseEnd(farm[of + "At"].integer(), now, amount(of + "Pause")) - now);
+int64_t pauseLeft(Call& call, const Json& farm, const std::string& of) {
+    const int64_t now = nowSeconds(call);
+    return std::max<int64_t>(0, cooldownEnd(farm[of + "At"].integer(), now, amount(of + "Pause")) - now);
 }
 
 // Jars of food value that may still fall. They come back one by one.
-Json& drops(Call& call, Json& farm) {
-    const int64_t most = amount("jars.most"), each = amount("jars.back"), now = seconds(call);
-    Json& drops = farm.put("drops");
+Json& jarDrops(Call& call, Json& farm) {
+    const int64_t most = amount("jars.most"), each = amount("jars.back"), now = nowSeconds(call);
+    Json& drops = farm.ensure("drops");
     if (!drops.has("left")) drops.set("left", most);
     if (!drops.has("at") || drops["at"].integer() > now) drops.set("at", now);
     const int64_t back = (now - drops["at"].integer()) / each;
-    drops.set("left", std::min(most, drops["left"].integer() + back)).add("at", back * each);
+    drops.set("left", std::min(most, drops["left"].integer() + back)).addTo("at", back * each);
     if (drops["left"].integer() >= most) drops.set("at", now);
     return drops;
 }
 Json dropRecord(Call& call, Json& farm) {
-    const Json& state = drops(call, farm);
+    const Json& state = jarDrops(call, farm);
     const bool full = state["left"].integer() >= amount("jars.most");
     return {{"surplus_times", state["left"]},
-            {"recover_time", full ? 0 : state["at"].integer() + amount("jars.back") - seconds(call)},
+            {"recover_time", full ? 0 : state["at"].integer() + amount("jars.back") - nowSeconds(call)},
             {"cd", rule("jars.every")}};
 }
 
@@ -89,21 +90,21 @@ Json counters(Call& call) {
     Json data{{"store",
                {{"max_lv", row["storeCanBuyFoodMaxLv"]},
                 {"fv_max", rule("dishesADay")},
-                {"fv_buy_num", today(farm, "dishes")},
+                {"fv_buy_num", timesToday(farm, "dishes")},
                 {"video_food", byAdGrade ? Json::list({byAdGrade, 1, rule("adDishesADay")}) : Json::list()},
-                {"video_buy_num", today(farm, "adDishes")},
-                {"video_buy_cd", pause(call, farm, "adDish")}}},
+                {"video_buy_num", timesToday(farm, "adDishes")},
+                {"video_buy_cd", pauseLeft(call, farm, "adDish")}}},
               {"video_food_value",
                {{"dailyMax", rule("freeValueADay")},
-                {"received", today(farm, "freeValue")},
-                {"cd", pause(call, farm, "freeValue")},
+                {"received", timesToday(farm, "freeValue")},
+                {"cd", pauseLeft(call, farm, "freeValue")},
                 {"reward", row["watchVideoGetFoodValue"]}}},
               {"food_value_drop", dropRecord(call, farm)},
               {"super_box",
                {{"foodvalue_max", rule("superBox.aDay")},
-                {"foodvalue_num", today(farm, "superBoxes")},
+                {"foodvalue_num", timesToday(farm, "superBoxes")},
                 {"video_max", rule("superBox.adsADay")},
-                {"video_num", today(farm, "adSuperBoxes")},
+                {"video_num", timesToday(farm, "adSuperBoxes")},
                 {"foodvalue_cost", rule("superBox.price")}}}};
     for (const auto& [field, value] : parts()) data.set(field, value(call));
     return data;
@@ -111,13 +112,13 @@ Json counters(Call& call) {
 
 // While nobody looks, the dishes go on earning for a while. Granted once; an advert doubles it. Who leaves that advert open
 // is away once more, for less.
-int64_t earnAway(Call& call, int64_t until) {
+int64_t earnWhileAway(Call& call, int64_t until) {
     Json& farm = farmOf(call);
-    const int64_t now = seconds(call), from = std::min(farm["seen"].integer(now), now);
+    const int64_t now = nowSeconds(call), from = std::min(farm["seen"].integer(now), now);
     farm.set("seen", std::clamp(until, from, now));
     const int64_t away = farm["seen"].integer() - from;
-    const int64_t gold = away < kAwayFrom ? 0 : farmGold(farm, std::min(away, amount("offlineHours") * 3600));
-    if (gold > 0) farm.add("gold", gold).set("awayGold", std::max(gold, farm["awayGold"].integer()));
+    const int64_t gold = away < kMinAwaySeconds ? 0 : farmEarnings(farm, std::min(away, amount("offlineHours") * 3600));
+    if (gold > 0) farm.addTo("gold", gold).set("awayGold", std::max(gold, farm["awayGold"].integer()));
     return gold;
 }
 
@@ -132,12 +133,12 @@ Json info(Call& call) {
     int64_t gold = 0;
     if (away) {  // the most that nobody has heard of: an answer may have got lost
         gold = std::min(farm["awayUnheard"].integer(), farm["awayGold"].integer());
-        gold = std::max(gold, earnAway(call, seconds(call)));
+        gold = std::max(gold, earnWhileAway(call, nowSeconds(call)));
         farm.set("awayUnheard", gold);
     }
     if (away && farm["step"].integer() >= kGuideSteps) payGuide(call);  // whose own request may have got lost
     const auto owed = [&](FarmTask task) {
-        return std::max<int64_t>(0, farmTaskNeeds(task) - farmTaskDone(call, task));
+        return std::max<int64_t>(0, farmTaskTarget(task) - farmTaskProgress(call, task));
     };
     Json data = counters(call);
     data.set("cur_guide_step", farm["step"])
@@ -147,18 +148,19 @@ Json info(Call& call) {
         .set("sync_second", rule("syncSeconds"))
         .set("site", farm["site"])
         .set("free_upgrade",
-             {{"merge", farm["freeMerge"]}, {"merge_daily", today(farm, "freeMerges")}, {"buy", farm["freeBuy"]}})
+             {{"merge", farm["freeMerge"]}, {"merge_daily", timesToday(farm, "freeMerges")}, {"buy", farm["freeBuy"]}})
         .set("junior_box", farm["boxes"])
         .set("granted", farm["granted"])
         .set("buy_times", farm["buyTimes"])
         .set("fv_foods", numbersIn(levelRow(farm)["storeCanBuyFoodUseFoodValue"].text()))
         .set("speed_time", {{"surplus", farm["speedLeft"]},
                             {"video_max", rule("speedUp.adsADay")},
-                            {"video", today(farm, "adSpeedUps")},
+                            {"video", timesToday(farm, "adSpeedUps")},
                             {"food_value_max", rule("speedUp.aDay")},
-                            {"food_value", today(farm, "speedUps")}})
-        .set("auto_merge",
-             {{"surplus", farm["mergeLeft"]}, {"max", rule("autoMergesADay")}, {"times", today(farm, "autoMerges")}})
+                            {"food_value", timesToday(farm, "speedUps")}})
+        .set("auto_merge", {{"surplus", farm["mergeLeft"]},
+                            {"max", rule("autoMergesADay")},
+                            {"times", timesToday(farm, "autoMerges")}})
         .set("offline", {{"offline_remind", int(gold > 0)}, {"gold_offline", gold}})
         .set("daily_task", {{"sur_buy_food", owed(buyDishes)}, {"sur_compose_food", owed(mergeDishes)}});
     return ok(data);
@@ -172,14 +174,14 @@ Json gradesIn(const Json& site) {
 }
 
 // An older record may hold whatever was sent.
-KeptBefore numbersOnly([](Json& account) {
-    Json& farm = account.put("farm");
+Migration numbersOnly([](Json& account) {
+    Json& farm = account.ensure("farm");
     if (farm.has("leftAt")) farm.set("leftAt", farm["leftAt"].integer());
     farm.set("site", gradesIn(farm["site"]));
 });
 
 // Takes over what the game has reckoned, as far as it can be true. "" or why not.
-std::string takeOver(Call& call) {
+std::string applyReport(Call& call) {
     Json& farm = farmOf(call);
     const Json& told = call.params;
     // The absence that began with this report came first: it has told the same, and was paid gold that isn't in here.
@@ -192,8 +194,8 @@ std::string takeOver(Call& call) {
         return heard.exists() ? all - std::clamp<int64_t>(heard[what].integer(), 0, all) : 0;
     };
     // A report may have been on its way for long. What was earned since then is earned while away.
-    const int64_t seen = std::min(farm["seen"].integer(seconds(call)), seconds(call)),
-                  now = std::clamp(told["at"].integer(seconds(call)), seen, seconds(call)), since = now - seen;
+    const int64_t seen = std::min(farm["seen"].integer(nowSeconds(call)), nowSeconds(call)),
+                  now = std::clamp(told["at"].integer(nowSeconds(call)), seen, nowSeconds(call)), since = now - seen;
     const int64_t level = farm["level"].integer(), dishes = int64_t(table("foodSundry").size());
     int64_t best = level, worst = 0;
     for (const Json& grade : site) {
@@ -203,16 +205,18 @@ std::string takeOver(Call& call) {
     // The time counts since the last report, so that nobody rises further by reporting more often. What was taken later
     // than now is of a clock that has been put back.
     const int64_t known = std::max(level, farm["bestDish"].integer()), before = farm["risesTaken"].integer(),
-                  taken = std::max(before > now ? 0 : before, now - since - kRisesAtOnce * kRise) +
-                          std::max<int64_t>(0, best - known) * kRise;
-    if (site.size() != kPlates || worst < highBox || best > dishes || (best > known && taken > now))
+                  taken = std::max(before > now ? 0 : before, now - since - kNewDishesAtOnce * kSecondsPerNewDish) +
+                          std::max<int64_t>(0, best - known) * kSecondsPerNewDish;
+    if (site.size() != kPlates || worst < kHighestBox || best > dishes || (best > known && taken > now))
         return "这桌菜对不上，请重新进入";
     if (best > known) farm.set("bestDish", best).set("risesTaken", taken);
     const Json& dish = dishRow(best);
-    const int64_t earned = Whole::product(kPlates * kSpeedUp * dish["getCoinSpeed"].integer(), since + kSlack);
-    int64_t gold = Whole::sum(farm["gold"].integer(), Whole::sum(earned, kPlates * dish["salePrice"].integer()));
+    const int64_t earned =
+        Whole::clampedProduct(kPlates * kSpeedUpFactor * dish["getCoinSpeed"].integer(), since + kSlackSeconds);
+    int64_t gold =
+        Whole::clampedSum(farm["gold"].integer(), Whole::clampedSum(earned, kPlates * dish["salePrice"].integer()));
     if (told["gold"].integer() > gold) {  // the wheel may have brought some hours' worth of this very table
-        gold = Whole::sum(gold, farmGold({{"site", site}}, farm["wonSeconds"].integer()));
+        gold = Whole::clampedSum(gold, farmEarnings({{"site", site}}, farm["wonSeconds"].integer()));
         farm.set("wonSeconds", 0);
     }
     farm.erase("awayUnheard");
@@ -227,7 +231,7 @@ std::string takeOver(Call& call) {
         if (const int64_t count = std::min(unheard(std::to_string(grade)), kMostBoxes); count > 0)
             boxes.push(Json::list({grade, count}));
     const auto atMost = [&](const char* field, int64_t most, const char* what) {
-        return std::clamp<int64_t>(Whole::sum(told[field].integer(), unheard(what)), 0, most);
+        return std::clamp<int64_t>(Whole::clampedSum(told[field].integer(), unheard(what)), 0, most);
     };
     farm.set("gold", atMost("gold", gold, kGold))
         .set("site", site)
@@ -242,7 +246,7 @@ std::string takeOver(Call& call) {
 }
 
 Json sync(Call& call) {
-    if (std::string why = takeOver(call); !why.empty()) return refused(wrongAccount, why);
+    if (std::string why = applyReport(call); !why.empty()) return refused(invalidReport, why);
     Json data = Json::object();
     if (auto tips = parts().find("daily_task_tips"); tips != parts().end()) data.set(tips->first, tips->second(call));
     return ok(data);
@@ -252,14 +256,14 @@ Json sync(Call& call) {
 Json upgrade(Call& call) {
     Json& farm = farmOf(call);
     const int64_t level = call.params["level"].integer(), before = farm["level"].integer();
-    if (std::string why = takeOver(call); !why.empty()) return refused(wrongAccount, why);
+    if (std::string why = applyReport(call); !why.empty()) return refused(invalidReport, why);
     if (level > before) {
         int64_t best = 0, value = 0;
         for (const Json& grade : farm["site"]) best = std::max(best, grade.integer());
-        if (level > best) return refused(wrongAccount, "这道菜还没有做出来");
+        if (level > best) return refused(invalidReport, "这道菜还没有做出来");
         for (int64_t reached = before + 1; reached <= level; ++reached)
             value += dishRow(reached)["unlockReward"].integer();
-        farm.set("level", level).set("lastRise", value).put("rises").set(std::to_string(level), value);
+        farm.set("level", level).set("lastRise", value).ensure("rises").set(std::to_string(level), value);
         addFoodValue(call, value);
     }
     return ok(counters(call).set("food_value", farm["rises"][std::to_string(level)].integer()));
@@ -270,7 +274,7 @@ Json grantAgain(Call& call, const char* last) {
     const int64_t value = farmOf(call)[last].integer();
     if (value <= 0) return refused(notDue, "这份奖励已经翻倍过了");
     farmOf(call).set(last, 0);
-    sawAdvert(call);
+    countAd(call);
     addFoodValue(call, value);
     return ok({{"food_value", value}});
 }
@@ -279,13 +283,13 @@ Json grantAgain(Call& call, const char* last) {
 
 Json buyByAd(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t left = amount("adDishesADay") - today(farm, "adDishes");
+    const int64_t left = amount("adDishesADay") - timesToday(farm, "adDishes");
     if (left <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"])
         return refused(notDue, "今日次数已用完");
-    if (pause(call, farm, "adDish") > 0) return refused(notDue, "还要等一会儿");
-    sawAdvert(call);
-    count(farm, "adDishes");
-    farm.set("adDishAt", seconds(call) + amount("adDishPause"));
+    if (pauseLeft(call, farm, "adDish") > 0) return refused(notDue, "还要等一会儿");
+    countAd(call);
+    countToday(farm, "adDishes");
+    farm.set("adDishAt", nowSeconds(call) + amount("adDishPause"));
     grantBoxes(farm, call.params["lv"].integer(), 1);
     return ok({{"surplus_num", left - 1}, {"cd", rule("adDishPause")}});
 }
@@ -295,11 +299,11 @@ Json buyByFoodValue(Call& call) {
     const auto sold = numbersIn(levelRow(farm)["storeCanBuyFoodUseFoodValue"].text()),
                prices = numbersIn(levelRow(farm)["BuyFoodCostFoodValue"].text());
     const size_t place = size_t(std::ranges::find(sold, call.params["lv"].integer()) - sold.begin());
-    const int64_t left = amount("dishesADay") - today(farm, "dishes");
+    const int64_t left = amount("dishesADay") - timesToday(farm, "dishes");
     if (place >= std::min(sold.size(), prices.size())) return refused(notDue, "这道菜不用美食值买");
     if (left <= 0) return refused(notDue, "今日次数已用完");
     if (!payFoodValue(call, prices[place])) return refused(tooLittle, "美食值不足");
-    count(farm, "dishes");
+    countToday(farm, "dishes");
     grantBoxes(farm, sold[place], 1);
     return ok({{"cost", prices[place]}, {"surplus_times", left - 1}});
 }
@@ -309,10 +313,10 @@ std::string payOne(Call& call, const std::string& what, const char* counted, con
     Json& farm = farmOf(call);
     const bool ad = call.params["type"].integer() == byAd;
     const char* name = ad ? byAdCounted : counted;
-    if (today(farm, name) >= amount(what + (ad ? ".adsADay" : ".aDay"))) return "今日次数已用完";
+    if (timesToday(farm, name) >= amount(what + (ad ? ".adsADay" : ".aDay"))) return "今日次数已用完";
     if (!ad && !payFoodValue(call, price)) return "美食值不足";
-    if (ad) sawAdvert(call);
-    count(farm, name);
+    if (ad) countAd(call);
+    countToday(farm, name);
     return "";
 }
 
@@ -339,25 +343,25 @@ Json speedUp(Call& call) {
 
 Json autoMerge(Call& call) {
     Json& farm = farmOf(call);
-    if (today(farm, "autoMerges") >= amount("autoMergesADay")) return refused(notDue, "今日次数已用完");
-    count(farm, "autoMerges");
+    if (timesToday(farm, "autoMerges") >= amount("autoMergesADay")) return refused(notDue, "今日次数已用完");
+    countToday(farm, "autoMerges");
     countFarmTask(call, mergeAll);
-    sawAdvert(call);
+    countAd(call);
     const int64_t time = table("speedAndMatch")["autoComplexTimes"].integer();
-    farm.add("mergeLeft", time);
+    farm.addTo("mergeLeft", time);
     grant(farm, kMerge, time);
     return ok({{"merge_time", time}});
 }
 
 Json freeValue(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t left = amount("freeValueADay") - today(farm, "freeValue"),
+    const int64_t left = amount("freeValueADay") - timesToday(farm, "freeValue"),
                   value = levelRow(farm)["watchVideoGetFoodValue"].integer();
     if (left <= 0) return refused(notDue, "今日次数已用完");
-    if (pause(call, farm, "freeValue") > 0) return refused(notDue, "还要等一会儿");
-    count(farm, "freeValue");
-    sawAdvert(call);
-    farm.set("freeValueAt", seconds(call) + amount("freeValuePause"));
+    if (pauseLeft(call, farm, "freeValue") > 0) return refused(notDue, "还要等一会儿");
+    countToday(farm, "freeValue");
+    countAd(call);
+    farm.set("freeValueAt", nowSeconds(call) + amount("freeValuePause"));
     addFoodValue(call, value);
     return ok({{"food_value", value}, {"cd", rule("freeValuePause")}, {"surplus_num", left - 1}});
 }
@@ -366,9 +370,9 @@ Json freeValue(Call& call) {
 
 Json dropJar(Call& call) {
     Json& farm = farmOf(call);
-    if (drops(call, farm)["left"].integer() <= 0) return refused(notDue, "今天的美食罐都送完了");
-    drops(call, farm).add("left", -1);
-    farm.add("jars", 1);
+    if (jarDrops(call, farm)["left"].integer() <= 0) return refused(notDue, "今天的美食罐都送完了");
+    jarDrops(call, farm).addTo("left", -1);
+    farm.addTo("jars", 1);
     return ok(dropRecord(call, farm));
 }
 
@@ -376,7 +380,7 @@ Json openJar(Call& call) {
     Json& farm = farmOf(call);
     if (farm["jars"].integer() <= 0) return refused(emptyJar, "这只罐子已经空了");
     const int64_t value = amount("jars.value") + farm["level"].integer();
-    farm.add("jars", -1).set("lastJar", value);
+    farm.addTo("jars", -1).set("lastJar", value);
     addFoodValue(call, value);
     return ok({{"food_value", value}});
 }
@@ -384,8 +388,8 @@ Json openJar(Call& call) {
 // --- Gold that was earned while the player was away from an open board. The game may ask long after that, and tells how the
 // table was left where that report got lost.
 Json awayGold(Call& call) {
-    if (call.params.has("site")) takeOver(call);
-    const int64_t gold = earnAway(call, call.params["until"].integer(seconds(call)));
+    if (call.params.has("site")) applyReport(call);
+    const int64_t gold = earnWhileAway(call, call.params["until"].integer(nowSeconds(call)));
     if (gold > 0 && call.params.has("at")) farmOf(call).set("leftAt", call.params["at"].integer());
     return ok({{"offline_remind", int(gold > 0)}, {"gold_offline", gold}});
 }
@@ -395,7 +399,7 @@ Json awayGoldAgain(Call& call) {
     if (gold <= 0) return refused(notDue, "这份收益已经领过了");
     grantGold(farm, gold);
     farm.set("awayGold", 0);
-    sawAdvert(call);
+    countAd(call);
     return ok({{"golds", gold}});
 }
 
@@ -413,7 +417,7 @@ Json guideReward(Call& call) {
     return ok({{"foodValue", rule("guideReward")}});
 }
 
-Feature farm("farm", [](Replies& on) {
+Feature farm("farm", [](Handlers& on) {
     on.newAccount([](Json& account) {
         account.set("farm",
                     {{"level", 1}, {"gold", rule("startGold")}, {"foodValue", 0}, {"step", 0}, {"site", Json::list()}});
@@ -435,7 +439,7 @@ Feature farm("farm", [](Replies& on) {
     farmLink(on, "offlineGoldMulti", awayGoldAgain);
     farmLink(on, "guide_reward", guideReward);
     farmLink(on, "foodMergeFreeUpgrade", [](Call& call) {
-        return ok({{"free_num", count(farmOf(call), "freeMerges")}});
+        return ok({{"free_num", countToday(farmOf(call), "freeMerges")}});
     });
     on.link("hc_set_guide", [](Call& call) {
         takeStep(call);
@@ -452,38 +456,38 @@ Feature farm("farm", [](Replies& on) {
 }  // namespace
 
 Json& farmOf(Call& call) {
-    Json& farm = call.account.put("farm");
+    Json& farm = call.account.ensure("farm");
     if (farm["today"]["day"] != gameDay(call.server.now()))  // no letter holds food value
-        farm.add("foodValue", unclaimedOrders(farm["today"]));
-    todayIn(farm, call.server.now());
+        farm.addTo("foodValue", unclaimedOrderValue(farm["today"]));
+    todaysRecord(farm, call.server.now());
     return farm;
 }
 
 const Json& dishRow(int64_t grade) { return table("foodSundry")[std::to_string(grade)]; }
 
-int64_t farmGold(const Json& farm, int64_t seconds) {
+int64_t farmEarnings(const Json& farm, int64_t seconds) {
     int64_t speed = 0;
     for (const Json& grade : farm["site"]) speed += dishRow(grade.integer())["getCoinSpeed"].integer();
-    return Whole::product(speed, seconds);
+    return Whole::clampedProduct(speed, seconds);
 }
 
 void grantSpeedUp(Json& farm, int64_t seconds) {
-    farm.add("speedLeft", seconds);
+    farm.addTo("speedLeft", seconds);
     grant(farm, kSpeed, seconds);
 }
 void grantGold(Json& farm, int64_t gold) {
-    farm.add("gold", gold);
+    farm.addTo("gold", gold);
     grant(farm, kGold, gold);
 }
 
 Json grantBoxes(Json& farm, int64_t grade, int64_t count) {
     const Json boxes = Json::list({grade, count});
-    farm.put("boxes").push(boxes);
+    farm.ensure("boxes").push(boxes);
     grant(farm, std::to_string(grade), count);
     return Json::list({boxes});
 }
 
-void addFoodValue(Call& call, int64_t more) { farmOf(call).add("foodValue", more); }
+void addFoodValue(Call& call, int64_t more) { farmOf(call).addTo("foodValue", more); }
 bool payFoodValue(Call& call, int64_t price) {
     if (farmOf(call)["foodValue"].integer() < price) return false;
     addFoodValue(call, -price);
@@ -491,15 +495,17 @@ bool payFoodValue(Call& call, int64_t price) {
 }
 
 void countFarmTask(Call& call, int task, int64_t times) {
-    farmOf(call).put("today").put("tasks").add(std::to_string(task), times);
-    if (task == mergeDishes) call.account.put("progress").add("dishes", times);
+    farmOf(call).ensure("today").ensure("tasks").addTo(std::to_string(task), times);
+    if (task == mergeDishes) call.account.ensure("progress").addTo("dishes", times);
 }
-int64_t farmTaskDone(Call& call, int task) { return farmOf(call)["today"]["tasks"][std::to_string(task)].integer(); }
+int64_t farmTaskProgress(Call& call, int task) {
+    return farmOf(call)["today"]["tasks"][std::to_string(task)].integer();
+}
 
-void farmLink(const Replies& on, const char* link, Json (*answer)(Call&)) {
+void farmLink(const Handlers& on, const char* link, Json (*answer)(Call&)) {
     on.link(link, [answer](Call& call) {
-        if (!runs(call)) return refused(over, "活动已结束");
-        if (!farmTaskDone(call, enterFarm)) countFarmTask(call, enterFarm);  // who stays until midnight comes again
+        if (!isRunning(call)) return refused(eventEnded, "活动已结束");
+        if (!farmTaskProgress(call, enterFarm)) countFarmTask(call, enterFarm);  // who stays until midnight comes again
         return answer(call);
     });
 }

@@ -30,7 +30,7 @@ std::vector<Offer> offers(Call& call) {
     for (const Json& skin : Economy::at("farm.exchange.skins")) {
         const int item = int(skin.integer());
         all.push_back({item, item, 1, Economy::ofQuality("price.skin", qualityOf(item)) * perSkinWorth, 1,
-                       farm["exchanged"].holds(item) || hasAlready(call.account, item)});
+                       farm["exchanged"].contains(item) || hasAlready(call.account, item)});
     }
     return all;
 }
@@ -55,16 +55,16 @@ Json exchange(Call& call) {
     if (!payFoodValue(call, offer->price)) return refused(kNotDue, "美食值不足");
     Json data{{"propId", offer->item}, {"propNum", offer->num}, {"owned", 0}, {"costFoodValue", offer->price}};
     if (offer->item == ItemId::diamonds) {
-        farmOf(call).put("today").put("exchanged").add(std::to_string(offer->id), 1);
+        farmOf(call).ensure("today").ensure("exchanged").addTo(std::to_string(offer->id), 1);
         reward(call, {.diamonds = offer->num});
     } else {
-        farmOf(call).put("exchanged").push(offer->item);
+        farmOf(call).ensure("exchanged").push(offer->item);
         giveSkin(call.account, offer->item);
     }
-    return ok(data.set("dressInfo", dressGain(call)));
+    return ok(data.set("dressInfo", takeDressGain(call)));
 }
 
-Feature shop("farmExchange", [](Replies& on) {
+Feature shop("farmExchange", [](Handlers& on) {
     farmLink(on, "pig_exchange_page", list);
     farmLink(on, "pig_exchange", exchange);
 });

@@ -22,7 +22,8 @@ std::vector<Stage> stagesOf(int64_t cuisine) {
     const Json& values = Economy::at("farm.handbook.stages");
     std::vector<Stage> stages(values.size());
     for (size_t i = 0; i < grades.size(); ++i) stages[i * stages.size() / grades.size()].grades.push_back(grades[i]);
-    for (int i = 0; i < int(stages.size()); ++i) stages[size_t(i)].value = Whole::product(values[i].integer(), cuisine);
+    for (int i = 0; i < int(stages.size()); ++i)
+        stages[size_t(i)].value = Whole::clampedProduct(values[i].integer(), cuisine);
     return stages;
 }
 
@@ -57,12 +58,12 @@ Json claim(Call& call) {
     const bool again = call.params["double"].integer() == 1;
     if (again ? before != 1 : statusOf(call, stage, name) != claimable)
         return refused(kNotDue, before ? "奖励已领取" : "还有菜没做出来");
-    farmOf(call).put("handbook").set(name, before + 1);
+    farmOf(call).ensure("handbook").set(name, before + 1);
     if (again) countFarmTask(call, watchAds);
     addFoodValue(call, stage.value);
     return ok({{"food_value", stage.value}});
 }
 
 FarmPart inReplies("handbook", groups);
-Feature handbook("farmHandbook", [](Replies& on) { farmLink(on, "pig_handbook_receive", claim); });
+Feature handbook("farmHandbook", [](Handlers& on) { farmLink(on, "pig_handbook_receive", claim); });
 }  // namespace

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "server/Economy.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/Farm.h"
 #include "server/features/History.h"
 
@@ -13,9 +13,9 @@ constexpr int kNotDue = 2;
 // `today`: what the farm has counted.
 int64_t doneOf(const Json& today, const Json& order);
 
-Due stateOf(const Json& today, const Json& order) {
+RewardState stateOf(const Json& today, const Json& order) {
     const bool paid = today["paid"][order["id"].text()].integer() > 0;
-    return claimState(paid, doneOf(today, order) >= order["need"].integer());
+    return rewardState(paid, doneOf(today, order) >= order["need"].integer());
 }
 
 int64_t doneOf(const Json& today, const Json& order) {
@@ -30,7 +30,7 @@ Json list(Call& call) {
     const Json& orders = Economy::at("farm.orders");
     std::vector<Json> sorted(orders.begin(), orders.end());
     std::ranges::stable_sort(sorted, {}, [&](const Json& order) {
-        const Due state = stateOf(farmOf(call)["today"], order);
+        const RewardState state = stateOf(farmOf(call)["today"], order);
         return order["id"] == finishTasks ? -1 : state == claimable ? 0 : state == unmet ? 1 : 2;
     });
     Json rows = Json::list();
@@ -54,7 +54,7 @@ Json claim(Call& call) {
     const bool again = call.params["type"].integer() == 2;
     if (again ? before != 1 : stateOf(farmOf(call)["today"], *order) != claimable)
         return refused(kNotDue, before ? "奖励已领取" : "这张订单还没做完");
-    farmOf(call).put("today").put("paid").set(id, before + 1);
+    farmOf(call).ensure("today").ensure("paid").set(id, before + 1);
     if (again) countFarmTask(call, watchAds);
     addFoodValue(call, (*order)["value"].integer());
     return ok({{"foodValue", (*order)["value"]}});
@@ -66,25 +66,25 @@ Json anyToClaim(Call& call) {
 }
 
 FarmPart inReplies("daily_task_tips", anyToClaim);
-OnMatch played([](Call& call, const Played& match) {  // the longest endless one of the day
+OnMatch played([](Call& call, const MatchResult& match) {  // the longest endless one of the day
     if (match.mode != arena::endless) return;
-    const int64_t best = farmTaskDone(call, endlessLength);
+    const int64_t best = farmTaskProgress(call, endlessLength);
     if (match.length > best) countFarmTask(call, endlessLength, match.length - best);
 });
-Feature orders("farmOrders", [](Replies& on) {
+Feature orders("farmOrders", [](Handlers& on) {
     farmLink(on, "pig_task", list);
     farmLink(on, "pig_task_reward", claim);
 });
 }  // namespace
 
-int64_t unclaimedOrders(const Json& today) {
+int64_t unclaimedOrderValue(const Json& today) {
     int64_t value = 0;
     for (const Json& order : Economy::at("farm.orders"))
         if (stateOf(today, order) == claimable) value += order["value"].integer();
     return value;
 }
 
-int64_t farmTaskNeeds(int task) {
+int64_t farmTaskTarget(int task) {
     const Json& orders = Economy::at("farm.orders");
     const auto order = std::ranges::find(orders, Json(task), [](const Json& one) { return one["id"]; });
     return order == orders.end() ? 0 : (*order)["need"].integer();

@@ -6,12 +6,12 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr const char* kLock = "4";  // of the functions
-enum Asked { due, notDue };
+constexpr const char* kFarmFunction = "4";  // of the functions
+enum PopupState { due, notDue };
 
 HallPart poster("fineFoodPopup", [](Call& call) {
     Json& farm = farmOf(call);
-    const bool opened = call.account["locks"].has(kLock) && call.account["locks"][kLock].integer() > 0;
+    const bool opened = call.account["locks"].has(kFarmFunction) && call.account["locks"][kFarmFunction].integer() > 0;
     if (!opened || isFirstWeek(call.account) || farm.has("seen") || farm["invited"].flag()) return Json(notDue);
     farm.set("invited", true);
     return Json(due);

@@ -7,9 +7,9 @@
 
 #include "server/Bag.h"
 #include "server/Economy.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Posters.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
@@ -17,20 +17,20 @@
 
 namespace {
 constexpr int kOver = -4001, kNotDue = 301;
-constexpr double kMonth = 29.530588861, kNewMoon = 10962.931;   // in China; counted as all days are
-constexpr int64_t kFirstMonth = 330;                            // the one with the number 0, counted from that moon
-constexpr int kOpens[] = {3, 6, 9, 11, 13, 15}, kLastDay = 18;  // days of the month
+constexpr double kLunarMonthDays = 29.530588861, kNewMoon = 10962.931;  // in China; counted as all days are
+constexpr int64_t kFirstMonth = 330;  // the one with the number 0, counted from that moon
+constexpr int kOpeningDays[] = {3, 6, 9, 11, 13, 15}, kLastDay = 18;  // days of the month
 
 int64_t todayOf(Call& call) { return gameDay(call.server.now()) + call.account["festival"]["ahead"].integer(); }
 // A month begins on the day of its new moon, which comes up to 14 hours before or after the mean one.
 int64_t beginOf(int64_t month) {
     const double moon = double(month + kFirstMonth);
     auto swings = [](double degrees) { return std::sin(degrees * std::numbers::pi / 180); };
-    return int64_t(std::floor(kNewMoon + moon * kMonth + 0.1724 * swings(2.5534 + 29.1053567 * moon) -
+    return int64_t(std::floor(kNewMoon + moon * kLunarMonthDays + 0.1724 * swings(2.5534 + 29.1053567 * moon) -
                               0.4072 * swings(201.5643 + 385.8169353 * moon)));
 }
 int64_t monthOf(int64_t day) {
-    int64_t month = int64_t(std::ceil((double(day) - kNewMoon) / kMonth)) - kFirstMonth;
+    int64_t month = int64_t(std::ceil((double(day) - kNewMoon) / kLunarMonthDays)) - kFirstMonth;
     while (beginOf(month) > day) --month;
     return month;
 }
@@ -42,12 +42,12 @@ bool inSeason(int64_t day) {
     const month_day date{full.month(), full.day()};
     return date >= September / 7 && date <= October / 6;
 }
-bool runs(Call& call) {
+bool isRunning(Call& call) {
     const int64_t today = todayOf(call);
     const int day = dayOfMonth(today);
     const Json& record = call.account["festival"];
     const bool ended = record["ended"].flag() && record["month"] == monthOf(today);  // what was left lies in a letter
-    return !ended && inSeason(today) && day >= kOpens[0] && day <= kLastDay;
+    return !ended && inSeason(today) && day >= kOpeningDays[0] && day <= kLastDay;
 }
 
 // --- What a night asks for, and how far the player is
@@ -61,19 +61,19 @@ struct Task {
         if (!isOpen) return;
         const std::string counts = row["counts"].text();
         const int64_t need = row["need"].integer(),
-                      since = doneSince(call.account, record.put("from").put(std::to_string(night + 1)), counts,
-                                        alreadyOf(counts));
-        done = std::clamp<int64_t>(since, 0, need);
-        state = claimState(record["claimed"].holds(key), done >= need);
+                      since = doneSince(call.account, record.ensure("from").ensure(std::to_string(night + 1)), counts,
+                                        initialCount(counts));
+        progress = std::clamp<int64_t>(since, 0, need);
+        state = rewardState(record["claimed"].contains(key), progress >= need);
     }
     const Json& row;
     std::string key;
-    int64_t done = 0;
-    Due state = unmet;
+    int64_t progress = 0;
+    RewardState state = unmet;
 };
 
 void endFestival(Call& call) {
-    Json& record = call.account.put("festival");
+    Json& record = call.account.ensure("festival");
     const bool over = record["month"] != monthOf(todayOf(call)) || dayOfMonth(todayOf(call)) > kLastDay;
     if (!over || !record.has("month") || record["ended"].flag()) return;
     record.set("ended", true);
@@ -85,13 +85,13 @@ void endFestival(Call& call) {
         }
     sendUnclaimed(call, "月满中秋", left);
 }
-const Ending ending(endFestival);
+const OnPeriodEnd ending(endFestival);
 
 // The player's own part in this month's festival.
 Json& recordOf(Call& call) {
     endFestival(call);
     const int64_t month = monthOf(todayOf(call));
-    Json& record = call.account.put("festival");
+    Json& record = call.account.ensure("festival");
     if (record["month"].integer(-1) != month)
         record = {{"month", month},
                   {"ahead", record["ahead"].integer()},
@@ -99,7 +99,7 @@ Json& recordOf(Call& call) {
                   {"claimed", Json::list()}};
     return record;
 }
-bool isOpen(Call& call, int night) { return dayOfMonth(todayOf(call)) >= kOpens[night]; }
+bool isOpen(Call& call, int night) { return dayOfMonth(todayOf(call)) >= kOpeningDays[night]; }
 
 Json nightOf(Call& call, Json& record, int index) {
     const std::string night = std::to_string(index + 1);
@@ -110,7 +110,7 @@ Json nightOf(Call& call, Json& record, int index) {
         tasks.push({{"id", (index + 1) * 10 + i + 1},
                     {"key", task.key},
                     {"name", task.row["text"]},
-                    {"complete", task.done},
+                    {"complete", task.progress},
                     {"need", task.row["need"]},
                     {"state", int(task.state)},
                     {"type", task.row["type"]},
@@ -122,8 +122,8 @@ Json nightOf(Call& call, Json& record, int index) {
             {"task", tasks},
             {"skinId", skin},
             {"skinOwned", int(hasAlready(call.account, skin))},
-            {"skinDebrisOwned", propCount(call.account, Skins::piecesOf(skin))},
-            {"skinDebrisNeed", Skins::piecesFor(skin)}};
+            {"skinDebrisOwned", propCount(call.account, Skins::pieceItemOf(skin))},
+            {"skinDebrisNeed", Skins::piecesNeeded(skin)}};
 }
 
 Json allNights(Call& call) {
@@ -138,17 +138,17 @@ Json claim(Call& call) {
     for (int i = 0; i < int(nights().size()); ++i) {
         Json night = nightOf(call, record, i);
         const Json* told =
-            night["stage"] == call.params["stage"] ? night.put("task").find("key", call.params["key"]) : nullptr;
+            night["stage"] == call.params["stage"] ? night.ensure("task").find("key", call.params["key"]) : nullptr;
         if (!told) continue;
         if ((*told)["state"] != int(claimable))
             return refused(kNotDue, (*told)["state"] == int(claimed) ? "奖励已领取" : "任务还没完成");
-        call.account.put("festival").put("claimed").push((*told)["key"]);
+        call.account.ensure("festival").ensure("claimed").push((*told)["key"]);
         Goods goods;
         for (const Json& prop : (*told)["prop"])
             goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
         Json won = reward(call, goods);
-        const int pieces = Skins::piecesOf(int(night["skinId"].integer()));
-        if (Json* row = won.put("prop").find("id", pieces))
+        const int pieces = Skins::pieceItemOf(int(night["skinId"].integer()));
+        if (Json* row = won.ensure("prop").find("id", pieces))
             row->set("ownSkin", night["skinOwned"].flag())
                 .set("afterNum", propCount(call.account, pieces))
                 .set("comDebrisNeed", night["skinDebrisNeed"]);
@@ -160,19 +160,19 @@ Json claim(Call& call) {
 // --- What the hall shows of it
 
 struct Entry {
-    bool shown = false, waits = false;
+    bool shown = false, hasReward = false;
 };
 Entry entryOf(Call& call) {
-    if (!runs(call)) return {};
+    if (!isRunning(call)) return {};
     Entry entry;
     for (const Json& night : allNights(call)) {
         const bool unlocked = night["is_lock"].integer() == 1, owned = night["skinOwned"].integer() == 1;
         const bool complete = night["skinDebrisOwned"].integer() >= night["skinDebrisNeed"].integer();
         entry.shown |= !unlocked || !owned;
-        entry.waits |= unlocked && !owned && complete;
+        entry.hasReward |= unlocked && !owned && complete;
         for (const Json& task : night["task"]) {
             entry.shown |= task["state"].integer() != claimed;
-            entry.waits |= unlocked && task["state"].integer() == claimable;
+            entry.hasReward |= unlocked && task["state"].integer() == claimable;
         }
     }
     return entry;
@@ -182,18 +182,18 @@ const Poster poster("moon", Poster::moonPalace, [](Call& call) { return entryOf(
 
 HallPart hall("zqAct", [](Call& call) {
     const Entry entry = entryOf(call);
-    return Json{{"switch", entry.shown}, {"tips", entry.waits}, {"dailyPopup", poster.once(call) ? 0 : 1}};
+    return Json{{"switch", entry.shown}, {"tips", entry.hasReward}, {"dailyPopup", poster.shouldPopUp(call) ? 0 : 1}};
 });
 
 std::function<Json(Call&)> whileItRuns(Json (*answer)(Call&)) {
-    return [answer](Call& call) { return runs(call) ? answer(call) : refused(kOver, "活动已结束"); };
+    return [answer](Call& call) { return isRunning(call) ? answer(call) : refused(kOver, "活动已结束"); };
 }
 
-Feature festival("festival", [](Replies& on) {
+Feature festival("festival", [](Handlers& on) {
     on.link("zq_task", whileItRuns([](Call& call) { return ok({{"list", allNights(call)}}); }));
     on.link("zq_task_reward", whileItRuns(claim));
     on.link("zq_task_callback", [](Call& call) {  // the game has shown an advert for a revival
-        call.account.put("progress").add("revivals", 1);
+        call.account.ensure("progress").addTo("revivals", 1);
         return ok();
     });
 });

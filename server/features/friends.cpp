@@ -4,18 +4,18 @@
 #include <map>
 #include <set>
 
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/History.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
+#include "server/Players.h"
 #include "server/Residents.h"
-#include "server/World.h"
 
 namespace {
 constexpr size_t kPage = 20, kMostFollowed = 1000, kMostCounted = 200;  // these in a day
-constexpr int kNobody = 404, kOneself = 1, kFull = 2;
+constexpr int kNoSuchPlayer = 404, kOneself = 1, kFull = 2;
 
-bool follows(const Json& account, const std::string& accid) { return account["follows"].holds(accid); }
+bool follows(const Json& account, const std::string& accid) { return account["follows"].contains(accid); }
 
 // The latest first.
 std::vector<std::string> followedBy(const Json& account) {
@@ -37,7 +37,7 @@ std::vector<std::string> invitable(Call& call) {
 }
 
 // What they last did for the player; "" when they have not come by of late.
-std::string lately(Call& call, const std::string& accid) {
+std::string lastDeedOf(Call& call, const std::string& accid) {
     const Json &guards = call.account["guardedBy"], &visits = call.account["visits"]["list"];
     std::string deed;
     int64_t latest = 0;
@@ -51,17 +51,18 @@ std::string lately(Call& call, const std::string& accid) {
 }
 
 Json rowOf(Call& call, const std::string& accid) {
-    const Json& account = call.server.record(accid);
+    const Json& account = call.server.readAccount(accid);
     const bool mine = follows(call.account, accid);
     Json row = cardOf(call.server, accid);
     if (call.link != "teamFriendsList") row.erase("is_tiktok");  // who bears it can't be followed, or no longer
-    row.set("rank",
-            call.params["isBlackHole"].integer() == 1 ? holeTierOf(call.server, accid) : tierOf(call.server, accid))
+    row.set("rank", call.params["isBlackHole"].integer() == 1 ? blackHoleTierOf(call.server, accid)
+                                                              : tierOf(call.server, accid))
         .set("dress", {{"dress_up_lv", row["dress_lv"]}})
-        .set("is_online", call.link == "teamFriendsList" ? whereabouts(call.server, accid) : call.server.online(accid))
+        .set("is_online",
+             call.link == "teamFriendsList" ? onlineStatusOf(call.server, accid) : call.server.isOnline(accid))
         .set("is_friends", mine && follows(account, call.accid) ? 1 : 0)
         .set("is_focus_on", mine ? 1 : 0)
-        .set("desc", lately(call, accid));
+        .set("desc", lastDeedOf(call, accid));
     return row;
 }
 
@@ -77,13 +78,13 @@ struct Orders {
 // so nobody stands there twice or is missing.
 Json friendsPage(Call& call, const std::vector<std::string>& ids) {
     constexpr size_t kMostKept = 1000;  // beyond that, they are forgotten and made anew
-    auto& kept = call.server.running<Orders>().all;
+    auto& kept = call.server.runtimeState<Orders>().all;
     if (kept.size() >= kMostKept) kept.clear();
     std::vector<std::string>& order = kept[{call.accid, call.link}];
     size_t next = size_t(offsetOf(call));
     if (next == 0 || order.empty()) {
         order = ids;
-        std::ranges::stable_partition(order, [&](const std::string& id) { return call.server.online(id); });
+        std::ranges::stable_partition(order, [&](const std::string& id) { return call.server.isOnline(id); });
     }
     Json list = Json::list();
     for (; next < order.size() && list.size() < kPage; ++next)
@@ -96,7 +97,7 @@ Json fansPage(Call& call) {
     const Ranking& fans = fansOf(call.server, call.accid);
     const int64_t latest = fans.size() == 0 ? 0 : fans[0].value;
     const int64_t first = offsetOf(call) == 0 ? latest : call.params["fans_type"].integer(latest);
-    const int64_t from = offsetOf(call) + fans.withMore(first);
+    const int64_t from = offsetOf(call) + fans.countAbove(first);
     Json list = Json::list();
     for (int64_t i = from; i < std::min(fans.size(), from + int64_t(kPage)); ++i) list.push(rowOf(call, fans[i].accid));
     return ok({{"list", list}, {"type", first}, {"offset", offsetOf(call) + int(list.size())}});
@@ -112,7 +113,7 @@ Json search(Call& call) {
 int leastKnown(LocalServer& server, const Json& follows) {
     for (int i = 0; i < int(follows.size()); ++i) {
         const std::string accid = follows[i].text();
-        if (!Resident::byId(accid) && matchesOf(server.record(accid)) == 0) return i;
+        if (!Resident::byId(accid) && matchesOf(server.readAccount(accid)) == 0) return i;
     }
     return int(follows.size()) / 2;
 }
@@ -120,42 +121,42 @@ int leastKnown(LocalServer& server, const Json& follows) {
 Json follow(Call& call) {
     const std::string accid = call.params["oid"].text();
     if (accid == call.accid) return refused(kOneself, "不能关注自己");
-    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
+    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     if (follows(call.account, accid)) return ok();
-    Json& all = call.account.put("follows");
+    Json& all = call.account.ensure("follows");
     if (all.size() >= kMostFollowed) {
         if (!Resident::byId(call.accid)) return refused(kFull, "关注的人太多啦，先取消几个吧");
         const int forgotten = leastKnown(call.server, all);
-        call.account.put("followedAt").erase(all[forgotten].text());
+        call.account.ensure("followedAt").erase(all[forgotten].text());
         all.erase(forgotten);
     }
     all.push(accid);
-    call.account.put("followedAt").set(accid, call.server.now());
+    call.account.ensure("followedAt").set(accid, call.server.now());
     call.server.account(accid).set("newFans", true);
-    Json& today = todayIn(call.account.put("following"), call.server.now());
-    if (today["players"].size() < kMostCounted && !today["players"].holds(accid)) {  // each player counts once a day
-        today.put("players").push(accid);
-        call.account.put("progress").add("followed", 1);
+    Json& today = todaysRecord(call.account.ensure("following"), call.server.now());
+    if (today["players"].size() < kMostCounted && !today["players"].contains(accid)) {  // each player counts once a day
+        today.ensure("players").push(accid);
+        call.account.ensure("progress").addTo("followed", 1);
     }
 
     // Two of three residents follow back, within two minutes.
     const Resident who = Resident::byId(accid);
     if (who && who.pick("likes " + call.accid, 3))
-        call.server.act(accid, 20 + who.pick("thinks about " + call.accid, 100), "attentionTarget",
-                        {{"oid", call.accid}});
+        call.server.scheduleResident(accid, 20 + who.pick("thinks about " + call.accid, 100), "attentionTarget",
+                                     {{"oid", call.accid}});
     return ok();
 }
 Json unfollow(Call& call) {
     Json kept = Json::list();
     for (const Json& id : call.account["follows"])
         if (!(id == call.params["oid"])) kept.push(id);
-    call.account.set("follows", kept).put("followedAt").erase(call.params["oid"].text());
+    call.account.set("follows", kept).ensure("followedAt").erase(call.params["oid"].text());
     return ok();
 }
 
 // A resident who is online takes a liking to a player who is, too.
 void makeFriends(Call& call) {
-    std::vector<std::string> there = call.server.here();
+    std::vector<std::string> there = call.server.connectedPlayers();
     std::erase_if(there, [&](const std::string& id) { return follows(call.account, id); });
     if (there.empty()) return;
     const int one = Resident::byId(call.accid).pick("meets " + std::to_string(call.server.now()), int(there.size()));
@@ -163,9 +164,9 @@ void makeFriends(Call& call) {
     follow(call);
 }
 
-Feature friends("friends", [](Replies& on) {
+Feature friends("friends", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("follows", Json::list()).set("followedAt", Json::object()); });
-    on.habit(600, makeFriends);
+    on.residentHabit(600, makeFriends);
     on.link("friendAttentionList", [](Call& call) { return friendsPage(call, followedBy(call.account)); });
     on.link("friendFansList", fansPage);
     on.link("teamFriendsList", [](Call& call) { return friendsPage(call, invitable(call)); });

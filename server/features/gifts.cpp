@@ -12,14 +12,14 @@
 #include "server/features/Relations.h"
 #include "server/features/Visits.h"
 #include "server/Money.h"
+#include "server/Players.h"
 #include "server/Requests.h"
-#include "server/World.h"
 
 namespace {
 constexpr int kDiamonds = 1, kGold = 2, kNeverSold = 3;
-constexpr int kTooPoor = 402, kNobody = 404, kNoGift = 405, kAlreadyLit = 406, kTooFast = -1011;
+constexpr int kTooPoor = 402, kNoSuchPlayer = 404, kNoGift = 405, kAlreadyLit = 406, kTooFast = -1011;
 constexpr int64_t kPause = 200, kMost = 999999;  // milliseconds; gifts at a time
-constexpr size_t kKept = 50;
+constexpr size_t kMaxEntries = 50;
 enum History { received = 1, given };
 constexpr const char* kHistories[] = {"received", "given"};
 
@@ -31,10 +31,10 @@ struct Gift {
                                          : kNeverSold),
           price(row["gold"].integer(row["diamonds"].integer())),
           charm(row["charm"].integer()),
-          brings(int(row["brings"].integer())) {}
+          giverTitle(int(row["brings"].integer())) {}
     int id, costType;
     int64_t price, charm;
-    int brings;  // a title for who gives it; 0: none
+    int giverTitle;  // a title for who gives it; 0: none
 };
 const std::vector<Gift> kGifts = [] {
     std::vector<Gift> all;
@@ -78,22 +78,22 @@ Json giftsInBag(Call& call) {
     return ok({{"list", list}});
 }
 
-void note(Json& account, History history, const std::string& other, int64_t id, int64_t num, int64_t now) {
-    Json& list = account.put("gifts").put(kHistories[history - 1]);
+void recordGift(Json& account, History history, const std::string& other, int64_t id, int64_t num, int64_t now) {
+    Json& list = account.ensure("gifts").ensure(kHistories[history - 1]);
     if (!list.isList()) list = Json::list();
-    if (list.size() >= kKept) list.erase(0);
+    if (list.size() >= kMaxEntries) list.erase(0);
     list.push({{"accid", other}, {"propId", id}, {"propNum", num}, {"addtime", now / 1000}});
 }
 
 // Of very many guards the best stay, and all who are close to the player.
-void keepBest(Json& account, const std::string& newest) {
+void trimGuards(Json& account, const std::string& newest) {
     constexpr size_t kMany = 300, kStay = 200;
     const Json &all = account["guards"], &follows = account["follows"], &relations = account["relations"];
     if (all.size() <= kMany + follows.size() + relations.size()) return;
     Json kept = Json::object();
     std::vector<std::pair<int64_t, std::string>> strangers;
     for (const auto& [accid, value] : all.members()) {
-        if (accid == newest || follows.holds(accid) || relations.has(accid)) kept.set(accid, value);
+        if (accid == newest || follows.contains(accid) || relations.has(accid)) kept.set(accid, value);
         else strangers.emplace_back(value.integer(), accid);
     }
     std::ranges::stable_sort(strangers, std::ranges::greater{}, &std::pair<int64_t, std::string>::first);
@@ -103,10 +103,10 @@ void keepBest(Json& account, const std::string& newest) {
 }
 
 void addGuard(Call& call, const std::string& accid, Json& receiver, int64_t value) {
-    receiver.put("guards").add(call.accid, value);
-    keepBest(receiver, call.accid);
-    broughtCloser(call, accid, value);
-    score(call.account, "guard", value, call.server.now());
+    receiver.ensure("guards").addTo(call.accid, value);
+    trimGuards(receiver, call.accid);
+    addCloseness(call, accid, value);
+    addScore(call.account, "guard", value, call.server.now());
     noteGuard(call, receiver);
 }
 
@@ -116,7 +116,7 @@ Json sendGift(Call& call) {
     const int64_t num = call.params["propNum"].integer(), now = call.server.now();
     const auto gift = std::ranges::find(kGifts, call.params["propId"].integer(), &Gift::id);
     if (gift == kGifts.end() || num < 1 || num > kMost) return refused(kNoGift, "没有这种礼物");
-    if (!call.server.knows(to)) return refused(kNobody, "该玩家不存在");
+    if (!call.server.knows(to)) return refused(kNoSuchPlayer, "该玩家不存在");
     const int64_t since = now - call.account["gifts"]["last"].integer();
     if (since >= 0 && since < kPause) return refused(kTooFast, "送得太快啦，歇一会儿");
 
@@ -131,42 +131,42 @@ Json sendGift(Call& call) {
     (gift->costType == kGold ? price.gold : price.diamonds) = cost;
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooPoor, why);
     for (; lent > 0; --lent) useTimed(call.account, now, gift->id);
-    if (gift->brings && propCount(call.account, gift->brings) == 0)
-        reward(call.account, now, {.props = {{gift->brings, 1}}});
+    if (gift->giverTitle && propCount(call.account, gift->giverTitle) == 0)
+        reward(call.account, now, {.props = {{gift->giverTitle, 1}}});
 
     Json& receiver = to == call.accid ? call.account : call.server.account(to);
-    call.account.put("gifts").set("last", now);
-    note(call.account, given, to, gift->id, num, now);
-    note(receiver, received, call.accid, gift->id, num, now);
+    call.account.ensure("gifts").set("last", now);
+    recordGift(call.account, given, to, gift->id, num, now);
+    recordGift(receiver, received, call.accid, gift->id, num, now);
     if (!Resident::byId(to)) {
         Call theirs = callOf(call.server, to);
-        payPlaces(theirs);
+        payRankRewards(theirs);
     }
     // Whose giver has hardly played makes nobody first on a board.
     constexpr int kMatches = 5;
     if (call.account["veteran"].flag() || Resident::byId(call.accid) || matchesOf(call.account) >= kMatches)
-        score(receiver, "charm", gift->charm * num, now);
-    else receiver.put("user").add("charm_value", gift->charm * num);
-    tellNews(receiver, News::gift);
+        addScore(receiver, "charm", gift->charm * num, now);
+    else receiver.ensure("user").addTo("charm_value", gift->charm * num);
+    addNews(receiver, News::gift);
     addGuard(call, to, receiver, gift->charm * num);
     return ok(
         {{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }
 
 // What residents have been given before anybody asked. A time below 0 is so long ago for whoever asks.
-void settle(Json& account, const Resident& who) {
+void seedGifts(Json& account, const Resident& who) {
     constexpr int kShares[] = {4, 9, 20};  // of the charm, by who guards them best
-    const int64_t charm = who.standing("charm");
+    const int64_t charm = who.allTimeScore("charm");
     for (int64_t ago = -3600 * (1 + who.pick("was given", 20)); const int share : kShares) {
         const Resident giver{1 + who.pick("guarded " + std::to_string(share), kResidents)};
         const int64_t value = charm / share;
         if (giver.number == who.number || value < 1) continue;
-        account.put("guards").set(giver.accid(), value);
+        account.ensure("guards").set(giver.accid(), value);
         const Gift* best = &kGifts[0];
         for (const Gift& gift : kGifts)
             if (gift.costType != kNeverSold && gift.charm <= value && gift.charm > best->charm) best = &gift;
-        note(account, received, giver.accid(), best->id,
-             std::max<int64_t>(1, std::min<int64_t>(9, value / best->charm)), ago * 1000);
+        recordGift(account, received, giver.accid(), best->id,
+                   std::max<int64_t>(1, std::min<int64_t>(9, value / best->charm)), ago * 1000);
         ago /= 2;
     }
 }
@@ -175,8 +175,8 @@ void settle(Json& account, const Resident& who) {
 Json history(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     const int64_t type = call.params["type"].integer();
-    if (!call.server.knows(accid) || (type != received && type != given)) return refused(kNobody, "该玩家不存在");
-    const Json& account = accid == call.accid ? call.account : call.server.record(accid);
+    if (!call.server.knows(accid) || (type != received && type != given)) return refused(kNoSuchPlayer, "该玩家不存在");
+    const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
     const Json& kept = account["gifts"][kHistories[type - 1]];
     Json list = Json::list();
     for (size_t i = kept.size(); i-- > 0;) {
@@ -190,8 +190,8 @@ Json history(Call& call) {
 
 Json guardRank(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    return ok({{"list", guardsOf(call.server, accid == call.accid ? call.account : call.server.record(accid))}});
+    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    return ok({{"list", guardsOf(call.server, accid == call.accid ? call.account : call.server.readAccount(accid))}});
 }
 
 // Each heart once a day.
@@ -199,8 +199,8 @@ Json lightHeart(Call& call) {
     constexpr int kWorth = 5;
     constexpr size_t kMostLit = 300;
     const std::string accid = call.params["_accid"].text();
-    if (accid == call.accid || !call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    if (hasLit(call, accid)) return refused(kAlreadyLit, "今天已经点亮过啦");
+    if (accid == call.accid || !call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (hasLitHeart(call, accid)) return refused(kAlreadyLit, "今天已经点亮过啦");
     const int64_t today = gameDay(call.server.now());
     Json lit = Json::object();  // the days before are over
     for (const auto& [other, day] : call.account["lit"].members())
@@ -212,32 +212,34 @@ Json lightHeart(Call& call) {
 }
 
 // A resident gives a present, and everybody hears of the splendid ones.
-void give(LocalServer& server, const std::string& giver, const std::string& accid, int gift, bool toAll, double after) {
+void giveAsResident(LocalServer& server, const std::string& giver, const std::string& accid, int gift, bool toAll,
+                    double after) {
     enum { everybody = 1, some };
-    server.account(giver).put("bag").add(std::to_string(gift), 1);
-    server.act(giver, after, "sendGift", {{"propId", gift}, {"propNum", 1}, {"toAccid", accid}});
+    server.account(giver).ensure("bag").addTo(std::to_string(gift), 1);
+    server.scheduleResident(giver, after, "sendGift", {{"propId", gift}, {"propNum", 1}, {"toAccid", accid}});
     const Json notice{{"type", 1},
                       {"data",
                        {{"senderAccid", giver},
-                        {"senderNick", server.record(giver)["user"]["nickname"]},
+                        {"senderNick", server.readAccount(giver)["user"]["nickname"]},
                         {"receiveAccid", accid},
-                        {"receiveNick", server.record(accid)["user"]["nickname"]},
+                        {"receiveNick", server.readAccount(accid)["user"]["nickname"]},
                         {"giftId", gift},
                         {"giftNum", 1}}}};
-    server.act(giver, after + 1, "#" + std::to_string(Messages::SendSysMsg),
-               {{"type", int(toAll ? everybody : some)}, {"accid", Json::list({accid})}, {"msg", notice.dump()}});
+    server.scheduleResident(
+        giver, after + 1, "#" + std::to_string(Messages::SendSysMsg),
+        {{"type", int(toAll ? everybody : some)}, {"accid", Json::list({accid})}, {"msg", notice.dump()}});
 }
 
-void adore(Call& call) {
+void sendPublicGift(Call& call) {
     constexpr int kCastle = 40014;  // a banner tells of it, and nothing more covers the screens of those who look on
     const Resident who = Resident::byId(call.accid),
                    dear{1 + who.pick("adores " + std::to_string(call.server.now()), kResidents)};
-    if (who.number != dear.number) give(call.server, who.accid(), dear.accid(), kCastle, true, 1);
+    if (who.number != dear.number) giveAsResident(call.server, who.accid(), dear.accid(), kCastle, true, 1);
 }
 
-Feature feature("gifts", [](Replies& on) {
-    on.resident(settle);
-    on.habit(600, adore);
+Feature feature("gifts", [](Handlers& on) {
+    on.newResident(seedGifts);
+    on.residentHabit(600, sendPublicGift);
     on.link("giftList", gifts);
     on.link("git_packet", giftsInBag);
     on.link("sendGift", sendGift);
@@ -258,11 +260,11 @@ Json guardsOf(LocalServer& server, const Json& account) {
     return list;
 }
 
-void bringGift(LocalServer& server, const std::string& resident, const std::string& accid, double after) {
+void sendLollipopAsResident(LocalServer& server, const std::string& resident, const std::string& accid, double after) {
     constexpr int kLolly = 40001;
-    give(server, resident, accid, kLolly, false, after);
+    giveAsResident(server, resident, accid, kLolly, false, after);
 }
 
-bool hasLit(Call& call, const std::string& accid) {
+bool hasLitHeart(Call& call, const std::string& accid) {
     return call.account["lit"][accid].integer(-1) == gameDay(call.server.now());
 }

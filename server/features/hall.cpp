@@ -18,30 +18,31 @@ Json seasonOf(int id, int64_t now) {
 
 Json refresh(Call& call) {
     countLogin(call);  // a phone may be put away in the evening and taken up in the morning
-    call.account.put("user").set("is_new", false);  // who stands in the hall has the first match behind them
-    backInHall(call);
+    call.account.ensure("user").set("is_new", false);  // who stands in the hall has the first match behind them
+    markBackInHall(call);
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();
     const int64_t best = endless["best"].integer(), survival = call.account["survival"]["best"].integer();
-    const Pays lengths = paysToday(call, DayTotal::endlessLength), scores = paysToday(call, DayTotal::survivalScore);
+    const Unclaimed lengths = unclaimedToday(call, DayTotal::endlessLength),
+                    scores = unclaimedToday(call, DayTotal::survivalScore);
     Json data{{"new_fans", int(call.account["newFans"].flag())},
               {"endlessMaxLen", best},
               {"liveMaxScore", survival},
               {"endless_play", endless["played"].integer()},
               {"match", {{"rank", tierOf(call.server, call.accid)}}},
-              {"blackHole", seasonOf(holeSeason(now), now)},
+              {"blackHole", seasonOf(blackHoleSeason(now), now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
-              {"endlessDailyReward", int(lengths != Pays::nothing)},
-              {"endlessForAdvert", lengths == Pays::forAdvert},
-              {"liveDailyReward", int(scores != Pays::nothing)},
-              {"liveForAdvert", scores == Pays::forAdvert},
+              {"endlessDailyReward", int(lengths != Unclaimed::nothing)},
+              {"endlessForAdvert", lengths == Unclaimed::forAdvert},
+              {"liveDailyReward", int(scores != Unclaimed::nothing)},
+              {"liveForAdvert", scores == Unclaimed::forAdvert},
               {"lengthAct", lengthEvent(call)},
               {"act_popup_show", 0}};
     addHallParts(call, data);
     return ok(std::move(data));
 }
 
-Feature hall("hall", [](Replies& on) {
+Feature hall("hall", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("rank", {{"stars", 1}}); });
     on.link("refresh_hall", refresh);
     on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "1"}}); });

@@ -9,12 +9,12 @@
 #include "server/features/Matches.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
+#include "server/Players.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
-constexpr int kNobody = 404;
-constexpr int64_t kMinute = 60;
+constexpr int kNoSuchPlayer = 404;
+constexpr int64_t kMinuteSeconds = 60;
 constexpr size_t kSeasonsKept = 20;
 
 // The two modes with seasons.
@@ -25,10 +25,10 @@ struct RoomMode {
     int (*season)(int64_t now);
 };
 constexpr RoomMode kTeams{"team", "teamStars", tierOf, rankedSeason},
-    kBlackHole{"hole", "blackHole", holeTierOf, holeSeason};
+    kBlackHole{"hole", "blackHole", blackHoleTierOf, blackHoleSeason};
 
 // `honours` of an account has a record a mode.
-Json& best(Json& record, const char* field, int64_t value) {
+Json& raiseTo(Json& record, const char* field, int64_t value) {
     return record.set(field, std::max(record[field].integer(), value));
 }
 
@@ -36,27 +36,29 @@ Json& best(Json& record, const char* field, int64_t value) {
 void addRoomMatch(Call& call, Json& record, const Json& tier) {
     const Json& match = call.params;
     const int64_t kills = match["kill"].integer();
-    record.add("played", 1).add("kills", kills).add("mvp", match["mvp"].flag());
-    best(record, "tier", tier["id"].integer());
-    best(record, "mostKills", kills);
-    best(record, "longest", match["len"].integer());
-    best(record, "heaviest", match["weight"].integer());
-    for (const Json& title : match["titles"]) record.put("titles").add(title.text(), 1);
+    record.addTo("played", 1).addTo("kills", kills).addTo("mvp", match["mvp"].flag());
+    raiseTo(record, "tier", tier["id"].integer());
+    raiseTo(record, "mostKills", kills);
+    raiseTo(record, "longest", match["len"].integer());
+    raiseTo(record, "heaviest", match["weight"].integer());
+    for (const Json& title : match["titles"]) record.ensure("titles").addTo(title.text(), 1);
 }
 
-OnMatch settled([](Call& call, const Played& match) {
-    Json& honours = call.account.put("honours");
+OnMatch settled([](Call& call, const MatchResult& match) {
+    Json& honours = call.account.ensure("honours");
     const int64_t now = call.server.now();
     if (match.mode == arena::endless) {
-        honours.put("endless").add("first", match.place == 1).add("third", match.place == 3);
-        if (match.credible) score(call.account, "endlessKills", match.kills, now);
+        honours.ensure("endless").addTo("first", match.place == 1).addTo("third", match.place == 3);
+        if (match.credible) addScore(call.account, "endlessKills", match.kills, now);
     } else if (match.mode == arena::survival) {
-        honours.put("survival").add("twenty", match.seconds > 20 * kMinute).add("ten", match.seconds > 10 * kMinute);
-        if (match.credible) score(call.account, "survivalKills", match.kills, now);
+        honours.ensure("survival")
+            .addTo("twenty", match.seconds > 20 * kMinuteSeconds)
+            .addTo("ten", match.seconds > 10 * kMinuteSeconds);
+        if (match.credible) addScore(call.account, "survivalKills", match.kills, now);
     } else if (match.mode == arena::team) {
-        addRoomMatch(call, honours.put("team"), tierOf(call.server, call.accid));
+        addRoomMatch(call, honours.ensure("team"), tierOf(call.server, call.accid));
     } else if (match.mode == arena::devour) {
-        addRoomMatch(call, honours.put("hole"), holeTierOf(call.server, call.accid));
+        addRoomMatch(call, honours.ensure("hole"), blackHoleTierOf(call.server, call.accid));
     }
 });
 
@@ -72,7 +74,7 @@ Json seasonsOf(const Resident& who, const RoomMode& mode, int64_t now) {
     Json record = Json::object();
     const int running = mode.season(now);
     for (int season = std::max(1, running - 2); season < running; ++season) {
-        const std::vector<int64_t> all = residentsOn(mode.board, Period::all, seasonEnd(now, running - season));
+        const std::vector<int64_t> all = simulatedScores(mode.board, Period::all, seasonEnd(now, running - season));
         const int64_t stars = all[size_t(who.number) - 1],
                       better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
         noteSeason(record, mode.name, mode.tierAt(stars).set("rank", better + 1), season);
@@ -134,20 +136,20 @@ Json survival(Call& call, const Json& account) {
             {"maxKillRank", placeOn(call, "survivalKills")}};
 }
 
-std::function<Json(Call&)> of(Json (*record)(Call& call, const Json& account)) {
+std::function<Json(Call&)> honourReply(Json (*record)(Call& call, const Json& account)) {
     return [record](Call& call) {
         const std::string accid = call.params["_accid"].text(call.accid);
-        if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-        return ok(record(call, accid == call.accid ? call.account : call.server.record(accid)));
+        if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+        return ok(record(call, accid == call.accid ? call.account : call.server.readAccount(accid)));
     };
 }
 
 // Who stands high has played more.
-void haveHistory(Json& account, const Resident& who) {
-    Json& honours = account.put("honours");
+void fillHonours(Json& account, const Resident& who) {
+    Json& honours = account.ensure("honours");
     for (const auto& [mode, board, firstTitle] : {std::tuple{"team", "teamStars", 1}, {"hole", "blackHole", 6}}) {
-        const int64_t played = 10 + who.standing(board) * 3 + who.pick(mode, 40);
-        Json& record = honours.put(mode);
+        const int64_t played = 10 + who.allTimeScore(board) * 3 + who.pick(mode, 40);
+        Json& record = honours.ensure(mode);
         record.set("played", played)
             .set("kills", played * (4 + who.pick("kills", 6)))
             .set("mvp", played / (5 + who.pick("mvp", 20)))
@@ -155,39 +157,39 @@ void haveHistory(Json& account, const Resident& who) {
             .set("longest", 900 + 40 * who.pick("longest", 90))
             .set("heaviest", 200000 + 9000 * who.pick("heaviest", 300));
         for (int title = firstTitle; title < firstTitle + 4; ++title)
-            record.put("titles").set(std::to_string(title),
-                                     played / (6 + who.pick("title " + std::to_string(title), 12)));
+            record.ensure("titles").set(std::to_string(title),
+                                        played / (6 + who.pick("title " + std::to_string(title), 12)));
     }
     const int64_t endless = account["endless"]["played"].integer();
-    account.put("honours").set("endless", {{"first", endless / (5 + who.pick("first", 20))},
-                                           {"third", endless / (4 + who.pick("third", 12))}});
-    const int64_t survival = 12 + who.standing("survival") / 40;
-    account.put("survival").set("played", survival);
-    account.put("honours").set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
+    account.ensure("honours").set("endless", {{"first", endless / (5 + who.pick("first", 20))},
+                                              {"third", endless / (4 + who.pick("third", 12))}});
+    const int64_t survival = 12 + who.allTimeScore("survival") / 40;
+    account.ensure("survival").set("played", survival);
+    account.ensure("honours").set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
 }
 
-KeptBefore teamTiers([](Json& account) {
+Migration teamTiers([](Json& account) {
     if (!account["honours"]["team"].exists()) return;
-    Json& team = account.put("honours").put("team");
-    if (team.has("tier")) team.set("tier", tierOfToday(team["tier"].integer()));
+    Json& team = account.ensure("honours").ensure("team");
+    if (team.has("tier")) team.set("tier", migratedTier(team["tier"].integer()));
     for (int i = 0; i < int(team["seasons"].size()); ++i) {
-        Json& season = team.put("seasons").item(i);
-        season.set("id", tierOfToday(season["id"].integer()));
+        Json& season = team.ensure("seasons").item(i);
+        season.set("id", migratedTier(season["id"].integer()));
     }
 });
 
-Feature honours("honours", [](Replies& on) {
-    on.residentAfter(haveHistory);
-    on.link("team_pattern", of(team));
-    on.link("devour_pattern", of(hole));
-    on.link("endless_pattern", of(endless));
-    on.link("survival_pattern", of(survival));
+Feature honours("honours", [](Handlers& on) {
+    on.finishResident(fillHonours);
+    on.link("team_pattern", honourReply(team));
+    on.link("devour_pattern", honourReply(hole));
+    on.link("endless_pattern", honourReply(endless));
+    on.link("survival_pattern", honourReply(survival));
 });
 }  // namespace
 
 void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
-    Json& record = account.put("honours").put(mode);
-    best(record, "tier", tier["id"].integer());
+    Json& record = account.ensure("honours").ensure(mode);
+    raiseTo(record, "tier", tier["id"].integer());
     Json seasons = Json::list({{{"id", tier["id"]},
                                 {"star", tier["star"]},
                                 {"stage", season},

@@ -8,17 +8,17 @@
 #include "server/features/History.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
+#include "server/Players.h"
 #include "server/Products.h"
-#include "server/World.h"
 
 namespace {
-constexpr const char *kInvitation = "yq_svip", *kCame = "invited_friend_played";
+constexpr const char *kInvitation = "yq_svip", *kFriendPlayedLink = "invited_friend_played";
 constexpr double kMatchTakes = 300;
-constexpr int kTaken = 1;
+constexpr int kAlreadyClaimed = 1;
 
 // This month's: `friends` by their ids, `paid` steps, and the `day` of the last one who came.
 Json& invitations(Json& account, int64_t now) {
-    Json& own = account.put("invitations");
+    Json& own = account.ensure("invitations");
     const int64_t month = periodAt(Period::month, now);
     if (own["month"].integer(-1) != month) own = {{"month", month}, {"friends", Json::list()}, {"paid", 0}, {"day", 0}};
     return own;
@@ -30,8 +30,8 @@ Json shared(Call& call) {
     if (call.params["q"].text() != kInvitation || own["day"].integer() == today) return ok();
     const Resident first{1 + int((today * 37 + int64_t(own["friends"].size()) * 11) % kResidents)};
     own.set("day", today);
-    call.server.act(first.accid(), kMatchTakes * double(Economy::amount("invite.matches")), kCame,
-                    {{"by", call.accid}});
+    call.server.scheduleResident(first.accid(), kMatchTakes * double(Economy::amount("invite.matches")),
+                                 kFriendPlayedLink, {{"by", call.accid}});
     return ok();
 }
 
@@ -48,12 +48,12 @@ void payDue(Call& call) {
 }
 
 // A step is paid at once: it may be the month's last hour.
-Json came(Call& call) {
+Json friendPlayed(Call& call) {
     const std::string by = call.params["by"].text();
-    if (!Resident::byId(call.accid) || !call.server.knows(by)) return refused(kTaken, "没有收到邀请");
+    if (!Resident::byId(call.accid) || !call.server.knows(by)) return refused(kAlreadyClaimed, "没有收到邀请");
     Call theirs = callOf(call.server, by);
-    Json& friends = invitations(theirs.account, call.server.now()).put("friends");
-    if (!friends.holds(call.accid)) friends.push(call.accid);
+    Json& friends = invitations(theirs.account, call.server.now()).ensure("friends");
+    if (!friends.contains(call.accid)) friends.push(call.accid);
     payDue(theirs);
     return ok();
 }
@@ -84,7 +84,7 @@ Json consent(Call& call) {
                {"rewards", itemsOf(Economy::goods("tracking"))}});
 }
 Json payConsent(Call& call) {
-    if (call.account["trackingPaid"].flag()) return refused(kTaken, "奖励已领取");
+    if (call.account["trackingPaid"].flag()) return refused(kAlreadyClaimed, "奖励已领取");
     call.account.set("trackingPaid", true);
     return ok(reward(call, Economy::goods("tracking")));
 }
@@ -95,7 +95,7 @@ HallPart follows("wxGiftBag", [](Call& call) {
 });
 Json guided(Call& call) {
     constexpr int kFollowGuide = 2;
-    if (call.params["type"].integer() == kFollowGuide) call.account.put("follower").set("guided", true);
+    if (call.params["type"].integer() == kFollowGuide) call.account.ensure("follower").set("guided", true);
     return ok();
 }
 // The phone asks again under the same order when it heard no answer.
@@ -103,17 +103,17 @@ Json payFollower(Call& call) {
     const Json paid = call.account["follower"]["order"];
     constexpr size_t kLongestOrder = 64;
     const std::string order = call.params["order"].text().substr(0, kLongestOrder);
-    if (paid.exists() && paid.text() != order) return refused(kTaken, "奖励已领取");
+    if (paid.exists() && paid.text() != order) return refused(kAlreadyClaimed, "奖励已领取");
     if (!paid.exists()) {
         const Json won = reward(call, Economy::goods("follow"));
-        call.account.put("follower").set("order", order).set("reward", won);
+        call.account.ensure("follower").set("order", order).set("reward", won);
     }
     return ok(call.account["follower"]["reward"]);
 }
 
-Feature feature("invitations", [](Replies& on) {
+Feature feature("invitations", [](Handlers& on) {
     on.link("share", shared);
-    on.link(kCame, came);
+    on.link(kFriendPlayedLink, friendPlayed);
     on.link("invite_activity", activity);
     on.link("track_authorized", consent);
     on.link("track_authorized_rewards", payConsent);

@@ -7,13 +7,13 @@
 #include "server/Tables.h"
 
 namespace {
-enum State { onSale = 1, soldOut, had };
+enum State { onSale = 1, soldOut, alreadyOwned };
 constexpr int kFamilyCoin = 64, kDaily = 1, kDot = 100304;
 
 Period periodOf(int64_t shop) { return shop == kDaily ? Period::day : Period::month; }
 
-Json& bought(Call& call, int64_t shop) {
-    Json& of = call.account.put("itemShop").put(std::to_string(shop));
+Json& purchasesIn(Call& call, int64_t shop) {
+    Json& of = call.account.ensure("itemShop").ensure(std::to_string(shop));
     const int64_t period = periodAt(periodOf(shop), call.server.now());
     if (of["period"].integer() != period) of = {{"period", period}};
     return of;
@@ -37,11 +37,11 @@ std::string nameOf(const Json& goods) { return goods["id"].text() + "x" + goods[
 Goods contentOf(const Json& goods) { return {.props = {{int(goods["id"].integer()), goods["num"].integer(1)}}}; }
 int64_t fullPriceOf(const Json& goods) { return worthOf(contentOf(goods)) * Economy::amount("family.shop"); }
 int64_t priceOf(const Json& goods) { return fullPriceOf(goods) * goods["discount"].integer(100) / 100; }
-int64_t piecesFor(int64_t item) {
+int64_t piecesNeeded(int64_t item) {
     const int64_t skin = table("items")[std::to_string(item)]["skin"].integer();
-    return skin ? Skins::piecesFor(int(skin)) : 1;
+    return skin ? Skins::piecesNeeded(int(skin)) : 1;
 }
-bool owned(Call& call, const Json& goods) { return !isOfUse(call.account, int(goods["id"].integer())); }
+bool isOwned(Call& call, const Json& goods) { return !isOfUse(call.account, int(goods["id"].integer())); }
 
 Json list(Call& call) {
     const Json& shop = shopOf(call);
@@ -51,7 +51,7 @@ Json list(Call& call) {
         const Json item{{"itemId", goods["id"]},
                         {"itemType", Skins::kindOf(int(goods["id"].integer()))},
                         {"itemNum", goods["num"].integer(1)},
-                        {"debrisNeed", piecesFor(goods["id"].integer())}};
+                        {"debrisNeed", piecesNeeded(goods["id"].integer())}};
         auto coins = [](int64_t num) {
             return Json::list({{{"itemId", kFamilyCoin}, {"itemType", "FAMILY_ITEM"}, {"itemNum", num}}});
         };
@@ -62,14 +62,14 @@ Json list(Call& call) {
                           {"cost", coins(fullPriceOf(goods))},
                           {"discountCost", coins(priceOf(goods))},
                           {"discount", goods["discount"].integer(100)},
-                          {"status", int(owned(call, goods) ? had : onSale)},
+                          {"status", int(isOwned(call, goods) ? alreadyOwned : onSale)},
                           {"limitType", goods.has("limit") ? 1 : 0},
                           {"total", goods["limit"].integer()},
-                          {"frequency", bought(call, type)[nameOf(goods)].integer()}});
+                          {"frequency", purchasesIn(call, type)[nameOf(goods)].integer()}});
     }
     if (type == kDaily) {
-        call.account.put("itemShop").set("seen", gameDay(call.server.now()));
-        showNewGoods(call);
+        call.account.ensure("itemShop").set("seen", gameDay(call.server.now()));
+        updateFamilyShopDot(call);
     }
     return {{"shopType", type},
             {"refreshTime", periodEnd(periodOf(type), call.server.now())},
@@ -81,25 +81,25 @@ Json buy(Call& call) {
     const Json goods = goodsOf(shop, call.server.now())[call.number("index") - 1];
     if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + nameOf(goods))
         throw Refusal{"商品已经换了，再看看吧"};
-    Json& had = bought(call, shop["type"].integer());
+    Json& had = purchasesIn(call, shop["type"].integer());
     const std::string id = nameOf(goods);
-    if (owned(call, goods) || (goods.has("limit") && had[id].integer() >= goods["limit"].integer()))
+    if (isOwned(call, goods) || (goods.has("limit") && had[id].integer() >= goods["limit"].integer()))
         throw Refusal{"已达上限"};
     if (std::string why = charge(call.account, {.props = {{kFamilyCoin, priceOf(goods)}}}); !why.empty())
         throw Refusal{why};
-    had.add(id, 1);
+    had.addTo(id, 1);
     const Goods won = contentOf(goods);
     reward(call, won);
     return {{"universalRewards", {{"items", messageItems(won)}}}};
 }
 
-Feature shop("itemShop", [](Replies& on) {
+Feature shop("itemShop", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("itemShop", Json::object()); });
     on.message(Messages::ITEM_SHOP_LIST, answering(list));
     on.message(Messages::ITEM_SHOP_BUY, answering(buy));
 });
 }  // namespace
 
-void showNewGoods(Call& call) {
+void updateFamilyShopDot(Call& call) {
     showDot(call, call.accid, kDot, call.account["itemShop"]["seen"].integer() != gameDay(call.server.now()));
 }

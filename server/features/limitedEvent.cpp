@@ -6,7 +6,7 @@
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
@@ -31,7 +31,7 @@ Json finishedTasks(const Json& mine) {
     int64_t id = 0;
     for (const Json& task : figures("tasks")) {
         const bool today =
-            !mine["done"].holds(++id) && mine["tasks"][task["counts"].text()].integer() >= task["times"].integer();
+            !mine["done"].contains(++id) && mine["tasks"][task["counts"].text()].integer() >= task["times"].integer();
         if (today) waiting.push(id);
     }
     return waiting;
@@ -40,45 +40,45 @@ Json finishedTasks(const Json& mine) {
 void toGold(Call& call, const Json& record) {
     Goods left{.coin = call.account["wallet"]["coin"].integer()};
     for (const Json& id : finishedTasks(record)) left += paidFor(figures("tasks")[int(id.integer()) - 1]);
-    call.account.put("wallet").set("coin", 0);
+    call.account.ensure("wallet").set("coin", 0);
     left.gold += left.coin * Economy::amount("activities.limited.goldForCoin");
     if (left.gold || !left.props.empty())
         sendMail(call, "活动币换金币", "活动已结束，剩下的" + kCoin + "已换成金币。", left);
 }
 
 Json dots(Call& call);
-bool isOwn(Call& call);
+bool isPersonalRound(Call& call);
 const CentreEvent event({.type = 1,
                          .title = "雪夜集市",
                          .place = 10,
-                         .more =
+                         .extraFields =
                              [](Call&) {
                                  return Json{{"coinName", kCoin}, {"coinPicture", "{host}/coin/2.png"}};
                              },
                          .dots = dots,
-                         .own = isOwn,
+                         .isPersonal = isPersonalRound,
                          .settle = toGold});
 
 // Every other round is the player's own.
-bool isOwn(Call& call) {
+bool isPersonalRound(Call& call) {
     return !call.account["allEvents"].flag() && event.id(call.server.now()) % kTwoRounds >= kTwoRounds / 2;
 }
-Json own(Call& call) {
-    if (!event.runs(call) || !isOwn(call)) return Json{{"switch", false}};
+Json personalEntry(Call& call) {
+    if (!event.isRunning(call) || !isPersonalRound(call)) return Json{{"switch", false}};
     Json told = event.entry(call);
     return told.set("actId", told["activity_id"]).set("cycleId", 1);
 }
-const UserInfoPart atLogin("carnivalSeason", own);
-const HallPart inHall("carnivalSeason", own);  // it may begin while the player is there
+const UserInfoPart atLogin("carnivalSeason", personalEntry);
+const HallPart inHall("carnivalSeason", personalEntry);  // it may begin while the player is there
 
 // Each day that the player is there counts as signed in, and brings new tasks.
-Json& today(Call& call) {
-    Json& mine = event.record(call);
+Json& todayOf(Call& call) {
+    Json& mine = event.playerRecord(call);
     const int64_t day = gameDay(call.server.now());
     if (mine["day"].integer() != day)
         mine.set("waiting", finishedTasks(mine))
             .set("day", day)
-            .add("signed", 1)
+            .addTo("signed", 1)
             .set("tasks", Json::object())
             .set("done", Json::list());
     return mine;
@@ -87,7 +87,7 @@ Json& today(Call& call) {
 // --- Swapping
 
 Json goods(Call& call) {
-    const Json& mine = today(call);
+    const Json& mine = todayOf(call);
     Json list = Json::list();
     int64_t id = 0;
     for (const Json& row : figures("exchange"))
@@ -106,22 +106,22 @@ Json swap(Call& call) {
     const Json& row = figures("exchange")[id - 1];
     const std::string key = std::to_string(id);
     if (id < 1 || !row.exists()) return refused(kRefused, "商品不存在");
-    if (today(call)["swapped"][key].integer() >= row["limit"].integer()) return refused(kRefused, "已达上限");
+    if (todayOf(call)["swapped"][key].integer() >= row["limit"].integer()) return refused(kRefused, "已达上限");
     if (call.account["wallet"]["coin"].integer() < row["coins"].integer()) return refused(kRefused, kCoin + "不足");
     charge(call.account, {.coin = row["coins"].integer()});
-    today(call).put("swapped").add(key, 1);
+    todayOf(call).ensure("swapped").addTo(key, 1);
     return ok(reward(call, goodsIn(row["goods"].text())));
 }
 
 // --- Signing in
 
-Due stateOf(const Json& mine, const Json& rung) {
+RewardState stateOf(const Json& mine, const Json& rung) {
     const int64_t days = rung["days"].integer();
-    return claimState(mine["rungs"].holds(days), mine["signed"].integer() >= days);
+    return rewardState(mine["rungs"].contains(days), mine["signed"].integer() >= days);
 }
 
 Json rungs(Call& call) {
-    const Json& mine = today(call);
+    const Json& mine = todayOf(call);
     Json list = Json::list();
     for (const Json& rung : figures("sign"))
         list.push({{"coin", rung["coins"]},
@@ -136,22 +136,22 @@ Json claimRung(Call& call) {
     const Json& all = figures("sign");
     const auto rung = std::ranges::find_if(
         all, [&](const Json& one) { return one["days"].integer() == call.params["signDay"].integer(); });
-    if (rung == all.end() || stateOf(today(call), *rung) != claimable) return refused(kRefused, "现在还不能领取");
-    today(call).put("rungs").push((*rung)["days"].integer());
+    if (rung == all.end() || stateOf(todayOf(call), *rung) != claimable) return refused(kRefused, "现在还不能领取");
+    todayOf(call).ensure("rungs").push((*rung)["days"].integer());
     return ok(reward(call, paidFor(*rung)));
 }
 
 // --- Tasks
 
 // One that waits from another day is claimed first, and what was done today counts on.
-Due taskState(const Json& mine, int64_t id, const Json& task) {
-    if (mine["waiting"].holds(id)) return claimable;
-    return claimState(mine["done"].holds(id),
-                      mine["tasks"][task["counts"].text()].integer() >= task["times"].integer());
+RewardState taskState(const Json& mine, int64_t id, const Json& task) {
+    if (mine["waiting"].contains(id)) return claimable;
+    return rewardState(mine["done"].contains(id),
+                       mine["tasks"][task["counts"].text()].integer() >= task["times"].integer());
 }
 
 Json tasks(Call& call) {
-    const Json& mine = today(call);
+    const Json& mine = todayOf(call);
     Json list = Json::list();
     int64_t id = 0;
     for (const Json& task : figures("tasks")) {
@@ -161,7 +161,7 @@ Json tasks(Call& call) {
                    {"content", task["text"]},
                    {"times", task["times"]},
                    {"complete",
-                    mine["waiting"].holds(id)
+                    mine["waiting"].contains(id)
                         ? task["times"]
                         : Json(std::min(mine["tasks"][task["counts"].text()].integer(), task["times"].integer()))},
                    {"type", task["leadsTo"]},
@@ -173,21 +173,21 @@ Json tasks(Call& call) {
 Json claimTask(Call& call) {
     const int id = call.number("taskId");
     const Json& task = figures("tasks")[id - 1];
-    if (id < 1 || !task.exists() || taskState(today(call), id, task) != claimable)
+    if (id < 1 || !task.exists() || taskState(todayOf(call), id, task) != claimable)
         return refused(kRefused, "现在还不能领取");
-    Json& waiting = today(call).put("waiting");
+    Json& waiting = todayOf(call).ensure("waiting");
     if (const auto found = std::ranges::find(waiting, Json(id)); found != waiting.end()) waiting.erase(&*found);
-    else today(call).put("done").push(id);
+    else todayOf(call).ensure("done").push(id);
     return ok(reward(call, paidFor(task)));
 }
 
-OnMatch played([](Call& call, const Played& match) {
-    Json& counts = today(call).put("tasks");
-    for (const char* what : {"matches", "length", "kills"}) counts.add(what, match.of(what));
+OnMatch played([](Call& call, const MatchResult& match) {
+    Json& counts = todayOf(call).ensure("tasks");
+    for (const char* what : {"matches", "length", "kills"}) counts.addTo(what, match.valueOf(what));
 });
 
 Json dots(Call& call) {
-    const Json& mine = today(call);
+    const Json& mine = todayOf(call);
     int64_t id = 0;
     const bool rung = std::ranges::any_of(figures("sign"),
                                           [&](const Json&one) { return stateOf(mine, one) == claimable; }),
@@ -196,7 +196,7 @@ Json dots(Call& call) {
     return Json::list({false, rung, task});
 }
 
-Feature feature("limitedEvent", [](Replies& on) {
+Feature feature("limitedEvent", [](Handlers& on) {
     const std::pair<const char*, Json (*)(Call&)> links[] = {{"exchange", goods}, {"exchange_get", swap},
                                                              {"sign", rungs},     {"sign_get", claimRung},
                                                              {"task", tasks},     {"task_get", claimTask}};

@@ -15,15 +15,15 @@ namespace {
 enum State { locked, toGuide, open = 4 };
 constexpr int kTeams = 2, kBlackHole = 27;
 const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // its end brings a skin
-constexpr int kByTheGame[] = {11, 21};                   // the game opens the skin house when a first skin is won
+constexpr int kOpenedByGame[] = {11, 21};                // the game opens the skin house when a first skin is won
 constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // no button of the hall stands for them
 
 Json lockOf(Call& call, int id) {
-    Json& states = call.account.put("locks");
+    Json& states = call.account.ensure("locks");
     const std::string key = std::to_string(id);
-    const bool together = call.server.options().forFriends && (id == kTeams || id == kBlackHole);
-    const std::string tip = states[key].integer(open) == locked && !together ? missingFor(call.account, id) : "";
-    if (states[key].integer(open) == locked && tip.empty() && !std::ranges::count(kByTheGame, id))
+    const bool together = call.server.options().unlockSharedModes && (id == kTeams || id == kBlackHole);
+    const std::string tip = states[key].integer(open) == locked && !together ? unlockHint(call.account, id) : "";
+    if (states[key].integer(open) == locked && tip.empty() && !std::ranges::count(kOpenedByGame, id))
         states.set(key, int(std::ranges::count(kWithoutGuide, id) ? open : toGuide));
     return {{"id", id}, {"state", states[key].integer(open)}, {"desc", tip}, {"unlockType", 1}};
 }
@@ -35,21 +35,21 @@ Json unlockInfo(Call& call) {
     return {{"totalUnlock", list.empty()}, {"unlockList", list}};
 }
 
-Json asked(Call& call) {
+Json lockStates(Call& call) {
     countLogin(call);  // a new day opens some, too
     Json list = Json::list();
-    for (const std::string& id : listedIn(call.params["moduleIds"])) list.push(lockOf(call, std::atoi(id.c_str())));
+    for (const std::string& id : splitIds(call.params["moduleIds"])) list.push(lockOf(call, std::atoi(id.c_str())));
     return ok({{"unlockList", list}});
 }
 
 // A function that is open stays so; no game opens one that is not yet due. The black-hole guide is rewarded once, at its end.
-Json moved(Call& call) {
+Json setLockState(Call& call) {
     const int function = int(call.params["moduleId"].integer());
     const std::string id = std::to_string(function);
     const int64_t state = call.params["status"].integer();
     if (state <= call.account["locks"][id].integer(open) || state > open) return ok();
-    if (!isOpen(call.account, function) && !std::ranges::count(kByTheGame, function)) return ok();
-    call.account.put("locks").set(id, state);
+    if (!isFunctionOpen(call.account, function) && !std::ranges::count(kOpenedByGame, function)) return ok();
+    call.account.ensure("locks").set(id, state);
     if (state != open || id != std::to_string(kBlackHole) || call.account["blackHoleGuided"].flag()) return ok();
     call.account.set("blackHoleGuided", true);
     return ok(reward(call, kBlackHoleGuide));
@@ -60,20 +60,20 @@ UserInfoPart parts[] = {
     {"guideBlackHoleReward", [](Call&) { return itemsOf({.props = kBlackHoleGuide.props}); }},
 };
 
-Feature locks("locks", [](Replies& on) {
+Feature locks("locks", [](Handlers& on) {
     on.newAccount([](Json& account) {
-        Json& states = account.put("locks");
+        Json& states = account.ensure("locks");
         for (const auto& [id, matches] : Economy::at("locks").members()) states.set(id, int(locked));
-        for (int id : kByTheGame) states.set(std::to_string(id), int(locked));
+        for (int id : kOpenedByGame) states.set(std::to_string(id), int(locked));
     });
-    on.link("guide_unlock_status", asked);
-    on.link("guide_set_status", moved);
+    on.link("guide_unlock_status", lockStates);
+    on.link("guide_set_status", setLockState);
 });
 }  // namespace
 
-std::string missingFor(const Json& account, int function) {
-    const int64_t days = std::max<int64_t>(1, daysOf(account));
-    const bool tomorrow = days == 1 && Economy::at("notOnDay1").holds(function);
+std::string unlockHint(const Json& account, int function) {
+    const int64_t days = std::max<int64_t>(1, loginDaysOf(account));
+    const bool tomorrow = days == 1 && Economy::at("notOnDay1").contains(function);
     const int64_t logins = tomorrow ? days : days - 1;  // with that of tomorrow
     const int64_t steps = matchesOf(account) + logins * Economy::amount("locksPerLogin");
     const int64_t left = Economy::at("locks")[std::to_string(function)].integer() - steps;
@@ -81,6 +81,6 @@ std::string missingFor(const Json& account, int function) {
     return tomorrow ? "明天就能解锁" : "";
 }
 
-bool isOpen(const Json& account, int function) {
-    return account["locks"][std::to_string(function)].integer(open) != locked || missingFor(account, function).empty();
+bool isFunctionOpen(const Json& account, int function) {
+    return account["locks"][std::to_string(function)].integer(open) != locked || unlockHint(account, function).empty();
 }

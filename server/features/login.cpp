@@ -6,7 +6,7 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
-#include "server/features/Paces.h"
+#include "server/features/RateLimits.h"
 #include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -19,24 +19,25 @@ namespace {
 constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // avatars that everybody owns
 const Goods kIdentityReward = Economy::goods("identity");
 
-void freshPlayer(Json& account) {
+void fillNewPlayer(Json& account) {
     std::string accid = account["accid"].text();
     int look = 0;
     for (char c : accid) look = (look * 31 + c) & 0xffff;
-    account.set("user", {{"nickname", nameIn("小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size())))},
-                         {"figure_url", "{host}/avatar/" + std::to_string(look % kAvatars) + ".png"},
-                         {"figure_url_time", -1},
-                         {"picFrameId", kPicFrame},
-                         {"picFrameTime", -1},
-                         {"sex", 0},  // nobody has told it yet, nor the place
-                         {"age", 18},
-                         {"location", {{"province", ""}, {"city", ""}}},
-                         {"is_new", true},
-                         {"freeModifyName", true},
-                         {"freeModifySex", true},
-                         {"dress_lv", 1},
-                         {"dress_val", dressOf(kSkin) + dressOf(kKillSkin)},
-                         {"charm_value", 0}});
+    account.set("user",
+                {{"nickname", sanitizeName("小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size())))},
+                 {"figure_url", "{host}/avatar/" + std::to_string(look % kAvatars) + ".png"},
+                 {"figure_url_time", -1},
+                 {"picFrameId", kPicFrame},
+                 {"picFrameTime", -1},
+                 {"sex", 0},  // nobody has told it yet, nor the place
+                 {"age", 18},
+                 {"location", {{"province", ""}, {"city", ""}}},
+                 {"is_new", true},
+                 {"freeModifyName", true},
+                 {"freeModifySex", true},
+                 {"dress_lv", 1},
+                 {"dress_val", dressValueOf(kSkin) + dressValueOf(kKillSkin)},
+                 {"charm_value", 0}});
     account.set("wallet", {{"gold", 0}, {"diamonds", 0}, {"coin", 0}});
     Goods start = Economy::goods("start.props");
     start.gold = Economy::amount("start.gold");
@@ -57,25 +58,26 @@ Json packetOf(const Json& account) {
 }
 
 // What the first match's guide ends with. The skin is there from the start, so that the player finds it on in the hall.
-void welcome(Call& call, Json& data) {
+void giveGuideSkin(Call& call, Json& data) {
     const int skin = int(Economy::amount("start.guideSkin"));
     giveSkin(call.account, skin);
-    call.account.put("skins").set("worn", skin);
+    call.account.ensure("skins").set("worn", skin);
     data = call.account["user"];
     data.set("guideRewardSkin", skin);
-    data.set("dressInfo", dressInfo(call, dressOf(skin)));
+    data.set("dressInfo", dressInfo(call, dressValueOf(skin)));
 }
 
 Json userInfo(Call& call) {
     countLogin(call);
     const bool begins = isLogin(call) && call.account["user"]["is_new"].flag();
-    if (begins && !nameIn(call.nickname).empty()) call.account.put("user").set("nickname", nameIn(call.nickname));
+    if (begins && !sanitizeName(call.nickname).empty())
+        call.account.ensure("user").set("nickname", sanitizeName(call.nickname));
     Json data = call.account["user"];
-    if (begins) welcome(call, data);
+    if (begins) giveGuideSkin(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
-    if (isLogin(call)) inviteToFamilies(call), endHoleSearch(call);
-    dressGain(call);       // told with the whole record
-    addParts(call, data);  // some pay what was won since the last login
+    if (isLogin(call)) addFamilyPopup(call), cancelBlackHoleSearch(call);
+    takeDressGain(call);           // told with the whole record
+    addUserInfoParts(call, data);  // some pay what was won since the last login
     data.set("gold", wallet["gold"].integer());
     data.set("diamonds", wallet["diamonds"].integer());
     data.set("fightSkin", skins["worn"].integer(1));
@@ -158,10 +160,10 @@ Json aiConfig(Call& call) {
 Json playersById(Call& call, const Json& asked) {
     Json users = Json::list();
     const Json& ids = asked["userIds"];
-    for (size_t i = 0; i < std::min(ids.size(), kMostListed); ++i) {
+    for (size_t i = 0; i < std::min(ids.size(), kMaxIds); ++i) {
         const std::string accid = ids[int(i)].text();
         if (!call.server.knows(accid)) continue;
-        const Json &user = call.server.record(accid)["user"], &told = call.server.record(accid)["chatCard"];
+        const Json &user = call.server.readAccount(accid)["user"], &told = call.server.readAccount(accid)["chatCard"];
         users.push({{"accid", accid},
                     {"nickname", user["nickname"].text()},
                     {"headUrl", user["figure_url"].text()},
@@ -204,21 +206,22 @@ Json verifyIdentity(Call& call) {
     Identity found =
         call.params["name"].text().empty() ? failed : identityOf(call.params["IdCard"].text(), call.server.now());
     if (found != failed && call.account["identity"]["status"] == kNeverAnswered)
-        call.account.put("identity").set("reward", true);
-    if (found != failed) call.account.put("identity").set("status", found == adult ? kKnown : 1);
+        call.account.ensure("identity").set("reward", true);
+    if (found != failed) call.account.ensure("identity").set("status", found == adult ? kKnown : 1);
     return ok({{"status", int(found)}});
 }
 
-Feature login("login", [](Replies& on) {
-    on.newAccount(freshPlayer);
+Feature login("login", [](Handlers& on) {
+    on.newAccount(fillNewPlayer);
     on.newAccount([](Json& account) { account.set("identity", {{"status", kKnown}}); });
     on.link("userInfo", userInfo);
     on.link("cloudControlSwitch", [](Call& call) { return switches(call); });
     on.link("fight_ai_config", aiConfig);
     on.link("errorlog", [](Call& call) {
         constexpr size_t kLongest = 500;
-        if (auto& log = call.server.options().log; log && inPace(call, "errorlog", 10, 60'000))
-            log(std::string(kFromGame) + call.accid + " reports: " + call.params["message"].text().substr(0, kLongest));
+        if (auto& log = call.server.options().log; log && withinRateLimit(call, "errorlog", 10, 60'000))
+            log(std::string(kGameLogPrefix) + call.accid +
+                " reports: " + call.params["message"].text().substr(0, kLongest));
         return ok();
     });
     for (const char* report : {"log_match", "save_ad_value", "big_fight_aiKillLog"})
@@ -226,7 +229,7 @@ Feature login("login", [](Replies& on) {
     on.link("toIdentification", verifyIdentity);
     on.link("readNameReward", [](Call& call) {
         if (!call.account["identity"]["reward"].flag()) return refused(1, "奖励已领取");
-        call.account.put("identity").set("reward", false);
+        call.account.ensure("identity").set("reward", false);
         return ok(reward(call, kIdentityReward));
     });
     // Nobody is sent to the form, which has no way out: neither who is new nor who was asked once and never answered.
@@ -237,9 +240,9 @@ Feature login("login", [](Replies& on) {
 
     on.message(Messages::RAW_BIZ_REQ, answering(business));
     on.message(Messages::ChangeUserParams, [](Call& call) {
-        Json& user = call.account.put("user");
-        if (std::string name = nameIn(call.params["nickname"].text()); !name.empty()) user.set("nickname", name);
-        if (std::string url = call.params["headUrl"].text(); !url.empty() && mayWear(call, url))
+        Json& user = call.account.ensure("user");
+        if (std::string name = sanitizeName(call.params["nickname"].text()); !name.empty()) user.set("nickname", name);
+        if (std::string url = call.params["headUrl"].text(); !url.empty() && canWearAvatar(call, url))
             user.set("figure_url", url);
     });
 });

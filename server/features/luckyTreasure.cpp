@@ -26,9 +26,9 @@ int64_t roundOf(int64_t now) { return gameDay(now) / kDays; }
 
 // What the player has won of a pool in this round: `great`, and how many draws ago the last one was.
 Json& stateOf(Call& call, int64_t pool) {
-    Json& lucky = call.account.put("lucky");
+    Json& lucky = call.account.ensure("lucky");
     if (lucky["round"].integer() != roundOf(call.server.now())) lucky = {{"round", roundOf(call.server.now())}};
-    Json& state = lucky.put(std::to_string(pool));
+    Json& state = lucky.ensure(std::to_string(pool));
     if (!state["great"].isList()) state = {{"great", Json::list()}, {"since", 0}};
     return state;
 }
@@ -37,7 +37,8 @@ bool allWon(const Json& state, const std::vector<Prize>& great) { return state["
 
 Json listed(const std::vector<Prize>& prizes, const Json& won) {
     Json list = Json::list();
-    for (int i = 0; i < int(prizes.size()); ++i) list.push({{"id", prizes[size_t(i)].item.id}, {"get", won.holds(i)}});
+    for (int i = 0; i < int(prizes.size()); ++i)
+        list.push({{"id", prizes[size_t(i)].item.id}, {"get", won.contains(i)}});
     return list;
 }
 
@@ -72,24 +73,24 @@ Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
     const std::vector<Prize> great = prizesIn(pool["great"].text()), slots = prizesIn(pool["slots"].text());
     const int64_t since = state["since"].integer() + 1, sureAt = pool["sureAt"].integer();
     auto ordinary = [&] {  // wins it, and tells its buoy
-        const Prop prize = won.emplace_back(drawn(call, slots));
+        const Prop prize = won.emplace_back(drawPrize(call, slots));
         const auto buoy = std::ranges::find(slots, prize.id, [](const Prize& slot) { return slot.item.id; });
         return buoy - slots.begin() + 1;
     };
-    if (since < sureAt && luck(call) * 100 >= pool["chance"].number()) {
+    if (since < sureAt && nextRandom(call) * 100 >= pool["chance"].number()) {
         state.set("since", since);
         return {{"slotIdx", ordinary()}, {"rewardIdx", 0}, {"isReplace", false}, {"surplus", sureAt - since}};
     }
     state.set("since", 0);
     int64_t buoy = kGreatBuoy;
-    if (luck(call, kSurprise) == 0) buoy = ordinary();  // it comes on top of what is in there
+    if (nextRandom(call, kSurprise) == 0) buoy = ordinary();  // it comes on top of what is in there
     const bool replaced = allWon(state, great);
     std::vector<Prize> left = replaced ? prizesIn(pool["later"].text()) : great;
     if (!replaced)
         for (const Json& place : state["great"]) left[size_t(place.integer())].weight = 0;
-    const Prop prize = drawn(call, left);
+    const Prop prize = drawPrize(call, left);
     const auto place = std::ranges::find(left, prize.id, [](const Prize& one) { return one.item.id; }) - left.begin();
-    if (!replaced) state.put("great").push(place);
+    if (!replaced) state.ensure("great").push(place);
     won.push_back(prize);
     return {{"slotIdx", buoy},
             {"rewardIdx", place + 1},
@@ -101,14 +102,14 @@ Json draw(Call& call) {
     const Json& pool = poolAt(call.params["id"].integer());
     if (!pool.exists()) return refused(kWrong, "没有找到奖池");
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
-    if (!call.stillSo("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
+    if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
     const Goods price{.diamonds = Economy::amount(draws == 1 ? "draw.one" : "draw.ten")};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
     std::vector<Prop> won;
     Json results = Json::list();
     for (int i = 0; i < draws; ++i) results.push(drawOne(call, pool, won));
-    call.account.put("lucky").set("drawn", true);
-    Json data = handOut(call, won);
+    call.account.ensure("lucky").set("drawn", true);
+    Json data = grantPrizes(call, won);
     return ok(data.set("rewards", results));
 }
 
@@ -120,13 +121,13 @@ const Poster poster("lucky", 0, [](Call& call) {
 
 Json config(Call& call) {
     return {{"status", int(!isFirstDay(call.account))},
-            {"popupStatus", int(poster.today(call))},
+            {"popupStatus", int(poster.isDueToday(call))},
             {"info", Economy::at("luckyTreasure.poster")}};
 }
 UserInfoPart atLogin("luckLottery", config);
 HallPart inHall("luckLottery", config);
 
-Feature luckyTreasure("luckyTreasure", [](Replies& on) {
+Feature luckyTreasure("luckyTreasure", [](Handlers& on) {
     on.link("luck_lottery_index", index);
     on.link("luck_lottery_lottery", draw);
 });

@@ -3,7 +3,7 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -31,8 +31,10 @@ CentreEvent box({.type = 11,
                               {.gold = left * rules()["goldForProp"].integer()});
                  }});
 
-int64_t held(Call& call, int64_t prop) { return box.record(call)["props"][std::to_string(prop)].integer(); }
-void gain(Call& call, int64_t prop, int64_t num) { box.record(call).put("props").add(std::to_string(prop), num); }
+int64_t held(Call& call, int64_t prop) { return box.playerRecord(call)["props"][std::to_string(prop)].integer(); }
+void gain(Call& call, int64_t prop, int64_t num) {
+    box.playerRecord(call).ensure("props").addTo(std::to_string(prop), num);
+}
 
 // --- What the props are swapped for
 
@@ -44,7 +46,7 @@ Json exchangeRows(Call& call) {
                    {"needPropId", row["prop"]},
                    {"needPropNum", row["num"]},
                    {"owned", held(call, row["prop"].integer())},
-                   {"hadGet", box.record(call)["swaps"][id].integer()},
+                   {"hadGet", box.playerRecord(call)["swaps"][id].integer()},
                    {"limit", row["limit"]},
                    {"reward", contentOf(goodsIn(row["goods"].text()))}});
     }
@@ -58,13 +60,15 @@ Json swap(Call& call) {
     if ((*row)["hadGet"].integer() >= (*row)["limit"].integer()) return refused(kRefused, "已达上限");
     if ((*row)["owned"].integer() < (*row)["needPropNum"].integer()) return refused(kTooFew, "道具不足");
     gain(call, (*row)["needPropId"].integer(), -(*row)["needPropNum"].integer());
-    box.record(call).put("swaps").add((*row)["id"].text(), 1);
-    return ok(handOut(call, rewardIn(rules()["exchange"][int((*row)["id"].integer()) - 1]["goods"].text())));
+    box.playerRecord(call).ensure("swaps").addTo((*row)["id"].text(), 1);
+    return ok(grantPrizes(call, rewardIn(rules()["exchange"][int((*row)["id"].integer()) - 1]["goods"].text())));
 }
 
 // --- The box
 
-int64_t untilRare(Call& call) { return rules()["box"]["sure"].integer() - box.record(call)["sinceRare"].integer(); }
+int64_t untilRare(Call& call) {
+    return rules()["box"]["sure"].integer() - box.playerRecord(call)["sinceRare"].integer();
+}
 
 Json page(Call& call) {
     Json props = Json::list();
@@ -72,14 +76,14 @@ Json page(Call& call) {
         props.push({{"id", prop["id"]}, {"num", held(call, prop["id"].integer())}});
     return ok({{"props", props},
                {"openBoxMaximum", rules()["box"]["most"]},
-               {"lotteryNum", box.record(call)["opened"].integer()},
+               {"lotteryNum", box.playerRecord(call)["opened"].integer()},
                {"cost", rules()["box"]["cost"]},
                {"nextSpecial", {{"propIds", Json::list({rules()["box"]["rare"]})}, {"needLottery", untilRare(call)}}}});
 }
 
 Json openBoxes(Call& call) {
     const int64_t times = call.params["type"].integer() == kOnce ? kOne : kTen;
-    if (box.record(call)["opened"].integer() + times > rules()["box"]["most"].integer())
+    if (box.playerRecord(call)["opened"].integer() + times > rules()["box"]["most"].integer())
         return refused(kRefused, "已达上限");
     if (std::string why = charge(call.account, {.diamonds = times * rules()["box"]["cost"].integer()}); !why.empty())
         return refused(kTooFew, why);
@@ -87,9 +91,9 @@ Json openBoxes(Call& call) {
     const int64_t rare = rules()["box"]["rare"].integer();
     Json won = Json::list();
     for (int64_t i = 0; i < times; ++i) {
-        const Prop prop = untilRare(call) <= 1 ? Prop{int(rare), 1} : drawn(call, inside);
-        Json& record = box.record(call);
-        record.add("opened", 1).set("sinceRare", prop.id == rare ? 0 : record["sinceRare"].integer() + 1);
+        const Prop prop = untilRare(call) <= 1 ? Prop{int(rare), 1} : drawPrize(call, inside);
+        Json& record = box.playerRecord(call);
+        record.addTo("opened", 1).set("sinceRare", prop.id == rare ? 0 : record["sinceRare"].integer() + 1);
         gain(call, prop.id, prop.num);
         won.push({{"id", prop.id}, {"num", prop.num}});
     }
@@ -104,23 +108,24 @@ Json taskRows(Call& call, Json& record) {
         const int id = int(list.size()) + 1;
         const std::string counts = task["counts"].text();
         const int64_t need = task["need"].integer();
-        const int64_t done = std::min(need, doneSince(call.account, record.put("from"), counts, alreadyOf(counts)));
+        const int64_t done =
+            std::min(need, doneSince(call.account, record.ensure("from"), counts, initialCount(counts)));
         list.push({{"id", id},
                    {"type", task["leadsTo"]},
                    {"content", task["text"]},
                    {"complete", done},
                    {"times", need},
-                   {"state", int(claimState(record["claimed"].holds(id), done >= need))},
+                   {"state", int(rewardState(record["claimed"].contains(id), done >= need))},
                    {"reward", {{"prop", Json::list({{{"id", task["prop"]}, {"num", task["num"]}}})}}}});
     }
     return list;
 }
 
 Json claim(Call& call) {
-    Json rows = taskRows(call, box.record(call));
+    Json rows = taskRows(call, box.playerRecord(call));
     const Json* task = rows.find("id", call.params["taskId"]);
     if (!task || (*task)["state"] != int(claimable)) return refused(kRefused, "任务还没完成");
-    box.record(call).put("claimed").push((*task)["id"]);
+    box.playerRecord(call).ensure("claimed").push((*task)["id"]);
     const Json props = (*task)["reward"]["prop"];
     for (const Json& prop : props) gain(call, prop["id"].integer(), prop["num"].integer());
     return ok({{"prop", props}});
@@ -131,7 +136,7 @@ Json dots(Call& call) {
     for (const Json& row : exchangeRows(call))
         swaps |=
             row["hadGet"].integer() < row["limit"].integer() && row["owned"].integer() >= row["needPropNum"].integer();
-    Json tasks = taskRows(call, box.record(call));
+    Json tasks = taskRows(call, box.playerRecord(call));
     return Json::list({swaps, false, tasks.find("state", int(claimable)) != nullptr});
 }
 
@@ -145,12 +150,14 @@ UserInfoPart props("activityProps", [](Call&) {
     return list;
 });
 
-Feature feature("mengshe", [](Replies& on) {
+Feature feature("mengshe", [](Handlers& on) {
     box.link(on, "treasure_box_exchange_list", [](Call& call) { return ok({{"list", exchangeRows(call)}}); });
     box.link(on, "treasure_box_exchange_get", swap);
     box.link(on, "treasure_chest_lottery_page", page);
     box.link(on, "treasure_chest_lottery", openBoxes);
-    box.link(on, "treasure_box_task_list", [](Call& call) { return ok({{"list", taskRows(call, box.record(call))}}); });
+    box.link(on, "treasure_box_task_list", [](Call& call) {
+        return ok({{"list", taskRows(call, box.playerRecord(call))}});
+    });
     box.link(on, "treasure_box_task_get", claim);
 });
 }  // namespace

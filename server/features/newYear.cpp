@@ -4,7 +4,7 @@
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/Posters.h"
 #include "server/Products.h"
 
@@ -12,42 +12,42 @@ namespace {
 constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 554, kGem = 56, kClover = 57, kOne = 1, kTen = 10;
 
 const Json& rules() { return Economy::at("newYear"); }
-Json& today(Call& call);  // how often a pack was bought, a row swapped, and "free"
-bool runs(Call& call);
+Json& todayOf(Call& call);  // how often a pack was bought, a row swapped, and "free"
+bool isRunning(Call& call);
 
-const Poster poster("newYear", Poster::activityCentre, runs);
+const Poster poster("newYear", Poster::activityCentre, isRunning);
 
 void settle(Call& call, const Json&) {
-    coinsToGold(call, {{kGem, rules()["goldForGem"].integer()}, {kClover, rules()["goldForClover"].integer()}},
-                "宝石换金币", "新春烟花会已结束，剩下的绿宝石和四叶草已换成金币。");
+    refundExpiredCoins(call, {{kGem, rules()["goldForGem"].integer()}, {kClover, rules()["goldForClover"].integer()}},
+                       "宝石换金币", "新春烟花会已结束，剩下的绿宝石和四叶草已换成金币。");
 }
 
 CentreEvent event({.type = 24,
                    .title = "新春烟花会",
                    .place = 24,
                    .fromDay = 2,
-                   .more =
+                   .extraFields =
                        [](Call& call) {
-                           return Json{{"popup_num", int(poster.today(call))}};
+                           return Json{{"popup_num", int(poster.isDueToday(call))}};
                        },
-                   .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },
+                   .dots = [](Call& call) { return Json::list({!todayOf(call)["free"].flag()}); },
                    .settle = settle});
-bool runs(Call& call) { return event.runs(call); }
+bool isRunning(Call& call) { return event.isRunning(call); }
 
-Json& today(Call& call) { return todayIn(event.record(call), call.server.now()); }
-int64_t times(Call& call, const std::string& what) { return today(call)[what].integer(); }
-void count(Call& call, const std::string& what) { today(call).add(what, 1); }
+Json& todayOf(Call& call) { return todaysRecord(event.playerRecord(call), call.server.now()); }
+int64_t timesToday(Call& call, const std::string& what) { return todayOf(call)[what].integer(); }
+void countToday(Call& call, const std::string& what) { todayOf(call).addTo(what, 1); }
 
 // What the player has no use for reads as exchanged.
 int64_t swapped(Call& call, const Json& row) {
     if (!isOfUse(call.account, int(row["item"].integer()))) return row["limit"].integer();
-    return times(call, "swap" + row["item"].text());
+    return timesToday(call, "swap" + row["item"].text());
 }
 
 Json info(Call& call) {
     const Json shop = packRows(rules()["packs"], kFirstPack);
     Json bought = Json::object(), rows = Json::list();
-    for (const Json& pack : shop) bought.set(pack["id"].text(), times(call, pack["id"].text()));
+    for (const Json& pack : shop) bought.set(pack["id"].text(), timesToday(call, pack["id"].text()));
     for (const Json& row : rules()["shop"])
         rows.push({{"id", row["item"]},
                    {"num", row["num"]},
@@ -57,10 +57,10 @@ Json info(Call& call) {
     const Json entry = event.entry(call), &show = rules()["showcase"];
     return ok({{"startTime", entry["startTime"]},
                {"endTime", entry["endTime"]},
-               {"dailyFree", int(today(call)["free"].flag())},
+               {"dailyFree", int(todayOf(call)["free"].flag())},
                {"greenGem", propCount(call.account, kGem)},
                {"fourLeafClover", propCount(call.account, kClover)},
-               {"dressNum", dressOf(int(show["skin"].integer()))},
+               {"dressNum", dressValueOf(int(show["skin"].integer()))},
                {"shop", shop},
                {"buyNum", bought},
                {"limitNum", rules()["packsADay"]},
@@ -87,24 +87,25 @@ Json draw(Call& call) {
     if (!charge(call.account, {.props = {{kGem, price}}}).empty()) return refused(kTooFew, "绿宝石不足");
     const std::vector<Prize> inside = prizesIn(rules()["inside"].text());
     std::vector<Prop> won;
-    for (int64_t i = 0; i < num; ++i) won.push_back(drawn(call, inside));
-    return ok(handOut(call, won));
+    for (int64_t i = 0; i < num; ++i) won.push_back(drawPrize(call, inside));
+    return ok(grantPrizes(call, won));
 }
 
-Json free(Call& call) {
-    if (times(call, "free")) return refused(kRefused, "今天已经领过啦");
-    count(call, "free");
-    return ok(handOut(call, {{kGem, rules()["free"].integer()}}));
+Json claimFree(Call& call) {
+    if (timesToday(call, "free")) return refused(kRefused, "今天已经领过啦");
+    countToday(call, "free");
+    return ok(grantPrizes(call, {{kGem, rules()["free"].integer()}}));
 }
 
 Json buyGems(Call& call) {
     const int64_t num = call.params["num"].integer();
     if (num < 1) return refused(kRefused, "数量不正确");
     if (num > call.account["wallet"]["diamonds"].integer()) return refused(kTooFew, "钻石不足");  // one costs more
-    if (std::string why = charge(call.account, {.diamonds = Whole::product(num, rules()["gem"]["diamonds"].integer())});
+    if (std::string why =
+            charge(call.account, {.diamonds = Whole::clampedProduct(num, rules()["gem"]["diamonds"].integer())});
         !why.empty())
         return refused(kTooFew, why);
-    return ok(handOut(call, {{kGem, Whole::product(num, rules()["gem"]["num"].integer())}}));
+    return ok(grantPrizes(call, {{kGem, Whole::clampedProduct(num, rules()["gem"]["num"].integer())}}));
 }
 
 Json swap(Call& call) {
@@ -113,21 +114,21 @@ Json swap(Call& call) {
         if (swapped(call, row) >= row["limit"].integer()) return refused(kRefused, "今日次数已用完");
         if (!charge(call.account, {.props = {{kClover, row["clovers"].integer()}}}).empty())
             return refused(kTooFew, "四叶草不足");
-        count(call, "swap" + row["item"].text());
-        return ok(handOut(call, {{int(row["item"].integer()), row["num"].integer()}}));
+        countToday(call, "swap" + row["item"].text());
+        return ok(grantPrizes(call, {{int(row["item"].integer()), row["num"].integer()}}));
     }
     return refused(kRefused, "商品不存在");
 }
 
 std::string refusePack(Call& call, const std::string& pack) {
-    return times(call, pack) >= rules()["packsADay"].integer() ? "今日次数已用完" : "";
+    return timesToday(call, pack) >= rules()["packsADay"].integer() ? "今日次数已用完" : "";
 }
 
-Feature feature("newYear", [](Replies& on) {
-    sellPacks(event, rules()["packs"], kFirstPack, count, refusePack);
+Feature feature("newYear", [](Handlers& on) {
+    sellPacks(event, rules()["packs"], kFirstPack, countToday, refusePack);
     event.link(on, "newYearInfo", info);
     event.link(on, "newYear_lottery", draw);
-    event.link(on, "newYear_dailyFree", free);
+    event.link(on, "newYear_dailyFree", claimFree);
     event.link(on, "newYear_exchange", buyGems);
     event.link(on, "newYear_exchangeReward", swap);
 });

@@ -10,18 +10,18 @@ namespace {
 enum Visibility { shown = 1, hidden };
 constexpr int kFamily = 100301, kFirstInFamily = 100302, kLastInFamily = 100306, kLastTasks = 100310;
 
-bool has(const Json& account, int anchor) {
+bool isDotShown(const Json& account, int anchor) {
     return account["redDots"][std::to_string(anchor)].integer(hidden) == shown;
 }
 
 void setDot(Call& call, const std::string& accid, int anchor, bool on) {
     const Json dot{{"anchor", anchor}, {"visibility", int(on ? shown : hidden)}};
     Json& account = call.server.account(accid);
-    account.put("redDots").set(std::to_string(anchor), dot["visibility"]);
+    account.ensure("redDots").set(std::to_string(anchor), dot["visibility"]);
     call.push(accid, Messages::GAME_PUSH_RED_DOT, {{"dots", Json::list({dot})}});
     if (anchor < kFirstInFamily || anchor > kLastInFamily) return;
     bool any = false;
-    for (int inside = kFirstInFamily; inside <= kLastInFamily; ++inside) any |= has(account, inside);
+    for (int inside = kFirstInFamily; inside <= kLastInFamily; ++inside) any |= isDotShown(account, inside);
     showDot(call, accid, kFamily, any);
 }
 
@@ -29,18 +29,18 @@ void setDot(Call& call, const std::string& accid, int anchor, bool on) {
 Json dots(const Json& account) {
     Json list = Json::list();
     for (int anchor = kFamily; anchor <= kLastTasks; ++anchor)
-        list.push({{"anchor", anchor}, {"visibility", int(has(account, anchor) ? shown : hidden)}});
+        list.push({{"anchor", anchor}, {"visibility", int(isDotShown(account, anchor) ? shown : hidden)}});
     return {{"dots", list}};
 }
 
 // The player has seen what the dot stands for.
-void seen(Call& call) {
+void markDotSeen(Call& call) {
     call.answer(Messages::RED_DOT_OP, Json::object());
     const int anchor = call.number("anchor");
     if (anchor >= kFamily && anchor <= kLastTasks) setDot(call, call.accid, anchor, false);
 }
 
-void popped(Call& call) {
+void markPopupShown(Call& call) {
     Json rest = Json::list();
     for (const Json& event : call.account["popups"]) {
         if (event["popupUniqId"].text() != call.params["popupUniqId"].text()) rest.push(event);
@@ -49,21 +49,22 @@ void popped(Call& call) {
     call.answer(Messages::POPUP_ACK, Json::object());
 }
 
-Feature notices("notices", [](Replies& on) {
+Feature notices("notices", [](Handlers& on) {
     on.newAccount([](Json& account) {
         account.set("redDots", Json::object());
         account.set("popups", Json::list());  // of `sceneId`, `moduleId`, `id`, `popupUniqId`
     });
     on.message(Messages::RED_DOT_LIST, [](Call& call) { call.answer(Messages::RED_DOT_LIST, dots(call.account)); });
-    on.message(Messages::RED_DOT_OP, seen);
+    on.message(Messages::RED_DOT_OP, markDotSeen);
     on.message(Messages::POPUP_LIST, [](Call& call) {
         call.answer(Messages::POPUP_LIST, {{"events", call.account["popups"]}});
     });
-    on.message(Messages::POPUP_ACK, popped);
+    on.message(Messages::POPUP_ACK, markPopupShown);
     on.message(Messages::PAGE_SWITCH, [](Call& call) { call.answer(Messages::PAGE_SWITCH, Json::object()); });
 });
 }  // namespace
 
 void showDot(Call& call, const std::string& accid, int anchor, bool on) {
-    if (!Resident::byId(accid) && has(call.server.record(accid), anchor) != on) setDot(call, accid, anchor, on);
+    if (!Resident::byId(accid) && isDotShown(call.server.readAccount(accid), anchor) != on)
+        setDot(call, accid, anchor, on);
 }

@@ -47,7 +47,7 @@ struct Offers {
     int64_t bagsAWeek = Economy::amount("offers.special.aWeek");
     int dayCount() const { return int(days.size()); }
 };
-const Offers& all() {
+const Offers& allOffers() {
     static const Offers offers;
     return offers;
 }
@@ -62,7 +62,7 @@ Json listed(const Call& call, int id, const char* name, const Offer& offer) {
     for (const Json& prop : row["prop"]) props.push(prop);
     return row.set("prop", props);
 }
-void give(Call& call, const Offer& offer) { handOver(call, offer.goods, offer.skin); }
+void give(Call& call, const Offer& offer) { grantPurchase(call, offer.goods, offer.skin); }
 
 // --- The first recharge
 
@@ -70,8 +70,8 @@ bool firstIsOffered(Call& call) { return timesBought(call.account, firstRecharge
 
 Json firstOffer(Call& call) {
     if (!firstIsOffered(call)) return refused(kNone, "已经买过啦");
-    Json pack = listed(call, firstRecharge, "首充礼包", all().first), skins = Json::list();
-    for (int skin : all().firstSkins) {
+    Json pack = listed(call, firstRecharge, "首充礼包", allOffers().first), skins = Json::list();
+    for (int skin : allOffers().firstSkins) {
         skins.push({{"id", skin}, {"debris", hasAlready(call.account, skin) ? kSkinPieces : 0}});
     }
     return ok({{"list", Json::list({pack.set("prop", skins)})}});
@@ -79,12 +79,13 @@ Json firstOffer(Call& call) {
 
 void giveFirst(Call& call) {
     const int64_t wish = call.params["prop_id"].integer();
-    const auto skin = std::ranges::find(all().firstSkins, wish);
-    handOver(call, all().first.goods, skin == all().firstSkins.end() ? all().firstSkins[0] : *skin);
+    const auto skin = std::ranges::find(allOffers().firstSkins, wish);
+    grantPurchase(call, allOffers().first.goods,
+                  skin == allOffers().firstSkins.end() ? allOffers().firstSkins[0] : *skin);
 }
 UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(firstIsOffered(call)); });
 const Poster firstPoster("first", Poster::firstRecharge, firstIsOffered);
-HallPart firstPopup("firGiftPopup", [](Call& call) { return Json(firstPoster.once(call) ? 0 : 1); });
+HallPart firstPopup("firGiftPopup", [](Call& call) { return Json(firstPoster.shouldPopUp(call) ? 0 : 1); });
 
 // --- The newcomers' packs, once the first recharge is behind them
 
@@ -95,7 +96,7 @@ UserInfoPart newcomer("new_bag_status", [](Call& call) {
 
 Json newcomerPacks(Call& call) {
     Json list = Json::list();
-    for (const Offer& offer : all().newcomer) {
+    for (const Offer& offer : allOffers().newcomer) {
         const int id = newcomerPack + int(list.size());
         list.push(listed(call, id, "新人礼包", offer).set("canBuy", timesBought(call.account, id) == 0));
     }
@@ -113,27 +114,28 @@ std::string dayText(int64_t day) {
 
 Json& bagOf(Call& call) {
     const int64_t today = gameDay(call.server.now()), monday = today - (today + 3) % 7;  // day 0 was a Thursday
-    Json& bag = call.account.put("offers").put("bag");
+    Json& bag = call.account.ensure("offers").ensure("bag");
     if (bag["monday"].integer() != monday) bag = {{"monday", monday}, {"buys", 0}};
     return bag;
 }
 
 // The game opens its window on each day that has it. So it takes its turn with the posters, a day each time.
 const Poster bagPoster("bag", 0, [](Call& call) {
-    return !isFirstWeek(call.account) && bagOf(call)["buys"].integer() < all().bagsAWeek;
+    return !isFirstWeek(call.account) && bagOf(call)["buys"].integer() < allOffers().bagsAWeek;
 });
 
 Json specialOffer(Call& call) {
     const Json& bag = bagOf(call);
-    if (!bagPoster.today(call)) return refused(kNone, "敬请期待");
-    if (bag["buys"].integer() >= all().bagsAWeek) return refused(kNone, "本周特惠已售罄");
-    Json goods = listed(call, specialBag, "专属特惠", all().bag);  // all of them as items, as they lie in the sand
-    goods.set("prop", itemsOf(all().bag.goods)).set("gold", 0).set("diamonds", 0);
+    if (!bagPoster.isDueToday(call)) return refused(kNone, "敬请期待");
+    if (bag["buys"].integer() >= allOffers().bagsAWeek) return refused(kNone, "本周特惠已售罄");
+    Json goods =
+        listed(call, specialBag, "专属特惠", allOffers().bag);  // all of them as items, as they lie in the sand
+    goods.set("prop", itemsOf(allOffers().bag.goods)).set("gold", 0).set("diamonds", 0);
     const std::string today = dayText(gameDay(call.server.now()));
     return ok({{"promptText", "不急，过几天我还来"},
                {"startTime", today + " 0:00"},
                {"endTime", "24:00"},
-               {"canBuys", all().bagsAWeek},
+               {"canBuys", allOffers().bagsAWeek},
                {"buys", bag["buys"]},
                {"commodity", goods}});
 }
@@ -142,37 +144,37 @@ Json specialOffer(Call& call) {
 
 struct Track {
     explicit Track(Call& call)
-        : record(call.account.put("offers").put("oneYuan")), open(timesBought(call.account, oneYuan) > 0) {
+        : record(call.account.ensure("offers").ensure("oneYuan")), hasPaidRow(timesBought(call.account, oneYuan) > 0) {
         const int64_t today = gameDay(call.server.now());
         if (!record["start"].exists()) record.set("start", today);
         day = int(today - record["start"].integer()) + 1;
     }
-    int reached() const { return std::min(day, all().dayCount()); }
+    int reached() const { return std::min(day, allOffers().dayCount()); }
     int64_t claimed(const char* row) const { return record[row].integer(); }  // up to that day
     int status(const char* row, int of) const {
         enum { locked, claimable, taken };
         return of <= claimed(row) ? taken : of <= day ? claimable : locked;
     }
-    bool pays() const { return claimed("free") < reached() || (open && claimed("paid") < reached()); }
+    bool hasReward() const { return claimed("free") < reached() || (hasPaidRow && claimed("paid") < reached()); }
 
     Json& record;
     int day = 1;
-    bool open;  // the paid row
+    bool hasPaidRow;  // the paid row
 };
 
 Json trackInfo(Call& call) {
     const Track track(call);
     Json rewards = Json::list();
-    for (int day = 1; day <= all().dayCount(); ++day) {
-        const Day& row = all().days[size_t(day - 1)];
+    for (int day = 1; day <= allOffers().dayCount(); ++day) {
+        const Day& row = allOffers().days[size_t(day - 1)];
         const Json skin{{"id", row.skin}, {"num", 1}};
         rewards.push({{"free", itemsOf(row.free)[0]},
                       {"reward", row.skin ? skin : itemsOf(row.paid)[0]},
                       {"freeStatus", track.status("free", day)},
-                      {"rewardStatus", track.open ? track.status("paid", day) : 0}});
+                      {"rewardStatus", track.hasPaidRow ? track.status("paid", day) : 0}});
     }
     return ok({{"day", track.reached()},
-               {"isUnlock", track.open},
+               {"isUnlock", track.hasPaidRow},
                {"goods", Json::list({{{"id", int(oneYuan)},
                                       {"name", "一元特惠"},
                                       {"price", Economy::amount("offers.oneYuan.price")}}})},
@@ -182,7 +184,7 @@ Json trackInfo(Call& call) {
 
 Json claimTrack(Call& call) {
     Track track(call);
-    if (!track.pays()) return refused(kNothingDue, "现在还没有可以领取的奖励");
+    if (!track.hasReward()) return refused(kNothingDue, "现在还没有可以领取的奖励");
     Goods due;
     int skin = 0;
     auto take = [&](const Goods& goods) {
@@ -190,33 +192,33 @@ Json claimTrack(Call& call) {
         due.diamonds += goods.diamonds;
         due.props.insert(due.props.end(), goods.props.begin(), goods.props.end());
     };
-    for (int64_t day = track.claimed("free"); day < track.reached(); ++day) take(all().days[size_t(day)].free);
+    for (int64_t day = track.claimed("free"); day < track.reached(); ++day) take(allOffers().days[size_t(day)].free);
     track.record.set("free", track.reached());
-    if (track.open) {
+    if (track.hasPaidRow) {
         for (int64_t day = track.claimed("paid"); day < track.reached(); ++day) {
-            take(all().days[size_t(day)].paid);
-            skin = std::max(skin, all().days[size_t(day)].skin);
+            take(allOffers().days[size_t(day)].paid);
+            skin = std::max(skin, allOffers().days[size_t(day)].skin);
         }
         track.record.set("paid", track.reached());
     }
-    Json won = handOver(call, due, skin);
-    if (Json risen = dressGain(call); !risen.empty()) won.set("dressInfo", risen);
+    Json won = grantPurchase(call, due, skin);
+    if (Json risen = takeDressGain(call); !risen.empty()) won.set("dressInfo", risen);
     return ok(won);
 }
 
 const Poster ridePoster("ride", 0, [](Call& call) {
     const Track track(call);
-    return !track.open && track.day <= all().dayCount();
+    return !track.hasPaidRow && track.day <= allOffers().dayCount();
 });
 HallPart coinRide("yi_yuan", [](Call& call) {
     const Track track(call);
     const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
-    const int64_t days = std::max(0, all().dayCount() - track.day + 1);
-    const bool owes = track.open && track.pays();  // what was paid for can be had at any time
+    const int64_t days = std::max(0, allOffers().dayCount() - track.day + 1);
+    const bool owes = track.hasPaidRow && track.hasReward();  // what was paid for can be had at any time
     return Json{{"status", !isFirstDay(call.account) && (days > 0 || owes) ? 1 : 0},
-                {"tips", track.pays() ? 1 : 0},
-                {"popup", ridePoster.once(call)},
-                {"unlock", track.open || days > 1},  // the hall counts hours down, but no days
+                {"tips", track.hasReward() ? 1 : 0},
+                {"popup", ridePoster.shouldPopUp(call)},
+                {"unlock", track.hasPaidRow || days > 1},  // the hall counts hours down, but no days
                 {"surplus", std::max<int64_t>(0, days * kDaySeconds - intoDay)}};
 });
 
@@ -224,29 +226,29 @@ std::function<std::string(Call&)> once(int id) {
     return [id](Call& call) { return timesBought(call.account, id) ? "已经买过啦" : ""; };
 }
 
-Feature offers("offers", [](Replies& on) {
+Feature offers("offers", [](Handlers& on) {
     sell({.id = firstRecharge,
           .name = "首充礼包",
-          .price = all().first.price,
+          .price = allOffers().first.price,
           .give = giveFirst,
-          .refuse = once(firstRecharge)});
-    for (int i = 0; i < int(all().newcomer.size()); ++i) {
-        const Offer& offer = all().newcomer[size_t(i)];
+          .refusalReason = once(firstRecharge)});
+    for (int i = 0; i < int(allOffers().newcomer.size()); ++i) {
+        const Offer& offer = allOffers().newcomer[size_t(i)];
         sell({.id = newcomerPack + i,
               .name = "新人礼包",
               .price = offer.price,
               .give = [&offer](Call& call) { give(call, offer); },
-              .refuse = once(newcomerPack + i)});
+              .refusalReason = once(newcomerPack + i)});
     }
-    sell({.id = specialBag, .name = "专属特惠", .price = all().bag.price, .give = [](Call& call) {
-              bagOf(call).add("buys", 1);
-              give(call, all().bag);
+    sell({.id = specialBag, .name = "专属特惠", .price = allOffers().bag.price, .give = [](Call& call) {
+              bagOf(call).addTo("buys", 1);
+              give(call, allOffers().bag);
           }});
     sell({.id = oneYuan,
           .name = "一元特惠",
           .price = int(Economy::amount("offers.oneYuan.price")),
           .give = [](Call&) {},
-          .refuse = once(oneYuan)});
+          .refusalReason = once(oneYuan)});
     on.link("first_rechange", firstOffer);
     on.link("new_user_bag", newcomerPacks);
     on.link("special_gift_bag", specialOffer);
@@ -254,7 +256,7 @@ Feature offers("offers", [](Replies& on) {
     on.link("yi_yuan_reward", claimTrack);
     // By how much the bought things have raised the dress value.
     on.link("first_gift_callback", [](Call& call) {
-        const Json risen = dressGain(call);
+        const Json risen = takeDressGain(call);
         return ok({{"dressInfo", risen.exists() ? risen : Json::object()}});
     });
     on.link("mall_list", [](Call& call) {

@@ -10,11 +10,11 @@
 namespace {
 constexpr int kNotFound = 404, kOwned = 1, kTooFew = 2, kNotOwned = 403, kThemes = 10;
 enum Unlock { diamonds = 1, gold, pieces };
-enum Wish { putOn = 1, takeOff };
+enum WearAction { putOn = 1, takeOff };
 
 // Who holds all pieces of one that is sold whole makes it of them.
 Unlock unlockOf(Call& call, int item) {
-    if (Skins::madeOfPieces(item) || propCount(call.account, Skins::piecesOf(item)) >= Skins::piecesFor(item))
+    if (Skins::isMadeOfPieces(item) || propCount(call.account, Skins::pieceItemOf(item)) >= Skins::piecesNeeded(item))
         return pieces;
     return item % 2 ? gold : diamonds;
 }
@@ -24,15 +24,15 @@ int64_t needOf(Call& call, int item) {
 }
 
 Json rowOf(Call& call, int item) {
-    const int theme = Economy::at("blindBox.elsewhere").holds(item) ? 0 : Skins::boxOf(item);
+    const int theme = Economy::at("blindBox.elsewhere").contains(item) ? 0 : Skins::boxThemeOf(item);
     return {{"id", item},
             {"name", table("items")[std::to_string(item)]["itemName"]},
-            {"own", int(Skins::owns(call, item))},
-            {"dressNum", dressOf(item)},
+            {"own", int(Skins::canWear(call, item))},
+            {"dressNum", dressValueOf(item)},
             {"unlockType", int(unlockOf(call, item))},
             {"unlockNeed", needOf(call, item)},
-            {"debrisOwn", propCount(call.account, Skins::piecesOf(item))},
-            {"debrisId", Skins::piecesOf(item)},
+            {"debrisOwn", propCount(call.account, Skins::pieceItemOf(item))},
+            {"debrisId", Skins::pieceItemOf(item)},
             {"themeId", theme},
             {"getWay", theme ? "皮肤盲盒“" + table("skinTheme")[std::to_string(theme)]["name"].text() + "”获得"
                              : std::string("活动中心开“充值排行”时，第1名获得")}};
@@ -57,13 +57,13 @@ Json obtain(Call& call, Skins::Kind kind) {
     const int item = call.number("skinId");
     if (Skins::kindOf(item) != kind) return refused(kNotFound, "没有找到该装扮");
     const Unlock unlock = unlockOf(call, item);
-    if (unlock == pieces) return Skins::makeOfPieces(call, item);
+    if (unlock == pieces) return Skins::makeFromPieces(call, item);
     if (hasAlready(call.account, item)) return refused(kOwned, "已经拥有啦");
     const int64_t need = needOf(call, item);
     const Goods price{.gold = unlock == gold ? need : 0, .diamonds = unlock == diamonds ? need : 0};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
     giveSkin(call.account, item);
-    const Json risen = dressGain(call);
+    const Json risen = takeDressGain(call);
     return ok({{"costGold", price.gold},
                {"costDiamonds", price.diamonds},
                {"dressInfo", risen.exists() ? risen : Json::object()}});
@@ -72,13 +72,13 @@ Json obtain(Call& call, Skins::Kind kind) {
 Json wearPendant(Call& call) {
     const int item = call.number("skinId");
     const bool off = call.params["type"].integer() == takeOff;
-    if (!off && (Skins::kindOf(item) != Skins::pendant || !Skins::owns(call, item)))
+    if (!off && (Skins::kindOf(item) != Skins::pendant || !Skins::canWear(call, item)))
         return refused(kNotOwned, "尚未拥有该挂件");
-    call.account.put("skins").set("pendant", off ? 0 : item);
+    call.account.ensure("skins").set("pendant", off ? 0 : item);
     return ok();
 }
 
-Feature ornaments("ornaments", [](Replies& on) {
+Feature ornaments("ornaments", [](Handlers& on) {
     on.link("kill_list", effects);
     on.link("kill_obtain", [](Call& call) { return obtain(call, Skins::killEffect); });
     on.link("pendant_list", pendants);
@@ -87,4 +87,4 @@ Feature ornaments("ornaments", [](Replies& on) {
 });
 }  // namespace
 
-int Skins::boxOf(int item) { return item % kThemes + 1; }
+int Skins::boxThemeOf(int item) { return item % kThemes + 1; }

@@ -10,8 +10,8 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
-#include "server/features/Letters.h"
+#include "server/features/EventHelpers.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -31,7 +31,7 @@ const int64_t kKingPrice = Economy::amount("pass.king.price"), kKingLevels = Eco
               kLevelPrice = Economy::amount("pass.level"), kChangeCost = Economy::amount("pass.changeTask"),
               kFinishCost = Economy::amount("pass.finishTask");
 const Goods kTenLevels = Economy::goods("pass.tenLevels"), kKingTenLevels = Economy::goods("pass.kingTenLevels");
-constexpr int64_t kDay = 24 * 3600, kChina = 8 * 3600;
+constexpr int64_t kDaySeconds = 24 * 3600, kChinaOffsetSeconds = 8 * 3600;
 
 // --- What levels bring: in ten of them what the economy says; the tenth is an advanced one
 
@@ -74,7 +74,7 @@ int skinOf(int64_t season) {
 }
 Goods ofSeason(int64_t season, Goods goods) {
     for (Prop& prop : goods.props)
-        if (prop.id == kPieces) prop.id = Skins::piecesOf(skinOf(season));
+        if (prop.id == kPieces) prop.id = Skins::pieceItemOf(skinOf(season));
     return goods;
 }
 
@@ -94,7 +94,7 @@ struct Task {
 int64_t pointsOf(const Json& pass, const Task& task) {  // so many more with the king pass
     return Economy::at("pass.taskPoints")[size_t(task.hardness)].integer() * (pass["king"].flag() ? 3 : 2) / 2;
 }
-constexpr int kTasksADay = 5, kTeamLock = 2, kSurvivalLock = 3;
+constexpr int kTasksADay = 5, kTeamFunction = 2, kSurvivalFunction = 3;
 // Each day one of each hardness, by turns from the first five, the second and the third.
 constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 0},
                            {2, 6, "在无尽模式击败%M0/5%D条蛇", "endless.kills", 5, 2, 1},
@@ -106,10 +106,10 @@ constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.playe
                            {8, 6, "在无尽模式玩%M0/5%D局", "endless.played", 5, 3, 2},
                            {9, 6, "在无尽模式玩%M0/8%D局", "endless.played", 8, 4, 3},
                            {10, 6, "在无尽模式击败%M0/20%D条蛇", "endless.kills", 20, 5, 4},
-                           {11, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 0, kSurvivalLock},
-                           {12, 12, "参与组队排位%M0/1%D局", "progress.teamMatches", 1, 2, 1, kTeamLock},
-                           {13, 7, "在生存模式玩%M0/4%D局", "survival.played", 4, 3, 2, kSurvivalLock},
-                           {14, 12, "参与组队排位%M0/3%D局", "progress.teamMatches", 3, 4, 3, kTeamLock},
+                           {11, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 0, kSurvivalFunction},
+                           {12, 12, "参与组队排位%M0/1%D局", "progress.teamMatches", 1, 2, 1, kTeamFunction},
+                           {13, 7, "在生存模式玩%M0/4%D局", "survival.played", 4, 3, 2, kSurvivalFunction},
+                           {14, 12, "参与组队排位%M0/3%D局", "progress.teamMatches", 3, 4, 3, kTeamFunction},
                            {15, 6, "在任意模式玩%M0/12%D局", "history.matches", 12, 5, 4}};
 
 bool isOpen(const Json& account, const Task& task) {
@@ -123,18 +123,18 @@ const Task& taskOf(const Json& account, int64_t day, int hardness) {
 }
 
 // What the task can be changed for: as hard, and not there today. Null: nothing is left.
-const Task* otherFor(const Json& account, const Json& task) {
+const Task* replacementTask(const Json& account, const Json& task) {
     const Json& pass = account["pass"];
     const auto* other = std::ranges::find_if(kTasks, [&](const Task& one) {
         return one.hardness == kTasks[task["id"].integer() - 1].hardness && isOpen(account, one) &&
-               !pass["dropped"].holds(one.id) &&
+               !pass["dropped"].contains(one.id) &&
                std::ranges::none_of(pass["tasks"], [&](const Json& held) { return held["id"] == one.id; });
     });
     return other == std::end(kTasks) ? nullptr : other;
 }
 
 enum TaskState { unfinished, paid, finished };
-Json shown(Call& call, const Json& task) {
+Json taskRow(Call& call, const Json& task) {
     const Task& kind = kTasks[task["id"].integer() - 1];
     const int64_t done =
         std::clamp<int64_t>(call.account.at(kind.counter).integer() - task["from"].integer(), 0, kind.times);
@@ -148,7 +148,7 @@ Json shown(Call& call, const Json& task) {
             {"content", kind.content},
             {"complete", task["state"].integer() ? kind.times : done},  // it may have been finished for diamonds
             {"times", kind.times},
-            {"canRefresh", otherFor(call.account, task) != nullptr},
+            {"canRefresh", replacementTask(call.account, task) != nullptr},
             {"refreshCoin", kFinishCost}};
 }
 
@@ -157,9 +157,9 @@ int seasonNow(Call& call) {
            int(call.account["pass"]["ahead"].integer());
 }
 
-Due statusOf(const Json& pass, bool royal, int64_t level) {
-    return claimState(pass[royal ? "royal" : "base"].holds(level),
-                      level <= pass["level"].integer() && (!royal || pass["king"].flag()));
+RewardState statusOf(const Json& pass, bool royal, int64_t level) {
+    return rewardState(pass[royal ? "royal" : "base"].contains(level),
+                       level <= pass["level"].integer() && (!royal || pass["king"].flag()));
 }
 
 int64_t payPoints(Json& pass, Json& task) {
@@ -175,26 +175,26 @@ int64_t payPoints(Json& pass, Json& task) {
 // those in the bag neither.
 void endSeason(Call& call, Json& pass) {
     for (int i = 0; i < int(pass["tasks"].size()); ++i)
-        if (Json& task = pass.put("tasks").item(i); shown(call, task)["state"].integer() == finished)
+        if (Json& task = pass.ensure("tasks").item(i); taskRow(call, task)["state"].integer() == finished)
             payPoints(pass, task);
     Goods left{.props = {{kCoin, propCount(call.account, kCoin)}}};
-    call.account.put("bag").erase(std::to_string(kCoin));
+    call.account.ensure("bag").erase(std::to_string(kCoin));
     for (int64_t level = 1; level <= pass["level"].integer() && pass["level"].integer() > 1; ++level)
         for (bool royal : {false, true})
             if (statusOf(pass, royal, level) == claimable) left += rewardOf(pass["season"].integer(), royal, level);
-    sendUnclaimed(call, "赛季通行证", inGold(left, {{kCoin, Economy::amount("goldPerDiamond")}}));
+    sendUnclaimed(call, "赛季通行证", withCoinsAsGold(left, {{kCoin, Economy::amount("goldPerDiamond")}}));
 }
 
 // An older record counts the coins here, and all that were ever won in the bag.
-KeptBefore coinsBesideTheBag([](Json& account) {
+Migration coinsBesideTheBag([](Json& account) {
     if (!account["pass"].has("coin")) return;
-    account.put("bag").set(std::to_string(kCoin), account["pass"]["coin"].integer());
-    account.put("pass").erase("coin");
+    account.ensure("bag").set(std::to_string(kCoin), account["pass"]["coin"].integer());
+    account.ensure("pass").erase("coin");
 });
 
 // The record of the running season; a new one begins afresh.
 Json& passOf(Call& call) {
-    Json& pass = call.account.put("pass");
+    Json& pass = call.account.ensure("pass");
     const int season = seasonNow(call);
     if (pass["season"].integer() != season) {
         endSeason(call, pass);
@@ -213,7 +213,7 @@ Json& passOf(Call& call) {
     if (pass["taskDay"].integer() == today) return pass;
     Json tasks = Json::list();
     for (const Json& task : pass["tasks"])  // what was done yesterday waits for its claim
-        if (shown(call, task)["state"].integer() == finished) tasks.push(task);
+        if (taskRow(call, task)["state"].integer() == finished) tasks.push(task);
     for (int i = 0; i < kTasksADay; ++i) {
         const Task& task = taskOf(call.account, today, i);
         if (tasks.find("id", task.id)) continue;
@@ -234,14 +234,14 @@ Goods kingLevels(int64_t season) {
 
 Json config(Call& call) {
     const Json& pass = passOf(call).set("told", seasonNow(call));
-    const int64_t begin = gameDay(call.server.now()) / kSeasonDays * kSeasonDays * kDay - kChina;
+    const int64_t begin = gameDay(call.server.now()) / kSeasonDays * kSeasonDays * kDaySeconds - kChinaOffsetSeconds;
     const int64_t season = pass["season"].integer();
     const int skin = skinOf(season);
     return {{"switch", true},
             {"stage", pass["season"]},
             {"isTrial", false},
             {"beginTime", begin},
-            {"endTime", begin + kSeasonDays * kDay - 1},
+            {"endTime", begin + kSeasonDays * kDaySeconds - 1},
             {"level", pass["level"]},
             {"integral", pass["points"]},
             {"upgradeCost", kPoints},
@@ -301,7 +301,7 @@ Json claimLevels(Call& call) {
         for (bool king : {false, true}) {
             if (rows == (king ? base : royal) || level < 1 || statusOf(pass, king, level) != claimable) continue;
             won += rewardOf(pass["season"].integer(), king, level);
-            pass.put(king ? "royal" : "base").push(level);
+            pass.ensure(king ? "royal" : "base").push(level);
         }
     }
     if (!won.gold && !won.diamonds && won.props.empty()) return refused(kRefused, "现在还没有可以领取的奖励");
@@ -326,12 +326,12 @@ Json buyLevels(Call& call) {
 Json tasks(Call& call) {
     const Json& pass = passOf(call);
     Json list = Json::list();
-    for (const Json& task : pass["tasks"]) list.push(shown(call, task));
+    for (const Json& task : pass["tasks"]) list.push(taskRow(call, task));
     return ok({{"stage", pass["season"]}, {"list", list}, {"changeTaskCost", pass["changes"].integer() * kChangeCost}});
 }
 
-Json pay(Call& call, Json& task) {
-    Json& pass = call.account.put("pass");
+Json payTask(Call& call, Json& task) {
+    Json& pass = call.account.ensure("pass");
     const int64_t points = payPoints(pass, task);
     return ok({{"stage", pass["season"]},
                {"add", points},
@@ -341,38 +341,38 @@ Json pay(Call& call, Json& task) {
                {"dressInfo", Json::object()}});
 }
 Json claimTask(Call& call) {
-    Json* task = passOf(call).put("tasks").find("id", call.params["taskId"].integer());
-    if (!task || shown(call, *task)["state"].integer() != finished) return refused(kRefused, "任务还没有完成");
-    return pay(call, *task);
+    Json* task = passOf(call).ensure("tasks").find("id", call.params["taskId"].integer());
+    if (!task || taskRow(call, *task)["state"].integer() != finished) return refused(kRefused, "任务还没有完成");
+    return payTask(call, *task);
 }
 Json finishTask(Call& call) {
     Json& pass = passOf(call);
-    Json* task = pass.put("tasks").find("id", call.params["taskId"].integer());
-    if (!task || shown(call, *task)["state"].integer() != unfinished) return refused(kRefused, "任务已经完成");
+    Json* task = pass.ensure("tasks").find("id", call.params["taskId"].integer());
+    if (!task || taskRow(call, *task)["state"].integer() != unfinished) return refused(kRefused, "任务已经完成");
     if (pass["level"].integer() == kMostLevel) return refused(kRefused, "已经是最高等级啦");
     if (std::string why = charge(call.account, {.diamonds = kFinishCost}); !why.empty()) return refused(kRefused, why);
-    return pay(call, *task);
+    return payTask(call, *task);
 }
 Json changeTask(Call& call) {
     Json& pass = passOf(call);
-    Json* task = pass.put("tasks").find("id", call.params["taskId"].integer());
-    const Task* other = task ? otherFor(call.account, *task) : nullptr;
+    Json* task = pass.ensure("tasks").find("id", call.params["taskId"].integer());
+    const Task* other = task ? replacementTask(call.account, *task) : nullptr;
     if (!other) return refused(kRefused, "今天没有别的任务可换啦");
     const int64_t price = pass["changes"].integer() * kChangeCost;
-    if (!call.stillSo("price", price)) return outOfDate();
+    if (!call.isUpToDate("price", price)) return outOfDate();
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(kRefused, why);
-    pass.put("dropped").push((*task)["id"]);
+    pass.ensure("dropped").push((*task)["id"]);
     *task = {{"id", other->id}, {"from", call.account.at(other->counter).integer()}, {"state", 0}};
-    pass.add("changes", 1);
+    pass.addTo("changes", 1);
     return ok({{"stage", pass["season"]},
-               {"taskInfo", shown(call, *task)},
+               {"taskInfo", taskRow(call, *task)},
                {"nextChangeCost", pass["changes"].integer() * kChangeCost}});
 }
 
 // --- Goods for pass coins
 
-struct Good {
-    Good(const Json& row, const Json& account)
+struct ShopItem {
+    ShopItem(const Json& row, const Json& account)
         : goods(goodsOf(row, account)),
           item(itemsOf(goods)[0]),
           cost(row["coins"].integer(worthOf(goods))),
@@ -382,7 +382,7 @@ struct Good {
     static Goods goodsOf(const Json& row, const Json& account) {
         Goods goods = ofSeason(account["pass"]["season"].integer(), goodsIn(row["goods"].text()));
         for (Prop& prop : goods.props)
-            if (prop.id == kThemedPieces) prop.id = Skins::piecesOf(nextThemed(account));
+            if (prop.id == kThemedPieces) prop.id = Skins::pieceItemOf(nextThemed(account));
         return goods;
     }
     static int nextThemed(const Json& account) {  // one after the other
@@ -398,14 +398,14 @@ struct Good {
     bool royal;
 };
 // Counted by their place: new ones go last.
-std::vector<Good> allGoods(const Json& account) {
-    std::vector<Good> all;
+std::vector<ShopItem> shopItems(const Json& account) {
+    std::vector<ShopItem> all;
     for (const Json& row : Economy::at("pass.shop")) all.emplace_back(row, account);
     return all;
 }
 // A skin that is there reads as exchanged, and so do pieces that make nothing more of one; of effects and pendants the
 // game asks, since they come as gold.
-int64_t takenOf(Call& call, const Json& pass, const Good& good, const std::string& id) {
+int64_t takenOf(Call& call, const Json& pass, const ShopItem& good, const std::string& id) {
     const int item = int(good.item["id"].integer()), kind = Skins::kindOf(item);
     if ((kind == Skins::snake || kind == Skins::skinPieces) && !isOfUse(call.account, item)) return good.limit;
     return pass["exchanged"][id].integer();
@@ -414,7 +414,7 @@ int64_t takenOf(Call& call, const Json& pass, const Good& good, const std::strin
 Json goods(Call& call) {
     const Json& pass = passOf(call);
     Json list = Json::list();
-    for (const Good& good : allGoods(call.account)) {
+    for (const ShopItem& good : shopItems(call.account)) {
         const int id = int(list.size()) + 1;
         list.push({{"id", id},
                    {"propId", good.item["id"]},
@@ -431,30 +431,30 @@ Json goods(Call& call) {
 Json exchange(Call& call) {
     Json& pass = passOf(call);
     const int64_t id = call.params["exchangeId"].integer();
-    const std::vector<Good> all = allGoods(call.account);
+    const std::vector<ShopItem> all = shopItems(call.account);
     if (id < 1 || id > int64_t(all.size())) return refused(kRefused, "商品不存在");
-    const Good& good = all[size_t(id - 1)];
+    const ShopItem& good = all[size_t(id - 1)];
     const std::string key = std::to_string(id);
     if (pass["level"].integer() < good.level || (good.royal && !pass["king"].flag()))
         return refused(kRefused, "暂未解锁");
     if (good.limit && takenOf(call, pass, good, key) >= good.limit) return refused(kRefused, "已达上限");
     if (!charge(call.account, {.props = {{kCoin, good.cost}}}).empty()) return refused(kRefused, "通行证币不足");
-    pass.put("exchanged").add(key, 1);
-    return ok(Skins::onStage(reward(call, good.goods)));
+    pass.ensure("exchanged").addTo(key, 1);
+    return ok(Skins::presentNewSkin(reward(call, good.goods)));
 }
 
-const Ending season([](Call& call) { passOf(call); });
-CentreTip dots("6", [](Call& call) {
+const OnPeriodEnd season([](Call& call) { passOf(call); });
+CentreRedDot dots("6", [](Call& call) {
     const Json& pass = passOf(call);
     bool pays = pass["level"].integer() < kMostLevel && std::ranges::any_of(pass["tasks"], [&](const Json& task) {
-                    return shown(call, task)["state"].integer() == finished;
+                    return taskRow(call, task)["state"].integer() == finished;
                 });
     for (int64_t level = 1; level <= pass["level"].integer() && !pays; ++level)
         pays = statusOf(pass, false, level) == claimable || statusOf(pass, true, level) == claimable;
     return Json::list({pays});
 });
 
-Feature pass("pass", [](Replies& on) {
+Feature pass("pass", [](Handlers& on) {
     sell({.id = kKing,
           .name = "王者通行证",
           .price = int(kKingPrice),
@@ -463,12 +463,12 @@ Feature pass("pass", [](Replies& on) {
                   Json& pass = passOf(call);
                   pass.set("king", true)
                       .set("level", std::min<int64_t>(kMostLevel, pass["level"].integer() + kKingLevels));
-                  handOver(call, {}, skinOf(pass["season"].integer()));
+                  grantPurchase(call, {}, skinOf(pass["season"].integer()));
               },
-          .refuse =
+          .refusalReason =
               [](Call& call) {
                   const Json &pass = passOf(call), &offered = call.params["expandData"]["stage"];
-                  if (offered.given() && offered.text() != pass["season"].text()) return kNextSeason;
+                  if (offered.isSet() && offered.text() != pass["season"].text()) return kNextSeason;
                   return pass["king"].flag() ? "你已经是王者啦" : "";
               }});
     listGoods(5, [](Call&) {

@@ -12,21 +12,21 @@
 #include "server/features/Visits.h"
 #include "server/features/Wardrobe.h"
 #include "server/Names.h"
+#include "server/Players.h"
 #include "server/Requests.h"
-#include "server/World.h"
 
 namespace {
 // Diamonds, after a first change that is free.
 const int64_t kNameCost = Economy::amount("profile.name"), kSexCost = Economy::amount("profile.sex");
-constexpr int kWidestPlace = 24, kNoName = 400, kNoAge = 400, kTooPoor = 402, kNotOwned = 403, kNobody = 404,
+constexpr int kWidestPlace = 24, kNoName = 400, kNoAge = 400, kTooPoor = 402, kNotOwned = 403, kNoSuchPlayer = 404,
               kTooLong = 413;
 
 // Up to the first of these a player has no heart, up to the next the first one, and so on.
 Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
 
-// `free`: the mark of the record that the next change of this kind costs nothing.
-Json charged(Call& call, const char* free, int64_t cost) {
-    Json& mark = call.account.put("user").put(free);
+// `claimFree`: the mark of the record that the next change of this kind costs nothing.
+Json chargeForChange(Call& call, const char* free, int64_t cost) {
+    Json& mark = call.account.ensure("user").ensure(free);
     const bool isFree = mark.isBool() && mark.flag();
     if (isFree) cost = 0;
     if (std::string why = charge(call.account, {.diamonds = cost}); !why.empty()) return refused(kTooPoor, why);
@@ -35,30 +35,30 @@ Json charged(Call& call, const char* free, int64_t cost) {
 }
 
 Json modifyUserInfo(Call& call) {
-    Json& user = call.account.put("user");
+    Json& user = call.account.ensure("user");
     Json answer = ok();
     const std::string avatar = call.params["avatar"].text();
-    if (!avatar.empty() && !mayWear(call, avatar)) return refused(kNotOwned, "还没有获得这个头像");
-    const std::string name = nameIn(call.params["nickname"].text());
+    if (!avatar.empty() && !canWearAvatar(call, avatar)) return refused(kNotOwned, "还没有获得这个头像");
+    const std::string name = sanitizeName(call.params["nickname"].text());
     if (name.empty() && !call.params["nickname"].text().empty()) return refused(kNoName, "换个看得见的名字吧");
     if (!name.empty() && name != user["nickname"].text()) {
-        answer = charged(call, "freeModifyName", kNameCost);
+        answer = chargeForChange(call, "freeModifyName", kNameCost);
         if (answer["code"].integer() != 0) return answer;
         user.set("nickname", name);
-        answer.put("data").set("nickname", name);
+        answer.ensure("data").set("nickname", name);
     }
     if (!avatar.empty()) {
         user.set("figure_url", avatar);
-        noteWorn(call.account, avatar);
+        markAvatarSeen(call.account, avatar);
     }
     if (call.params.has("newProvince"))
-        user.set("location", {{"province", nameIn(call.params["newProvince"].text(), kWidestPlace)},
-                              {"city", nameIn(call.params["newCity"].text(), kWidestPlace)}});
+        user.set("location", {{"province", sanitizeName(call.params["newProvince"].text(), kWidestPlace)},
+                              {"city", sanitizeName(call.params["newCity"].text(), kWidestPlace)}});
     return answer;
 }
 
 Json modifyAgeSex(Call& call) {
-    Json& user = call.account.put("user");
+    Json& user = call.account.ensure("user");
     if (call.params.has("age")) {
         constexpr int64_t kOldest = 120;
         const int64_t age = call.params["age"].integer();
@@ -67,7 +67,7 @@ Json modifyAgeSex(Call& call) {
     }
     const int64_t sex = call.params["sex"].integer();
     if (sex < 1 || sex > 2 || sex == user["sex"].integer()) return ok();
-    Json answer = charged(call, "freeModifySex", kSexCost);
+    Json answer = chargeForChange(call, "freeModifySex", kSexCost);
     if (answer["code"].integer() == 0) user.set("sex", sex);
     return answer;
 }
@@ -75,9 +75,9 @@ Json modifyAgeSex(Call& call) {
 // As the chat shows them: with bubble and title.
 Json cards(Call& call) {
     Json list = Json::list();
-    for (const std::string& accid : listedIn(call.params["userIds"])) {
+    for (const std::string& accid : splitIds(call.params["userIds"])) {
         if (!call.server.knows(accid)) continue;
-        const Json told = call.server.record(accid)["chatCard"],
+        const Json told = call.server.readAccount(accid)["chatCard"],
                    title = Json::parse(told["groupName"].text())["chatTitleData"];
         list.push(cardOf(call.server, accid)
                       .set("charm_value", scoreOf(call.server, accid, "charm"))
@@ -92,10 +92,10 @@ Json cards(Call& call) {
 // All that a profile's first page shows. An invite code is the player's id.
 Json profileCard(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    const Json& account = accid == call.accid ? call.account : call.server.record(accid);
+    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
     const Json& user = account["user"];
-    const std::string family = familyOf(account);
+    const std::string family = familyIdOf(account);
     Json card = cardOf(call.server, accid);
     for (const char* field : {"age", "location", "signature"}) card.set(field, user[field]);
     card.set("vvip_lv", vipLevel(account))
@@ -104,18 +104,18 @@ Json profileCard(Call& call) {
         .set("inviteCode", accid)
         .set("fockOnCount", account["follows"].size())
         .set("fansCount", fansOf(call.server, accid).size())
-        .set("followed", accid == call.accid                    ? -1
-                         : call.account["follows"].holds(accid) ? 0
-                                                                : 1)
+        .set("followed", accid == call.accid                       ? -1
+                         : call.account["follows"].contains(accid) ? 0
+                                                                   : 1)
         .set("ranInfo", tierOf(call.server, accid))
-        .set("blackInfoRank", holeTierOf(call.server, accid))
+        .set("blackInfoRank", blackHoleTierOf(call.server, accid))
         .set("guardList", guardsOf(call.server, account))
-        .set("is_spot_guard", int(hasLit(call, accid)))
+        .set("is_spot_guard", int(hasLitHeart(call, accid)))
         .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"])
         .set("skinId", account["skins"]["worn"].integer(1))
         .set("showList", shownTitles(account, call.server.now()))
         .set("effectTitleId", effectTitle(account, call.server.now()));
-    addVoice(account, call.server.now(), card);
+    addVoiceFields(account, call.server.now(), card);
     noteVisit(call, accid);
     return ok(card);
 }
@@ -124,7 +124,7 @@ Json saveSignature(Call& call) {
     constexpr size_t kLongest = 200;  // bytes
     const std::string text = call.params["signature"].text();
     if (text.size() > kLongest) return refused(kTooLong, "签名太长了");
-    call.account.put("user").set("signature", text);
+    call.account.ensure("user").set("signature", text);
     return ok();
 }
 
@@ -139,8 +139,8 @@ Json reportTypes(Call&) {
 Json report(Call& call) {
     constexpr size_t kKept = 50, kLongestReport = 600, kLongestTypes = 60;  // bytes
     const std::string accid = call.params["report"].text();
-    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    Json& reports = call.account.put("reports");
+    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    Json& reports = call.account.ensure("reports");
     if (reports.size() == 0) reports = Json::list();
     if (reports.size() >= kKept) reports.erase(0);
     reports.push({{"accid", accid},
@@ -154,7 +154,7 @@ UserInfoPart prices[] = {{"modifyNameCostDia", [](Call&) { return Json(kNameCost
                          {"modifySexCostDia", [](Call&) { return Json(kSexCost); }},
                          {"charmLev", [](Call&) { return charmLevels(); }}};
 
-Feature profile("profile", [](Replies& on) {
+Feature profile("profile", [](Handlers& on) {
     on.link("modifyUserInfo", modifyUserInfo);
     on.link("modifyAgeSex", modifyAgeSex);
     on.link("get_user_info", cards);

@@ -5,8 +5,8 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Mail.h"
+#include "server/Players.h"
 #include "server/Products.h"
-#include "server/World.h"
 
 namespace {
 constexpr const char* kBoard = "recharge";
@@ -18,7 +18,7 @@ const Json& tiers() { return Economy::at("activities.rankCloud"); }
 void payLast(Call& call, const Json& record) {
     const int64_t over = record["until"].integer(), value = record["score"].integer();
     if (value <= 0) return;
-    const int64_t place = placeThen(call.server, kBoard, Period::week, over - 1, value);
+    const int64_t place = placeAtMoment(call.server, kBoard, Period::week, over - 1, value);
     for (const Json& tier : tiers()) {
         if (place > tier["to"].integer()) continue;
         return sendMail(call, "充值排行奖励", "上周你排在第" + std::to_string(place) + "名，奖励请查收！",
@@ -28,16 +28,16 @@ void payLast(Call& call, const Json& record) {
 
 const CentreEvent event({.type = 22, .title = "充值排行", .place = 60, .fromDay = 3, .settle = payLast});
 
-void note(Call& call) {
-    if (!event.runs(call)) return;
-    event.record(call)
+void recordScore(Call& call) {
+    if (!event.isRunning(call)) return;
+    event.playerRecord(call)
         .set("score", scoreOf(call.server, call.accid, kBoard, Period::week))
         .set("until", event.end(call.server.now()));
 }
-OnPaid paid(note);
+OnPayment paid(recordScore);
 
 Json page(Call& call) {
-    note(call);
+    recordScore(call);
     const Standings all = standings(call.server, kBoard, Period::week);
     Json list = Json::list();
     for (int64_t i = 0; i < std::min(kShown, all.size()); ++i)
@@ -58,5 +58,5 @@ Json page(Call& call) {
                {"score", scoreOf(call.server, call.accid, kBoard, Period::week)}});
 }
 
-Feature feature("rankCloud", [](Replies& on) { event.link(on, "recharge_rank_rank", page); });
+Feature feature("rankCloud", [](Handlers& on) { event.link(on, "recharge_rank_rank", page); });
 }  // namespace

@@ -6,15 +6,15 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
 #include "server/features/Mail.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/SoulSnake.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Pages.h"
+#include "server/Players.h"
 #include "server/Products.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
 constexpr int64_t kPage = 50;
@@ -71,15 +71,16 @@ Json rewardConfig(Call& call, std::string_view board, Period period) {
 // --- Boards
 
 // How a link names the rows, and what it tells of the player.
-struct Names {
+struct FieldNames {
     const char *rows, *place, *level;
 };
-constexpr Names kUsual{"rank", "cur_rank", "cur_dress_lv"}, kPlain{"rank_list", "current_rank", "dress_lv"};
+constexpr FieldNames kUsualFields{"rank", "cur_rank", "cur_dress_lv"},
+    kPlainFields{"rank_list", "current_rank", "dress_lv"};
 
 // `show` adds what a row has besides who it is. The player's own comes as "own".
-using Show = std::function<void(Json& row, const Json& account, int64_t value)>;
+using RowFiller = std::function<void(Json& row, const Json& account, int64_t value)>;
 
-Json page(Call& call, const std::string& board, Period period, const Names& names, const Show& show) {
+Json page(Call& call, const std::string& board, Period period, const FieldNames& names, const RowFiller& show) {
     const std::string home = regionOf(call.account);
     const bool regional = call.params["is_province"].integer() == 1;
     const Standings all = standings(call.server, board, period, regional ? home : "");
@@ -91,7 +92,7 @@ Json page(Call& call, const std::string& board, Period period, const Names& name
         row.set("figureurl", row["figure_url"])
             .set("rank", place)
             .set("reward", step ? contentOf(step->goods) : Json::object());
-        show(row, call.server.record(one.accid), one.value);
+        show(row, call.server.readAccount(one.accid), one.value);
         return row;
     };
     const int64_t asked = std::max(call.params["page"].integer(), call.params["page_num"].integer());
@@ -113,8 +114,8 @@ Json page(Call& call, const std::string& board, Period period, const Names& name
 }
 
 Json endless(Call& call, Period period) {
-    Json data =
-        page(call, "endless", period, kUsual, [](Json& row, const Json&, int64_t value) { row.set("len", value); });
+    Json data = page(call, "endless", period, kUsualFields,
+                     [](Json& row, const Json&, int64_t value) { row.set("len", value); });
     return ok(std::move(data.set("max_len", data["own"]["len"])));
 }
 
@@ -123,7 +124,7 @@ const char* valueBoard(Call& call) {  // by `list_type`
     return kBoards[std::clamp<int64_t>(call.params["list_type"].integer(1), 1, std::size(kBoards)) - 1];
 }
 Json values(Call& call) {
-    Json data = page(call, valueBoard(call), periodOf(call.params["rank_type"].text()), kUsual,
+    Json data = page(call, valueBoard(call), periodOf(call.params["rank_type"].text()), kUsualFields,
                      [](Json& row, const Json&, int64_t value) { row.set("val", value); });
     return ok(std::move(data.set("max_val", data["own"]["val"])));
 }
@@ -134,16 +135,16 @@ std::string meleeBoard(Call& call) {
 
 // Boards of times.
 Json fastest(Call& call, const std::string& board) {
-    Json data =
-        page(call, board, periodOf(call.params["type"].text()), kUsual, [](Json& row, const Json&, int64_t value) {
-            if (value > 0) row.set("gameTime", speedOf(value));
-        });
+    Json data = page(call, board, periodOf(call.params["type"].text()), kUsualFields,
+                     [](Json& row, const Json&, int64_t value) {
+                         if (value > 0) row.set("gameTime", speedOf(value));
+                     });
     if (const Json& time = data["own"]["gameTime"]; time.exists()) data.set("cur_gameTime", time);
     return ok(std::move(data));
 }
 
 Json teams(Call& call) {
-    Json data = page(call, "teamStars", Period::all, kPlain, [](Json& row, const Json&, int64_t stars) {
+    Json data = page(call, "teamStars", Period::all, kPlainFields, [](Json& row, const Json&, int64_t stars) {
         const Json tier = tierOf(stars);
         row.set("dan_id", tier["id"]).set("dan_star", tier["star"]);
     });
@@ -151,8 +152,8 @@ Json teams(Call& call) {
 }
 
 Json blackHole(Call& call) {
-    Json data = page(call, "blackHole", Period::all, kUsual, [](Json& row, const Json&, int64_t stars) {
-        const Json tier = holeTierOf(stars);
+    Json data = page(call, "blackHole", Period::all, kUsualFields, [](Json& row, const Json&, int64_t stars) {
+        const Json tier = blackHoleTierOf(stars);
         row.set("rankIcon", tier["icon"]).set("rankName", tier["name"]).set("star", tier["star"]);
     });
     const Json own = data["own"];
@@ -163,14 +164,14 @@ Json blackHole(Call& call) {
 }
 
 Json pets(Call& call) {
-    Json data = page(call, "petMetres", Period::all, kUsual, [](Json& row, const Json& account, int64_t) {
+    Json data = page(call, "petMetres", Period::all, kUsualFields, [](Json& row, const Json& account, int64_t) {
         row.set("snakeInfo", petOf(account).set("stageName", ""));
     });
     return ok(std::move(data.set("curSnakeInfo", data["own"]["snakeInfo"])));
 }
 
 Json clothes(Call& call) {
-    Json data = page(call, "dress", Period::all, kPlain,
+    Json data = page(call, "dress", Period::all, kPlainFields,
                      [](Json& row, const Json&, int64_t value) { row.set("dress_val", value); });
     const Json& user = call.account["user"];
     return ok(std::move(data.set("dress_val", user["dress_val"])
@@ -183,15 +184,15 @@ int64_t endOfLastMonth(int64_t now) { return periodStart(Period::month, now) - 1
 // What their members have done together.
 Json families(Call& call) {
     const std::string time = call.params["timeType"].text();
-    std::vector<FamilyPlace> all = time == "DAILY"    ? familiesByActivity(call.server, Period::day)
+    std::vector<FamilyScore> all = time == "DAILY"    ? familiesByActivity(call.server, Period::day)
                                    : time == "WEEKLY" ? familiesByActivity(call.server)
                                    : call.params["lastSeason"].integer() == 1
-                                       ? familiesInSeason(call.server, endOfLastMonth(call.server.now()))
-                                       : familiesInSeason(call.server, call.server.now());
-    std::erase_if(all, [](const FamilyPlace& one) { return one.activity <= 0; });
+                                       ? familiesBySeasonWork(call.server, endOfLastMonth(call.server.now()))
+                                       : familiesBySeasonWork(call.server, call.server.now());
+    std::erase_if(all, [](const FamilyScore& one) { return one.score <= 0; });
 
     const RowsOfPage page(call.params["page"].integer(1), kPage, int64_t(all.size()));
-    const std::string own = familyOf(call.account);
+    const std::string own = familyIdOf(call.account);
     Json rows = Json::list(), data = Json::object();
     for (int64_t i = 0; i < int64_t(all.size()); ++i) {
         const auto& [family, value] = all[size_t(i)];
@@ -199,7 +200,7 @@ Json families(Call& call) {
         if (!here && family != own) continue;
         Json row{{"rank", i + 1}, {"family", familyCard(call.server, family)}, {"val", value}};
         if (time == "SEASON")
-            row.set("rewards", messageItems(goodsIn(stepOf(Economy::at("familySeason")["places"], i + 1).text())));
+            row.set("rewards", messageItems(goodsIn(ladderStep(Economy::at("familySeason")["places"], i + 1).text())));
         if (here) rows.push(row);
         if (family == own) data.set("myRankInfo", row);
     }
@@ -210,7 +211,7 @@ Json families(Call& call) {
 
 Json move(Call& call) {
     const Json province = call.params["new_province"];
-    if (!table("residents")["provinces"].holds(province)) return refused(kUnknownPlace, "没有找到这个地区");
+    if (!table("residents")["provinces"].contains(province)) return refused(kUnknownPlace, "没有找到这个地区");
     call.account.set("region", province);
     return ok();
 }
@@ -221,7 +222,7 @@ Json move(Call& call) {
 constexpr std::string_view kToldInHall = "endless";
 
 // All that comes at the same time lies in one letter.
-struct Places {
+struct RankMail {
     Goods goods;
     std::string text;
     void add(const std::string& board, int64_t place, const Step* step) {
@@ -234,27 +235,27 @@ struct Places {
     }
 };
 
-std::vector<void (*)(Call&, std::string_view, int64_t)>& weeks() {
+std::vector<void (*)(Call&, std::string_view, int64_t)>& listeners() {
     static std::vector<void (*)(Call&, std::string_view, int64_t)> all;
     return all;
 }
 
-void payOut(Call& call, Places& places, std::string_view board, const char* name, Period period, const char* key,
+void payOut(Call& call, RankMail& places, std::string_view board, const char* name, Period period, const char* key,
             const char* word) {
     const int64_t now = call.server.now();
     const auto [number, value] = endedScore(call.account, board, period, now);
     const std::string paid = std::string(board) + " " + key;
     if (value <= 0 || call.account["rankPaid"][paid].integer(-1) >= number) return;
-    call.account.put("rankPaid").set(paid, number);
-    const int64_t place = placeThen(call.server, board, period, lastMomentOf(period, number), value);
+    call.account.ensure("rankPaid").set(paid, number);
+    const int64_t place = placeAtMoment(call.server, board, period, lastMomentOf(period, number), value);
     if (period == Period::week)
-        for (auto fn : weeks()) fn(call, board, place);
+        for (auto fn : listeners()) fn(call, board, place);
     const std::vector<Step> steps = stepsOf(board, period);
     const Step* step = stepAt(steps, place);
     if (board != kToldInHall) places.add(std::string(name) + word, place, step);
     else if (step)
-        call.account.put("rankWon").set(period == Period::day ? "daily" : key,
-                                        reward(call, step->goods).set("of", number));
+        call.account.ensure("rankWon").set(period == Period::day ? "daily" : key,
+                                           reward(call, step->goods).set("of", number));
 }
 
 constexpr struct {
@@ -264,8 +265,8 @@ constexpr struct {
              {"guard", "守护", true},       {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
              {"melee2", "天翻地覆", false}, {"baping", "霸屏", false},     {"pipeline", "管道", false}};
 
-const Ending periods([](Call& call) {
-    payPlaces(call);
+const OnPeriodEnd periods([](Call& call) {
+    payRankRewards(call);
     paySeason(call, "rank");
     paySeason(call, "blackHole");
 });
@@ -283,14 +284,13 @@ HallPart won("endless_rank_rewad", [](Call& call) {
 
 // The season before this one is shown to families that did something in it.
 UserInfoPart lastSeason("familyLastSeason", [](Call& call) {
-    const std::string family = familyOf(call.account);
+    const std::string family = familyIdOf(call.account);
     if (family.empty()) return Json(false);
-    const std::vector<FamilyPlace> last = familiesInSeason(call.server, endOfLastMonth(call.server.now()));
-    return Json(
-        std::ranges::any_of(last, [&](const FamilyPlace& one) { return one.id == family && one.activity > 0; }));
+    const std::vector<FamilyScore> last = familiesBySeasonWork(call.server, endOfLastMonth(call.server.now()));
+    return Json(std::ranges::any_of(last, [&](const FamilyScore& one) { return one.id == family && one.score > 0; }));
 });
 
-Feature ranks("ranks", [](Replies& on) {
+Feature ranks("ranks", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("blackHole", {{"stars", 0}}); });
     for (auto [link, period] : {std::pair{"daily_rank", Period::day},
                                 {"week_rank", Period::week},
@@ -317,10 +317,10 @@ Feature ranks("ranks", [](Replies& on) {
 });
 }  // namespace
 
-OnWeek::OnWeek(void (*fn)(Call&, std::string_view, int64_t)) { weeks().push_back(fn); }
+OnWeekEnd::OnWeekEnd(void (*fn)(Call&, std::string_view, int64_t)) { listeners().push_back(fn); }
 
-void payPlaces(Call& call) {
-    Places places;
+void payRankRewards(Call& call) {
+    RankMail places;
     for (const auto& [board, name, monthly] : kPaid) {
         payOut(call, places, board, name, Period::day, "day", "日榜");
         payOut(call, places, board, name, Period::week, "week", "周榜");
@@ -332,17 +332,17 @@ void payPlaces(Call& call) {
 int64_t paySeason(Call& call, std::string_view part) {
     const bool teams = part == "rank";
     const std::string board = teams ? "teamStars" : "blackHole", placePaid = board + " place";
-    const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : holeSeason(now),
+    const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : blackHoleSeason(now),
                   season = call.account[part]["season"].integer(running);
     if (season >= running) return 0;
-    const int64_t place = placeThen(call.server, board, Period::all, seasonEnd(now, running - season),
-                                    scoreOf(call.server, call.accid, board));
-    Json& paid = call.account.put("rankPaid");
+    const int64_t place = placeAtMoment(call.server, board, Period::all, seasonEnd(now, running - season),
+                                        scoreOf(call.server, call.accid, board));
+    Json& paid = call.account.ensure("rankPaid");
     if (paid[board].integer() >= season) return paid[placePaid].integer(place);
     paid.set(board, season).set(placePaid, place);
     const std::string name = teams ? "排位赛季榜" : "黑洞赛季榜";
     const std::vector<Step> steps = stepsOf(board, Period::all);
-    Places prize;
+    RankMail prize;
     prize.add(name, place, stepAt(steps, place));
     prize.send(call, name + "奖励");
     return place;

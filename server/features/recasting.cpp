@@ -30,7 +30,7 @@ std::vector<int> slotsOf(int skin) {
     return levels;
 }
 
-int between(int64_t id, int64_t step) {  // a value of this attribute: the lowest at 0, the highest at kSteps
+int attributeValue(int64_t id, int64_t step) {  // a value of this attribute: the lowest at 0, the highest at kSteps
     const std::vector<int64_t> ends = numbersIn(attribute(id)["values"].text());
     return int(ends.front() + ((ends.back() - ends.front()) * step + kSteps / 2) / kSteps);
 }
@@ -48,7 +48,7 @@ Json entries(Call& call, int skin) {
         const std::string slot = std::to_string(i + 1);
         const int first = 101 + int(skin + i) % kKinds;
         const Json& kept = entryOf(call.account, skin, slot);
-        open.set(slot, kept.isObject() ? kept : Json{{"id", first}, {"picture", between(first, 0)}});
+        open.set(slot, kept.isObject() ? kept : Json{{"id", first}, {"picture", attributeValue(first, 0)}});
     }
     return open;
 }
@@ -59,42 +59,43 @@ int64_t sumOf(const Json& open) {
     return sum;
 }
 
-struct Asked {
+struct Slot {
     int skin;
     std::string slot;
     Json entry;  // absent: that slot isn't open
 };
-Asked asked(Call& call) {
+Slot requestedSlot(Call& call) {
     const int skin = call.number("skinId");
     const std::string slot = std::to_string(call.params["res"].integer(1));
     return {skin, slot, hasAlready(call.account, skin) ? entries(call, skin)[slot] : Json()};
 }
 // The player decides about the offer on the screen, or knows of none.
-bool sawOffer(const Call& call, const Asked& one) {
-    return call.stillSo("upgradeId", one.entry["upgradeId"].integer()) &&
-           call.stillSo("upgradePicture", one.entry["upgradePicture"].integer());
+bool sawOffer(const Call& call, const Slot& one) {
+    return call.isUpToDate("upgradeId", one.entry["upgradeId"].integer()) &&
+           call.isUpToDate("upgradePicture", one.entry["upgradePicture"].integer());
 }
-void keep(Call& call, const Asked& one, const Json& entry) {
-    call.account.put("skins").put("holes").put(std::to_string(one.skin)).set(one.slot, entry);
+void storeEntry(Call& call, const Slot& one, const Json& entry) {
+    call.account.ensure("skins").ensure("holes").ensure(std::to_string(one.skin)).set(one.slot, entry);
 }
 
 Json roll(Call& call) {
-    Asked one = asked(call);
-    if (Skins::owns(call, one.skin) && !hasAlready(call.account, one.skin)) return refused(kClosed, "体验皮肤不能进化");
+    Slot one = requestedSlot(call);
+    if (Skins::canWear(call, one.skin) && !hasAlready(call.account, one.skin))
+        return refused(kClosed, "体验皮肤不能进化");
     if (!one.entry.isObject()) return refused(kClosed, "解锁后才能洗练");
     if (!sawOffer(call, one)) return outOfDate();
     const int64_t price =
         Economy::ofQuality("recast.cost", int(attribute(one.entry["id"].integer())["type"].integer()));
     if (!charge(call.account, {.props = {{kStone, price}}}).empty()) return refused(kTooFew, "洗练石不足");
-    const int64_t quality = 1 + (std::ranges::upper_bound(kChances, luck(call, 100)) - std::begin(kChances));
-    const int64_t id = 100 * quality + 1 + luck(call, kKinds);
-    one.entry.set("upgradeId", id).set("upgradePicture", between(id, luck(call, kSteps + 1)));
-    keep(call, one, one.entry);
+    const int64_t quality = 1 + (std::ranges::upper_bound(kChances, nextRandom(call, 100)) - std::begin(kChances));
+    const int64_t id = 100 * quality + 1 + nextRandom(call, kKinds);
+    one.entry.set("upgradeId", id).set("upgradePicture", attributeValue(id, nextRandom(call, kSteps + 1)));
+    storeEntry(call, one, one.entry);
     return ok(one.entry);
 }
 
 Json save(Call& call) {
-    const Asked one = asked(call);
+    const Slot one = requestedSlot(call);
     if (!one.entry["upgradeId"].exists()) return refused(kNothing, "没有可以保存的属性");
     if (!sawOffer(call, one)) return outOfDate();
     auto dress = [](const Json& id) { return attribute(id.integer())["totalDressNum"].integer(); };
@@ -102,9 +103,9 @@ Json save(Call& call) {
     const int64_t before = one.entry["dress"].integer(dress(one.entry["id"])),
                   most = std::max(before, dress(one.entry["upgradeId"]));
     const Json entry{{"id", one.entry["upgradeId"]}, {"picture", one.entry["upgradePicture"]}, {"dress", most}};
-    raiseDress(call.account, most - before);
-    keep(call, one, entry);
-    const Json risen = dressGain(call);
+    addDressValue(call.account, most - before);
+    storeEntry(call, one, entry);
+    const Json risen = takeDressGain(call);
     Json told = entry;
     return ok(told.set("holeLevel", sumOf(entries(call, one.skin)))
                   .set("dressInfo", risen.exists() ? risen : Json::object()));
@@ -124,7 +125,7 @@ Json advert(Call& call) {
     return ok(reward(call, Economy::goods("recast.advert")));
 }
 
-Feature recasting("recasting", [](Replies& on) {
+Feature recasting("recasting", [](Handlers& on) {
     on.link("holeConf", ways);
     on.link("upgradeEntry", roll);
     on.link("replaceEntry", save);
@@ -132,7 +133,7 @@ Feature recasting("recasting", [](Replies& on) {
 });
 }  // namespace
 
-std::vector<Skins::Attribute> Skins::slotAdds(Call& call, int skin) {
+std::vector<Skins::Attribute> Skins::slotBonuses(Call& call, int skin) {
     std::vector<Attribute> adds;
     const Json open = entries(call, skin);
     for (const auto& [slot, entry] : open.members())

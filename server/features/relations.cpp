@@ -17,21 +17,22 @@
 #include "server/features/Activities.h"
 #include "server/features/Chat.h"
 #include "server/features/Gifts.h"
-#include "server/features/Letters.h"
 #include "server/features/Mail.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/UserInfo.h"
 #include "server/Pages.h"
-#include "server/World.h"
+#include "server/Players.h"
 
 namespace {
 constexpr int kKinds = 4, kDearest = 0, kPlaces = 10;
 constexpr std::array kNames{"拍档", "闺蜜", "死党", "挚友"};
 enum Answer { yes = 1, no };
-enum Asked { toBegin = 1, toEnd };
-enum Refusal { tooPoor = 402, nobody = 404, notAsked, full, already, changed, notYet };
-constexpr int64_t kDay = 24 * 3600'000LL, kShy = 7 * kDay;  // who was declined does not ask again for a while
-constexpr int64_t kPatience = 14 * kDay;                    // until who asked takes the question back
-constexpr size_t kMostAsked = 10, kMostAsking = 50;         // open questions: own ones, and those of others
+enum RequestType { toBegin = 1, toEnd };
+enum RefusalCode { tooPoor = 402, nobody = 404, notAsked, full, already, changed, notYet };
+constexpr int64_t kDayMillis = 24 * 3600'000LL,
+                  kDeclineCooldown = 7 * kDayMillis;         // who was declined does not ask again for a while
+constexpr int64_t kRequestLifetimeMillis = 14 * kDayMillis;  // until who asked takes the question back
+constexpr size_t kMaxSent = 10, kMaxReceived = 50;           // open questions: own ones, and those of others
 constexpr size_t kMostDeclined = 200;
 
 struct Relation {
@@ -46,12 +47,12 @@ struct Relation {
 // Both have the same of their relation. What `change` is given may be new.
 template <class Change>
 void forBoth(LocalServer& server, const std::string& one, const std::string& other, Change change) {
-    change(server.account(one).put("relations").put(other));
-    change(server.account(other).put("relations").put(one));
+    change(server.account(one).ensure("relations").ensure(other));
+    change(server.account(other).ensure("relations").ensure(one));
 }
-void end(LocalServer& server, const std::string& one, const std::string& other) {
-    server.account(one).put("relations").erase(other);
-    server.account(other).put("relations").erase(one);
+void endRelation(LocalServer& server, const std::string& one, const std::string& other) {
+    server.account(one).ensure("relations").erase(other);
+    server.account(other).ensure("relations").erase(one);
 }
 
 struct Request {
@@ -66,57 +67,57 @@ Request requestIn(const Json& row, const std::string& to) {
 }
 std::vector<Request> requestsTo(LocalServer& server, const std::string& accid) {
     std::vector<Request> all;
-    for (const Json& row : server.record(accid)["relationRequests"]) all.push_back(requestIn(row, accid));
+    for (const Json& row : server.readAccount(accid)["relationRequests"]) all.push_back(requestIn(row, accid));
     return all;
 }
 std::optional<Request> requestOf(LocalServer& server, const std::string& from, const std::string& to) {
-    for (const Json& row : server.record(to)["relationRequests"])
+    for (const Json& row : server.readAccount(to)["relationRequests"])
         if (row["from"].text() == from) return requestIn(row, to);
     return {};
 }
 void keep(LocalServer& server, const Request& request) {
     server.account(request.to)
-        .put("relationRequests")
+        .ensure("relationRequests")
         .push({{"from", request.from},
                {"kind", request.kind},
                {"item", request.item},
                {"num", request.num},
                {"at", request.at}});
-    server.account(request.from).put("relationAsked").push(request.to);
+    server.account(request.from).ensure("relationAsked").push(request.to);
 }
 void forget(LocalServer& server, const Request& request) {
-    Json& asking = server.account(request.to).put("relationRequests");
+    Json& asking = server.account(request.to).ensure("relationRequests");
     if (const Json* row = asking.find("from", request.from)) asking.erase(row);
     Json left = Json::list();
-    for (const Json& to : server.record(request.from)["relationAsked"])
+    for (const Json& to : server.readAccount(request.from)["relationAsked"])
         if (to.text() != request.to) left.push(to);
     server.account(request.from).set("relationAsked", left);
 }
 
 // --- Residents who have been together from the start: half of them, for each kind with somebody else
 
-Resident born(const Resident& who, int kind) {
+Resident initialPartner(const Resident& who, int kind) {
     constexpr int kSums[kKinds] = {31, 77, 143, 201};
     const int other = (kSums[kind] - who.number + 2 * kResidents - 1) % kResidents + 1;
     return {other != who.number && (std::min(other, who.number) + kind) % 2 == 0 ? other : 0};
 }
 // `intimacy`: what the two have on that board, which has a value for everybody.
-int64_t bornValue(int64_t intimacy, int64_t others) { return (intimacy + others) / 2; }
+int64_t initialCloseness(int64_t intimacy, int64_t others) { return (intimacy + others) / 2; }
 
 // --- What there is
 
 int64_t closeness(LocalServer& server, const std::string& a, const std::string& b) {
-    const int64_t given = server.record(a)["guards"][b].integer() + server.record(b)["guards"][a].integer();
+    const int64_t given = server.readAccount(a)["guards"][b].integer() + server.readAccount(b)["guards"][a].integer();
     const Resident one = Resident::byId(a), other = Resident::byId(b);
     if (!one || !other) return given;
     for (int kind = 0; kind < kKinds; ++kind)
-        if (born(one, kind).number == other.number)
-            return given + bornValue(one.standing("intimacy"), other.standing("intimacy"));
+        if (initialPartner(one, kind).number == other.number)
+            return given + initialCloseness(one.allTimeScore("intimacy"), other.allTimeScore("intimacy"));
     return given;
 }
 
 // Earlier servers kept all pairs and questions in one record.
-void takeOver(LocalServer& server) {
+void migratePairs(LocalServer& server) {
     const Json& kept = server.sharedRecord("relations");
     if (!kept.has("pairs") && !kept.has("requests")) return;
     const Json before = kept;
@@ -135,13 +136,13 @@ void takeOver(LocalServer& server) {
 
 // The closest first.
 std::vector<Relation> relationsOf(LocalServer& server, const std::string& accid) {
-    takeOver(server);
+    migratePairs(server);
     std::vector<Relation> all;
-    for (const auto& [other, pair] : server.record(accid)["relations"].members())
+    for (const auto& [other, pair] : server.readAccount(accid)["relations"].members())
         all.push_back({other, int(pair["kind"].integer()), closeness(server, accid, other), pair["leaving"].text()});
     if (const Resident who = Resident::byId(accid))
         for (int kind = 0; kind < kKinds; ++kind)
-            if (const Resident other = born(who, kind))
+            if (const Resident other = initialPartner(who, kind))
                 all.push_back({other.accid(), kind, closeness(server, accid, other.accid()), ""});
     std::ranges::stable_sort(all, std::ranges::greater{}, &Relation::value);
     return all;
@@ -161,7 +162,7 @@ bool hasRoom(LocalServer& server, const std::string& accid, int kind) {
     return countOf(server, accid, kind) < rules(kind)["most"].integer();
 }
 bool friends(Call& call, const std::string& accid) {
-    return call.account["follows"].holds(accid) && call.server.record(accid)["follows"].holds(call.accid);
+    return call.account["follows"].contains(accid) && call.server.readAccount(accid)["follows"].contains(call.accid);
 }
 
 struct Level {
@@ -184,7 +185,7 @@ Json myRelations(Call& call) {
     for (const Relation& one : relationsOf(call.server, call.accid)) {
         const Level level = levelOf(one.value);
         list.push(cardOf(call.server, one.accid)
-                      .set("skinId", call.server.record(one.accid)["skins"]["worn"].integer(1))
+                      .set("skinId", call.server.readAccount(one.accid)["skins"]["worn"].integer(1))
                       .set("friendType", one.kind)
                       .set("guardScore", one.value)
                       .set("guardLevel", level.level)
@@ -202,7 +203,7 @@ Json candidates(Call& call) {
     std::vector<std::pair<int64_t, Json>> rows;
     for (const Json& id : call.account["follows"]) {
         const std::string accid = id.text();
-        const bool fan = call.server.record(accid)["follows"].holds(call.accid);
+        const bool fan = call.server.readAccount(accid)["follows"].contains(call.accid);
         if (!fan || std::ranges::find(mine, accid, &Relation::accid) != mine.end()) continue;
         const int64_t value = closeness(call.server, call.accid, accid);
         const std::optional<Request> asked = requestOf(call.server, call.accid, accid);
@@ -239,12 +240,12 @@ Json offers(Call& call) {
 }
 
 // A resident takes their time, and says yes to most.
-void thinkOver(Call& call, const std::string& accid, const char* link, int likes, int of) {
+void scheduleAnswer(Call& call, const std::string& accid, const char* link, int likes, int of) {
     const Resident who = Resident::byId(accid);
-    const std::string question = link + call.accid + std::to_string(call.server.now() / kDay);
+    const std::string question = link + call.accid + std::to_string(call.server.now() / kDayMillis);
     const bool agrees = who.pick(question, of) < likes;
-    call.server.act(accid, 12 + who.pick("thinks " + question, 40), link,
-                    {{"otherAccid", call.accid}, {"type", agrees ? yes : no}});
+    call.server.scheduleResident(accid, 12 + who.pick("thinks " + question, 40), link,
+                                 {{"otherAccid", call.accid}, {"type", agrees ? yes : no}});
 }
 
 Json apply(Call& call) {
@@ -256,8 +257,8 @@ Json apply(Call& call) {
     if (relationWith(call, accid)) return refused(already, "你们已经是亲密关系啦");
     if (requestOf(call.server, call.accid, accid)) return refused(already, "已经申请过啦，等等对方的回答");
     if (requestOf(call.server, accid, call.accid)) return refused(already, "对方也向你申请了，快去看看");
-    if (call.account["relationAsked"].size() >= kMostAsked) return refused(full, "先等等其他好友的回答吧");
-    if (call.server.record(accid)["relationRequests"].size() >= kMostAsking)
+    if (call.account["relationAsked"].size() >= kMaxSent) return refused(full, "先等等其他好友的回答吧");
+    if (call.server.readAccount(accid)["relationRequests"].size() >= kMaxReceived)
         return refused(full, "对方还有很多申请没看，晚点再来吧");
     if (!hasRoom(call.server, call.accid, int(kind)))
         return refused(full, std::string("你的") + kNames[size_t(kind)] + "已达上限");
@@ -272,59 +273,60 @@ Json apply(Call& call) {
                 .props = {{item, owned}}};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(tooPoor, why);
     keep(call.server, {call.accid, accid, int(kind), item, num, call.server.now()});
-    thinkOver(call, accid, "handle_establish_apply", 3, 4);
+    scheduleAnswer(call, accid, "handle_establish_apply", 3, 4);
     return ok({{"costGold", price.gold}, {"costDiamonds", price.diamonds}});
 }
 
 // Whoever asked gets the token back, by mail, since they may be anywhere.
-void giveBack(LocalServer& server, const Request& request) {
+void returnToken(LocalServer& server, const Request& request) {
     if (Resident::byId(request.from)) {
-        Json& declined = server.account(request.from).put("declined");
+        Json& declined = server.account(request.from).ensure("declined");
         declined.set(request.to, server.now());
         if (declined.size() > kMostDeclined) declined.erase(std::string(declined.members()[0].first));
         return;
     }
     Call theirs = callOf(server, request.from);
-    sendMail(theirs, "信物退回", server.record(request.to)["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
+    sendMail(theirs, "信物退回",
+             server.readAccount(request.to)["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
              {.props = {{int(request.item), request.num}}});
 }
 
 // What this player has asked for, or was asked, and neither can accept any more.
-void giveBackWithoutRoom(LocalServer& server, const std::string& accid) {
-    takeOver(server);
+void declineWithoutRoom(LocalServer& server, const std::string& accid) {
+    migratePairs(server);
     std::vector<Request> all = requestsTo(server, accid);
-    for (const Json& to : server.record(accid)["relationAsked"])
+    for (const Json& to : server.readAccount(accid)["relationAsked"])
         if (const std::optional<Request> own = requestOf(server, accid, to.text())) all.push_back(*own);
     for (const Request& request : all) {
         if (hasRoom(server, request.from, request.kind) && hasRoom(server, request.to, request.kind)) continue;
         forget(server, request);
-        giveBack(server, request);
+        returnToken(server, request);
     }
 }
 
 // Whom this player has asked may never come back.
-void takeBackUnanswered(Call& call) {
+void expireRequests(Call& call) {
     const int64_t now = call.server.now();
     for (const Json asked = call.account["relationAsked"]; const Json& to : asked) {
         const std::optional<Request> own = requestOf(call.server, call.accid, to.text());
         if (!own) continue;
         if (own->at <= 0 || own->at > now) {  // it counts from now on
-            call.server.account(own->to).put("relationRequests").find("from", own->from)->set("at", now);
-        } else if (now - own->at >= kPatience) {
+            call.server.account(own->to).ensure("relationRequests").find("from", own->from)->set("at", now);
+        } else if (now - own->at >= kRequestLifetimeMillis) {
             forget(call.server, *own);
-            giveBack(call.server, *own);
+            returnToken(call.server, *own);
         }
     }
 }
-const Ending hanging([](Call& call) {
-    giveBackWithoutRoom(call.server, call.accid);
-    takeBackUnanswered(call);
+const OnPeriodEnd hanging([](Call& call) {
+    declineWithoutRoom(call.server, call.accid);
+    expireRequests(call);
 });
 
 Json answerRequest(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
     const int64_t answer = call.params["type"].integer();
-    takeOver(call.server);
+    migratePairs(call.server);
     const std::optional<Request> request = requestOf(call.server, accid, call.accid);
     if (!request || (answer != yes && answer != no)) return refused(notAsked, "这个申请已经不在了");
     const int kind = request->kind;
@@ -332,7 +334,7 @@ Json answerRequest(Call& call) {
     if (answer == yes) {
         for (const std::string& one : {call.accid, accid}) {
             if (hasRoom(call.server, one, kind)) continue;
-            giveBack(call.server, *request);
+            returnToken(call.server, *request);
             return refused(full, std::string(one == accid ? "对方的" : "你的") + kNames[size_t(kind)] + "已达上限");
         }
         const int64_t value = closeness(call.server, call.accid, accid), now = call.server.now();
@@ -340,17 +342,17 @@ Json answerRequest(Call& call) {
             pair = {{"kind", kind}, {"value", value}, {"leaving", ""}, {"warm", now}};
         });
         if (Resident::byId(call.accid))
-            say(call.server, call.accid, 2, kFriendsChannel,
-                std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
+            sayAsResident(call.server, call.accid, 2, kFriendsChannel,
+                          std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
         else if (!Resident::byId(accid)) {
             Call theirs = callOf(call.server, accid);
             sendMail(theirs, "亲密关系",
                      call.account["user"]["nickname"].text() + "答应啦，从今天起你们就是" + kNames[size_t(kind)] + "！",
                      {});
         }
-        for (const std::string& one : {call.accid, accid}) giveBackWithoutRoom(call.server, one);
+        for (const std::string& one : {call.accid, accid}) declineWithoutRoom(call.server, one);
     } else {
-        giveBack(call.server, *request);
+        returnToken(call.server, *request);
     }
     return ok();
 }
@@ -359,7 +361,7 @@ Json answerRequest(Call& call) {
 
 // Absent: the two have none. Those of residents among themselves never end.
 const Json& pairWith(Call& call, const std::string& accid) {
-    takeOver(call.server);
+    migratePairs(call.server);
     return call.account["relations"][accid];
 }
 
@@ -369,12 +371,12 @@ Json askToEnd(Call& call) {
     if (!pair.exists()) return refused(nobody, "这段关系已经解除了");
     const std::string leaving = pair["leaving"].text();
     if (leaving == accid) {  // both want it
-        end(call.server, call.accid, accid);
+        endRelation(call.server, call.accid, accid);
         return ok({{"ended", true}});
     }
     if (leaving.empty()) {
         forBoth(call.server, call.accid, accid, [&](Json& one) { one.set("leaving", call.accid); });
-        thinkOver(call, accid, "handle_relieve_apply", 2, 3);
+        scheduleAnswer(call, accid, "handle_relieve_apply", 2, 3);
     }
     return ok();
 }
@@ -385,7 +387,7 @@ Json answerEnd(Call& call) {
     const Json& pair = pairWith(call, accid);
     if (!pair.exists() || pair["leaving"].text() != accid || (answer != yes && answer != no))
         return refused(notAsked, "这个申请已经不在了");
-    if (answer == yes) end(call.server, call.accid, accid);
+    if (answer == yes) endRelation(call.server, call.accid, accid);
     else
         forBoth(call.server, call.accid, accid,
                 [&](Json& pair) { pair.set("leaving", "").set("warm", call.server.now()); });
@@ -397,16 +399,16 @@ Json endAtOnce(Call& call) {
     if (pairWith(call, accid)["leaving"].text() != call.accid) return refused(notAsked, "这段关系已经有了新的变化");
     const int64_t cost = Economy::amount("relations.endAtOnce");
     if (std::string why = charge(call.account, {.diamonds = cost}); !why.empty()) return refused(tooPoor, why);
-    end(call.server, call.accid, accid);
+    endRelation(call.server, call.accid, accid);
     return ok({{"costDiamonds", cost}});
 }
 
 // --- What others ask of the player
 
-Json asked(Call& call, int64_t type) {
+Json requestRows(Call& call, int64_t type) {
     Json list = Json::list();
     if (type == toBegin) {
-        takeOver(call.server);
+        migratePairs(call.server);
         for (const Request& request : requestsTo(call.server, call.accid))
             list.push(cardOf(call.server, request.from)
                           .set("guardScore", closeness(call.server, call.accid, request.from))
@@ -422,7 +424,7 @@ Json asked(Call& call, int64_t type) {
     return list;
 }
 Json isAsked(Call& call) {
-    takeOver(call.server);
+    migratePairs(call.server);
     return !call.account["relationRequests"].empty() ||
            std::ranges::any_of(call.account["relations"].members(),
                                [](const Json::Member& pair) { return pair.second["leaving"].text() == pair.first; });
@@ -447,7 +449,7 @@ Step stepOf(Call& call, int kind) {
     return step;
 }
 void keep(Call& call, int kind, const Step& step) {
-    call.account.put("relationSteps")
+    call.account.ensure("relationSteps")
         .set(std::to_string(kind),
              {{"step", step.number}, {"plain", step.plain}, {"advert", step.advert}, {"best", step.best}});
 }
@@ -479,7 +481,7 @@ Json achievements(Call& call) {
     }
     return ok({{"list", list}});
 }
-Json pays(Call& call) {
+Json hasReward(Call& call) {
     for (int kind = 0; kind < kKinds; ++kind)
         if (const Step step = stepOf(call, kind); step.reached() && !step.done()) return true;
     return false;
@@ -507,36 +509,38 @@ Json claim(Call& call) {
 
 // A list for each kind, of each week and of all time, that the server keeps. On it stands the one of the two with the
 // smaller id, and the value says by its rest which of their relations it is. Residents of old have the last number.
-constexpr int64_t kEach = 16, kBorn = kEach - 1, kMostValue = INT64_MAX / kEach - 1;
+constexpr int64_t kPackFactor = 16, kInitialPair = kPackFactor - 1, kMostValue = INT64_MAX / kPackFactor - 1;
 
-std::string listOf(int64_t kind, Period period, int64_t week) {
+std::string listNameOf(int64_t kind, Period period, int64_t week) {
     return "relations " + std::to_string(kind) + (period == Period::week ? " " + std::to_string(week) : "");
 }
-int64_t listed(int64_t value, int64_t which) { return std::clamp<int64_t>(value, 0, kMostValue) * kEach + which; }
+int64_t packedValue(int64_t value, int64_t which) {
+    return std::clamp<int64_t>(value, 0, kMostValue) * kPackFactor + which;
+}
 
 void enter(const Json& account, const EnterList& enter) {
     int64_t which = 0;
     for (const auto& [other, pair] : account["relations"].members()) {
         const int64_t place = which++, kind = pair["kind"].integer();
-        if (other < account["accid"].text() || place >= kBorn) continue;
+        if (other < account["accid"].text() || place >= kInitialPair) continue;
         if (const int64_t value = pair["value"].integer(); value > 0)
-            enter(listOf(kind, Period::all, 0), listed(value, place));
+            enter(listNameOf(kind, Period::all, 0), packedValue(value, place));
         if (const Json& week = pair["week"]; week[1].integer() > 0)
-            enter(listOf(kind, Period::week, week[0].integer()), listed(week[1].integer(), place));
+            enter(listNameOf(kind, Period::week, week[0].integer()), packedValue(week[1].integer(), place));
     }
 }
 
 // As it stood at that moment, the closest first.
 Standings pairsOn(LocalServer& server, int kind, Period period, int64_t at) {
-    takeOver(server);
+    migratePairs(server);
     std::vector<Standing> residents;
-    const std::vector<int64_t> lived = residentsOn("intimacy", period, at);
+    const std::vector<int64_t> lived = simulatedScores("intimacy", period, at);
     for (Resident who{1}; who.number <= kResidents; ++who.number)
-        if (const Resident other = born(who, kind); other.number > who.number)
-            if (const int64_t value = bornValue(lived[size_t(who.number) - 1], lived[size_t(other.number) - 1]);
+        if (const Resident other = initialPartner(who, kind); other.number > who.number)
+            if (const int64_t value = initialCloseness(lived[size_t(who.number) - 1], lived[size_t(other.number) - 1]);
                 value > 0)
-                residents.push_back({who.accid(), listed(value, kBorn)});
-    return {server, listOf(kind, period, periodAt(Period::week, at)), std::move(residents)};
+                residents.push_back({who.accid(), packedValue(value, kInitialPair)});
+    return {server, listNameOf(kind, period, periodAt(Period::week, at)), std::move(residents)};
 }
 
 struct Row {
@@ -545,10 +549,10 @@ struct Row {
 };
 Row rowOf(LocalServer& server, int kind, const Standing& standing) {
     const auto& [accid, value] = standing;
-    const int64_t which = value % kEach;
-    return {value / kEach, accid,
-            which == kBorn ? born(Resident::byId(accid), kind).accid()
-                           : server.record(accid)["relations"].members()[size_t(which)].first};
+    const int64_t which = value % kPackFactor;
+    return {value / kPackFactor, accid,
+            which == kInitialPair ? initialPartner(Resident::byId(accid), kind).accid()
+                                  : server.readAccount(accid)["relations"].members()[size_t(which)].first};
 }
 
 // "": none. Some prizes take turns, week by week.
@@ -599,19 +603,19 @@ void closeWeek(LocalServer& server, int64_t end) {
                 if (Resident::byId(accid)) continue;
                 Call theirs = callOf(server, accid);
                 sendMail(theirs, "亲密榜奖励",
-                         "上周你和" + server.record(other)["user"]["nickname"].text() + "在" + kNames[size_t(kind)] +
-                             "周榜排在第" + std::to_string(i + 1) + "名，礼物请查收！",
+                         "上周你和" + server.readAccount(other)["user"]["nickname"].text() + "在" +
+                             kNames[size_t(kind)] + "周榜排在第" + std::to_string(i + 1) + "名，礼物请查收！",
                          goodsIn(prizeAt(int64_t(i) + 1, counted)));
             }
     }
 }
-const SharedEnding week("relations", "week", Period::week, closeWeek);
+const OnSharedPeriodEnd week("relations", "week", Period::week, closeWeek);
 
 // --- The profile's page: the dearest has a place of their own, the friends those that the player gave them
 
 Json placesOf(LocalServer& server, const std::string& accid) {
     std::vector<Relation> all = relationsOf(server, accid);
-    const Json places = server.record(accid)["relationPlaces"];
+    const Json places = server.readAccount(accid)["relationPlaces"];
     Json list = Json::list();
     int next = 0;
     for (const Relation& one : all) {
@@ -624,13 +628,13 @@ Json placesOf(LocalServer& server, const std::string& accid) {
     return list;
 }
 
-Json shown(Call& call) {
+Json profileRelations(Call& call) {
     const std::string accid = call.params["other_accid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(nobody, "该玩家不存在");
     return ok({{"list", placesOf(call.server, accid)}});
 }
 
-Json toShow(Call& call) {
+Json selectableRelations(Call& call) {
     Json list = Json::list();
     for (const Relation& one : relationsOf(call.server, call.accid))
         if (one.kind != kDearest)
@@ -658,56 +662,56 @@ Json setPlace(Call& call) {
 // --- What friends who live here do by themselves, while the player is there
 
 // Some would like a relation, each on other days.
-void askFor(Call& call, const std::string& player) {
+void proposeRelation(Call& call, const std::string& player) {
     const int64_t now = call.server.now();
     const Resident who = Resident::byId(call.accid);
-    if (who.pick("would like " + player + std::to_string(now / kDay), 3) ||
-        now - call.account["declined"][player].integer() < kShy)
+    if (who.pick("would like " + player + std::to_string(now / kDayMillis), 3) ||
+        now - call.account["declined"][player].integer() < kDeclineCooldown)
         return;
     const int kind = who.pick("likes " + player, kKinds);
     if (!hasRoom(call.server, player, kind)) return;
-    call.account.put("bag").set(rules(kind)["item"].text(), rules(kind)["num"]);
+    call.account.ensure("bag").set(rules(kind)["item"].text(), rules(kind)["num"]);
     call.params = {{"otherAccid", player}, {"friendType", kind}};
     apply(call);
 }
 
 // Whoever is close gives something small. When neither has given for long, one or another wants to leave.
-void makeMove(Call& call) {
-    constexpr int64_t kCold = 14 * kDay;
+void actOnRelation(Call& call) {
+    constexpr int64_t kCold = 14 * kDayMillis;
     constexpr int kFaithful = 4,
                   kCloser = 4;  // one of so many wants to leave; who is close thinks of the player so much more often
-    const std::string player = aPlayer(call);
+    const std::string player = pickOnlinePlayer(call);
     if (player.empty()) return;
     const int64_t now = call.server.now();
     std::vector<Resident> there;
-    for (const Json& id : call.server.record(player)["follows"])
-        if (const Resident one = Resident::byId(id.text()); one && one.online(now))
-            there.insert(there.end(), call.server.record(player)["relations"].has(one.accid()) ? kCloser : 1, one);
+    for (const Json& id : call.server.readAccount(player)["follows"])
+        if (const Resident one = Resident::byId(id.text()); one && one.isOnline(now))
+            there.insert(there.end(), call.server.readAccount(player)["relations"].has(one.accid()) ? kCloser : 1, one);
     if (there.empty()) return;
     const std::string question = "moves " + std::to_string(now);
     const Resident who = there[size_t(Resident{}.pick(question, int(there.size())))];
     Call theirs = callOf(call.server, who.accid());
     if (!friends(theirs, player)) return;
     const Json& pair = pairWith(theirs, player);
-    if (!pair.exists()) return askFor(theirs, player);
+    if (!pair.exists()) return proposeRelation(theirs, player);
     const bool cold = now - pair["warm"].integer() > kCold;
-    if (!cold || who.pick(question, kFaithful)) return bringGift(call.server, theirs.accid, player, 2);
+    if (!cold || who.pick(question, kFaithful)) return sendLollipopAsResident(call.server, theirs.accid, player, 2);
     theirs.params.set("otherAccid", player);
     askToEnd(theirs);
 }
 
-HallPart social[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", pays}};
-CentreTipsPart again[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", pays}};
+HallPart social[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", hasReward}};
+CentreRedDotsPart again[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", hasReward}};
 
-Feature feature("relations", [](Replies& on) {
-    on.lists(enter);
-    on.habit(300, makeMove);
+Feature feature("relations", [](Handlers& on) {
+    on.enterLists(enter);
+    on.residentHabit(300, actOnRelation);
     on.link("my_relationship", myRelations);
     on.link("can_engage_list", candidates);
     on.link("establish_relation_popup", offers);
     on.link("apply_establish_relation", apply);
     on.link("relation_request_list", [](Call& call) {
-        return ok({{"list", asked(call, call.params["type"].integer())}});
+        return ok({{"list", requestRows(call, call.params["type"].integer())}});
     });
     on.link("handle_establish_apply", answerRequest);
     on.link("relieve_establish_relation", askToEnd);
@@ -717,8 +721,8 @@ Feature feature("relations", [](Replies& on) {
     on.link("achievement_task_list", achievements);
     on.link("achievement_task_reward", claim);
     on.link("social_contact_rank", board);
-    on.link("ucenter_friends", shown);
-    on.link("ucenter_friend_select", toShow);
+    on.link("ucenter_friends", profileRelations);
+    on.link("ucenter_friend_select", selectableRelations);
     on.link("ucenter_set_location", setPlace);
 });
 }  // namespace
@@ -729,13 +733,13 @@ std::string dearestOf(LocalServer& server, const std::string& accid, int kind) {
     return "";
 }
 
-void broughtCloser(Call& call, const std::string& accid, int64_t value) {
-    closeShared(call.server);  // the last week's, whose value this may replace
+void addCloseness(Call& call, const std::string& accid, int64_t value) {
+    closeSharedPeriods(call.server);  // the last week's, whose value this may replace
     if (!pairWith(call, accid).exists()) return;
     const int64_t now = call.server.now(), number = periodAt(Period::week, now),
                   all = closeness(call.server, call.accid, accid);
     forBoth(call.server, call.accid, accid, [&](Json& pair) {
         const int64_t before = pair["week"][0].integer(-1) == number ? pair["week"][1].integer() : 0;
-        pair.set("warm", now).set("value", all).set("week", Json::list({number, Whole::sum(before, value)}));
+        pair.set("warm", now).set("value", all).set("week", Json::list({number, Whole::clampedSum(before, value)}));
     });
 }

@@ -1,9 +1,9 @@
 // What the residents look like and have. What belongs to a single feature, it adds in its own file.
 
 #include "server/Economy.h"
+#include "server/Players.h"
 #include "server/Tables.h"
 #include "server/WebFiles.h"
-#include "server/World.h"
 
 namespace {
 constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstEffect = 2001, kLastEffect = 2499, kFirstPendant = 3001,
@@ -17,7 +17,7 @@ const std::vector<std::pair<int64_t, int>>& wardrobe() {
     static const auto all = [] {
         std::vector<std::pair<int64_t, int>> items;
         for (const auto& [id, row] : table("items").members())
-            if (const int item = std::stoi(id); dressOf(item) > 0) items.emplace_back(dressOf(item), item);
+            if (const int item = std::stoi(id); dressValueOf(item) > 0) items.emplace_back(dressValueOf(item), item);
         std::ranges::stable_sort(items, {}, &std::pair<int64_t, int>::first);
         return items;
     }();
@@ -37,30 +37,30 @@ std::vector<int> affordable(int first, int last, int64_t dress) {
 }
 
 // One of the best of them, so that not everybody wears the same.
-int worn(const std::vector<int>& items, const Resident& who, const char* question) {
+int pickFavourite(const std::vector<int>& items, const Resident& who, const char* question) {
     constexpr int kFavourites = 4;
     return items[items.size() - 1 - size_t(who.pick(question, std::min(kFavourites, int(items.size()))))];
 }
 
-void settle(Json& account, const Resident& who) {
-    const int64_t dress = who.standing("dress");
+void fillResident(Json& account, const Resident& who) {
+    const int64_t dress = who.allTimeScore("dress");
     std::vector<int> skins = affordable(kFirstSkin, kLastSkin, dress);
-    const int skin = worn(skins, who, "skin"),
-              effect = worn(affordable(kFirstEffect, kLastEffect, dress / 2), who, "effect");
+    const int skin = pickFavourite(skins, who, "skin"),
+              effect = pickFavourite(affordable(kFirstEffect, kLastEffect, dress / 2), who, "effect");
     const int pendant =
-        who.pick("pendant", 3) ? worn(affordable(kFirstPendant, kLastPendant, dress / 2), who, "charm") : 0;
+        who.pick("pendant", 3) ? pickFavourite(affordable(kFirstPendant, kLastPendant, dress / 2), who, "charm") : 0;
     for (int one : {effect, pendant})
         if (one) skins.push_back(one);
     const Resident::Home home = who.home();
     const Json& signatures = table("residents")["signatures"];
     for (int i = who.pick("follows", kMostFollowed); i > 0; --i)
         if (const Resident other{1 + who.pick("follows " + std::to_string(i), kResidents)};
-            !account["follows"].holds(other.accid()))
-            account.put("follows").push(other.accid());
-    account.put("user")
+            !account["follows"].contains(other.accid()))
+            account.ensure("follows").push(other.accid());
+    account.ensure("user")
         .set("nickname", who.nickname())
         .set("figure_url", "{host}/avatar/" + std::to_string(who.pick("avatar", kAvatars)) + ".png")
-        .set("picFrameId", worn(affordable(kFirstFrame, kLastFrame, dress / 10), who, "frame"))
+        .set("picFrameId", pickFavourite(affordable(kFirstFrame, kLastFrame, dress / 10), who, "frame"))
         .set("sex", 1 + who.pick("sex", 2))
         .set("age", kYoungest + who.pick("age", kOldest - kYoungest))
         .set("location", {{"province", home.province}, {"city", home.city}})
@@ -68,9 +68,9 @@ void settle(Json& account, const Resident& who) {
              who.pick("signs", kSilent) ? signatures[who.pick("signature", int(signatures.size()))] : Json(""))
         .set("is_new", false)
         .set("dress_lv", std::max<int64_t>(1, dress / 100));
-    account.put("skins").set("owned", skins).set("worn", skin).set("killSkin", effect).set("pendant", pendant);
-    account.put("endless").set("played", kFewestMatches + dress / 4);
+    account.ensure("skins").set("owned", skins).set("worn", skin).set("killSkin", effect).set("pendant", pendant);
+    account.ensure("endless").set("played", kFewestMatches + dress / 4);
 }
 
-Feature residents("residents", [](Replies& on) { on.resident(settle); });
+Feature residents("residents", [](Handlers& on) { on.newResident(fillResident); });
 }  // namespace

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int kNotNow = 1, kTooPoor = 402, kProduct = 291;
-constexpr int64_t kHour = 3600;
+constexpr int64_t kHourSeconds = 3600;
 
 struct Offer {
     int id;
@@ -30,7 +30,7 @@ const std::vector<Offer> kOffers = [] {
 }();
 
 Json& takenToday(Call& call) {
-    Json& taken = call.account.put("reviveCards");
+    Json& taken = call.account.ensure("reviveCards");
     const int64_t today = gameDay(call.server.now());
     if (taken["day"].integer() != today) taken = {{"day", today}, {"last", 0}};
     return taken;
@@ -40,7 +40,8 @@ int64_t countOf(const Json& taken, const Offer& offer) { return taken[std::to_st
 int64_t secondsLeft(Call& call, const Offer& offer) {
     if (offer.type != Offer::advert) return 0;
     const int64_t now = call.server.now() / 1000;
-    return std::max<int64_t>(0, pauseEnd(takenToday(call)["last"].integer() + kHour, now, kHour) - now);
+    return std::max<int64_t>(0,
+                             cooldownEnd(takenToday(call)["last"].integer() + kHourSeconds, now, kHourSeconds) - now);
 }
 
 Json offers(Call& call) {
@@ -52,7 +53,7 @@ Json offers(Call& call) {
                  {"limit", std::to_string(offer.limit)},
                  {"exchangeNum", countOf(takenToday(call), offer)},
                  {"exchangeTime", secondsLeft(call, offer)},
-                 {"cd", std::to_string(kHour)},
+                 {"cd", std::to_string(kHourSeconds)},
                  {"cost", offer.price},
                  {"reward", std::to_string(offer.goods.id) + "," + std::to_string(offer.goods.num)}};
         if (offer.type == Offer::money)
@@ -75,15 +76,15 @@ Json take(Call& call, int type) {
             return refused(kNotNow, "今日次数已用完");
         const int64_t diamonds = type == Offer::diamonds ? offer.price : 0;
         if (std::string why = charge(call.account, {.diamonds = diamonds}); !why.empty()) return refused(kTooPoor, why);
-        if (diamonds > 0) tellDiamonds(call);
-        taken.add(std::to_string(offer.id), 1);
+        if (diamonds > 0) sendDiamondBalance(call);
+        taken.addTo(std::to_string(offer.id), 1);
         if (type == Offer::advert) taken.set("last", call.server.now() / 1000);
         return ok(reward(call, {.props = {offer.goods}}));
     }
     return refused(kNotNow, "活动已结束");
 }
 
-Feature reviveCards("reviveCards", [](Replies& on) {
+Feature reviveCards("reviveCards", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("reviveCards", Json::object()); });
     const Offer& sold = *std::ranges::find(kOffers, Offer::money, &Offer::type);
     sell({.id = kProduct, .name = "复活卡", .price = int(sold.price), .give = [&sold](Call& call) {

@@ -5,7 +5,7 @@
 #include "server/features/Seasons.h"
 
 #include "server/features/Honours.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Ranks.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -15,7 +15,7 @@ namespace {
 constexpr int kNothingDue = 311;
 constexpr int64_t kSettles = 10 * 60'000;  // so long before a season ends, nobody plays for it any more
 
-bool isDue(Call& call) {
+bool hasSeasonEnded(Call& call) {
     const int running = rankedSeason(call.server.now());
     return call.account["rank"]["season"].integer(running) < running;
 }
@@ -33,16 +33,16 @@ int64_t wonEarly(Call& call) {
     return won["period"].integer() == periodAt(Period::month, call.server.now()) ? won["stars"].integer() : 0;
 }
 
-void begin(Call& call) {
+void startSeason(Call& call) {
     paySeason(call, "rank");
     const int64_t stars = starsAfterSeason(call.account["rank"]["stars"].integer());
-    call.account.put("rank")
+    call.account.ensure("rank")
         .set("stars", stars + wonEarly(call))
         .set("season", rankedSeason(call.server.now()))
         .set("from", teamMatches(call.account));
 }
-const Ending season([](Call& call) {
-    if (isDue(call) && !hasPlayed(call.account)) begin(call);
+const OnPeriodEnd season([](Call& call) {
+    if (hasSeasonEnded(call) && !hasPlayed(call.account)) startSeason(call);
 });
 
 Json rewardOf(int64_t tier) {
@@ -53,8 +53,8 @@ Json rewardOf(int64_t tier) {
 
 Json settlement(Call& call) {
     if (!call.account["rank"]["season"].exists())
-        call.account.put("rank").set("season", rankedSeason(call.server.now()));
-    if (!isDue(call)) return Json::object();
+        call.account.ensure("rank").set("season", rankedSeason(call.server.now()));
+    if (!hasSeasonEnded(call)) return Json::object();
     Json due = rewardOf(tierOf(call.server, call.accid)["id"].integer());
     due.set("lastSeasonId", call.account["rank"]["season"]).set("lastDanId", due["rankId"].integer());
     return due;
@@ -68,15 +68,15 @@ Goods endSeason(Call& call) {
     const Json earned = rewardOf(tier["id"].integer());
     noteSeason(call.account, "team", tier.set("rank", paySeason(call, "rank")),
                call.account["rank"]["season"].integer());
-    begin(call);
+    startSeason(call);
     return {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
 }
 Json claim(Call& call) {
-    if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
+    if (!hasSeasonEnded(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
     return ok(reward(call, endSeason(call)));
 }
 
-Feature seasons("seasons", [](Replies& on) {
+Feature seasons("seasons", [](Handlers& on) {
     on.link("match_get", [](Call& call) {
         const int64_t now = call.server.now(), end = periodEnd(Period::month, now);
         return ok({{"seasonId", rankedSeason(now)},
@@ -92,7 +92,7 @@ Feature seasons("seasons", [](Replies& on) {
 }  // namespace
 
 void endRankedSeason(Call& call) {
-    if (!isDue(call)) return;
+    if (!hasSeasonEnded(call)) return;
     if (hasPlayed(call.account)) sendUnclaimed(call, "排位赛季", endSeason(call));
-    else begin(call);
+    else startSeason(call);
 }

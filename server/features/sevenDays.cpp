@@ -2,9 +2,9 @@
 // box. Two of the boxes hold one of six skins. What was begun can be finished in the week after.
 
 #include "server/Economy.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/UserInfo.h"
 #include "server/Owned.h"
 #include "server/Products.h"
@@ -17,7 +17,7 @@ constexpr int kActivity = 1, kPosters = 3;  // as the game numbers them
 const Json& stages() { return Economy::at("sevenDays.stages"); }
 
 // What was counted for a kind of task, by the key that the game knows it by.
-int64_t reached(const Json& account, const std::string& key) {
+int64_t progressIn(const Json& account, const std::string& key) {
     if (key == "endless_score") return account["endless"]["best"].integer();
     if (key == "endless_play") return account["endless"]["played"].integer();
     if (key == "kill_snake") return account["endless"]["kills"].integer();
@@ -33,29 +33,31 @@ int64_t reached(const Json& account, const std::string& key) {
 }
 
 bool isOpen(const Json& account, int stage) {
-    return stage >= 0 && stage < std::min<int64_t>(int(stages().size()), daysOf(account));
+    return stage >= 0 && stage < std::min<int64_t>(int(stages().size()), loginDaysOf(account));
 }
 const Json& claimsOf(const Json& account, int stage) { return account["sevenDays"]["stages"][std::to_string(stage)]; }
-Json& claimsOf(Call& call, int stage) { return call.account.put("sevenDays").put("stages").put(std::to_string(stage)); }
-
-Due statusOf(const Json& account, int stage, const Json& task) {
-    return claimState(claimsOf(account, stage)["tasks"].holds(task["counts"]),
-                      reached(account, task["counts"].text()) >= task["need"].integer());
+Json& claimsOf(Call& call, int stage) {
+    return call.account.ensure("sevenDays").ensure("stages").ensure(std::to_string(stage));
 }
-Due boxOf(const Json& account, int stage) {
+
+RewardState statusOf(const Json& account, int stage, const Json& task) {
+    return rewardState(claimsOf(account, stage)["tasks"].contains(task["counts"]),
+                       progressIn(account, task["counts"].text()) >= task["need"].integer());
+}
+RewardState boxState(const Json& account, int stage) {
     const Json& claims = claimsOf(account, stage);
-    return claimState(claims["box"].exists(), claims["tasks"].size() == stages()[stage]["tasks"].size());
+    return rewardState(claims["box"].exists(), claims["tasks"].size() == stages()[stage]["tasks"].size());
 }
 
-bool runs(const Json& account) {
-    if (account["sevenDays"]["ended"].flag() || daysOf(account) > Economy::amount("sevenDays.days")) return false;
+bool isRunning(const Json& account) {
+    if (account["sevenDays"]["ended"].flag() || loginDaysOf(account) > Economy::amount("sevenDays.days")) return false;
     for (int stage = 0; stage < int(stages().size()); ++stage)
-        if (boxOf(account, stage) != claimed) return true;
+        if (boxState(account, stage) != claimed) return true;
     return false;
 }
 bool anyReady(const Json& account) {
     for (int stage = 0; isOpen(account, stage); ++stage) {
-        if (boxOf(account, stage) == claimable) return true;
+        if (boxState(account, stage) == claimable) return true;
         for (const Json& task : stages()[stage]["tasks"])
             if (statusOf(account, stage, task) == claimable) return true;
     }
@@ -73,11 +75,11 @@ Json stageOf(const Json& account, int stage) {
         tasks.push(told.set("name", task["text"])
                        .set("key", task["counts"])
                        .set("need", need)
-                       .set("complete", std::min(need, reached(account, task["counts"].text())))
+                       .set("complete", std::min(need, progressIn(account, task["counts"].text())))
                        .set("state", int(statusOf(account, stage, task))));
     }
     Json box = contentOf(goodsIn(row["box"].text()));
-    box.set("state", int(boxOf(account, stage))).set("draw_skin", int(row["skin"].flag()));
+    box.set("state", int(boxState(account, stage))).set("draw_skin", int(row["skin"].flag()));
     if (box["state"] == int(claimed)) box.set("boxReward", claimsOf(account, stage)["box"]);
     return {{"is_lock", int(isOpen(account, stage))}, {"task", tasks}, {"box", box}};
 }
@@ -91,14 +93,14 @@ Json index(Call& call) {
 
 Json claimTask(Call& call) {
     const int stage = call.number("stage", -1);
-    if (!runs(call.account)) return refused(kOver, "活动已结束");
+    if (!isRunning(call.account)) return refused(kOver, "活动已结束");
     if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
     for (const Json& task : stages()[stage]["tasks"]) {
         if (task["counts"] != call.params["key"]) continue;
-        const Due status = statusOf(call.account, stage, task);
+        const RewardState status = statusOf(call.account, stage, task);
         if (status != claimable) return refused(kNotYet, status == claimed ? "奖励已领取" : "任务还没完成");
-        claimsOf(call, stage).put("tasks").push(task["counts"]);
-        call.account.put("sevenDays").add("rewards", 1);
+        claimsOf(call, stage).ensure("tasks").push(task["counts"]);
+        call.account.ensure("sevenDays").addTo("rewards", 1);
         return ok(reward(call, goodsIn(task["goods"].text())));
     }
     return refused(kNotYet, "没有这个任务");
@@ -118,9 +120,9 @@ int drawSkin(Call& call, int draw = 0) {
 
 Json claimBox(Call& call) {
     const int stage = call.number("stage", -1);
-    if (!runs(call.account)) return refused(kOver, "活动已结束");
+    if (!isRunning(call.account)) return refused(kOver, "活动已结束");
     if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
-    const Due status = boxOf(call.account, stage);
+    const RewardState status = boxState(call.account, stage);
     if (status != claimable) return refused(kNotYet, status == claimed ? "奖励已领取" : "先领完今天的任务奖励吧");
 
     Goods goods = goodsIn(stages()[stage]["box"].text());
@@ -139,16 +141,16 @@ Json claimBox(Call& call) {
 // Who has finished all tasks of a day has earned its box, too.
 void endDays(Call& call) {
     const Json& history = call.account["history"];
-    const int64_t days = daysOf(call.account) + (history["lastDay"].integer() != gameDay(call.server.now()));
-    Json& event = call.account.put("sevenDays");
+    const int64_t days = loginDaysOf(call.account) + (history["lastDay"].integer() != gameDay(call.server.now()));
+    Json& event = call.account.ensure("sevenDays");
     if (days <= Economy::amount("sevenDays.days") || event["ended"].flag()) return;
     event.set("ended", true);
     Goods left;
     int skins = 0;
     for (int stage = 0; isOpen(call.account, stage); ++stage) {
-        bool finished = boxOf(call.account, stage) != claimed;
+        bool finished = boxState(call.account, stage) != claimed;
         for (const Json& task : stages()[stage]["tasks"]) {
-            const Due status = statusOf(call.account, stage, task);
+            const RewardState status = statusOf(call.account, stage, task);
             if (status == claimable) left += goodsIn(task["goods"].text());
             finished &= status != unmet;
         }
@@ -158,14 +160,14 @@ void endDays(Call& call) {
     }
     sendUnclaimed(call, "七日狂欢", left);
 }
-const Ending ending(endDays);
+const OnPeriodEnd ending(endDays);
 
 // The poster comes once on each of these days.
 Json entrance(Call& call) {
-    const bool on = runs(call.account);
-    Json& event = call.account.put("sevenDays");
+    const bool on = isRunning(call.account);
+    Json& event = call.account.ensure("sevenDays");
     const int64_t today = gameDay(call.server.now());
-    const bool due = on && !call.account["veteran"].flag() && daysOf(call.account) <= int64_t(stages().size()) &&
+    const bool due = on && !call.account["veteran"].flag() && loginDaysOf(call.account) <= int64_t(stages().size()) &&
                      event["poster"].integer() != today;
     if (due) event.set("poster", today);
     return {{"switch", on}, {"tips", on && anyReady(call.account)}, {"dailyPopup", due ? 0 : 1}};
@@ -174,11 +176,11 @@ HallPart hall("noviceRemain", entrance);
 
 // Each day of login has another poster.
 UserInfoPart look("popupConfig", [](Call& call) {
-    const int64_t days = std::max<int64_t>(1, daysOf(call.account));
+    const int64_t days = std::max<int64_t>(1, loginDaysOf(call.account));
     return Json::list({{{"actId", kActivity}, {"popupId", 1 + (days - 1) % kPosters}}});
 });
 
-Feature sevenDays("sevenDays", [](Replies& on) {
+Feature sevenDays("sevenDays", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("sevenDays", {{"rewards", 0}, {"stages", Json::object()}}); });
     on.link("novice_task", index);
     on.link("novice_task_reward", claimTask);

@@ -12,7 +12,7 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kTaken = 301;
+constexpr int kAlreadyClaimed = 301;
 enum Kind { coins = 1, diamonds, skin, killSkin };
 enum Claimed { nothing, once, all };
 enum Way { plain, again, multiple };
@@ -29,7 +29,7 @@ const std::vector<Goods> kWeek = [] {
 const Json& kSkins = Economy::at("sign.skins");  // of the last day, one a week
 const int kDays = int(kWeek.size());
 const int64_t kMultiple = Economy::amount("sign.times"), kPieces = Economy::amount("sign.piecesAgain");
-bool paysMore(const Day& day) { return day.kind == coins || day.kind == diamonds; }
+bool isMoney(const Day& day) { return day.kind == coins || day.kind == diamonds; }
 
 struct State {
     int today;  // from 0
@@ -47,7 +47,7 @@ State stateOf(Call& call) {
 Day dayOf(Call& call, const State& state, int day) {
     const Goods& goods = kWeek[size_t(day)];
     auto comes = [&](const Prop& prop) {  // or has come, this week
-        return state.week == 0 && (isOfUse(call.account, prop.id) || call.account["sign"]["effects"].holds(prop.id));
+        return state.week == 0 && (isOfUse(call.account, prop.id) || call.account["sign"]["effects"].contains(prop.id));
     };
     if (!goods.gold && !goods.diamonds) return {skin, int(kSkins[int(state.week % int64_t(kSkins.size()))].integer())};
     if (goods.props.empty() || !comes(goods.props[0]))
@@ -67,7 +67,7 @@ Json index(Call& call) {
         days.push({{"num", day + 1},
                    {"today", day == state.today ? 1 : 0},
                    {"status", status},
-                   {"video", paysMore(one) ? 1 : 0},
+                   {"video", isMoney(one) ? 1 : 0},
                    {"reward", Json::list({{{"type", int(one.kind)}, {"val", one.value}}})}});
     }
     return ok({{"status", 1}, {"today_status", state.claimed}, {"reward_multiple", kMultiple}, {"sign", days}});
@@ -76,13 +76,13 @@ Json index(Call& call) {
 void winSkin(Call& call, const Day& day, Json& won) {
     const int id = day.value;
     const bool has = hasAlready(call.account, id);
-    const Goods goods{.props = {has ? Prop{Skins::piecesOf(id), kPieces} : Prop{id, 1}}};
+    const Goods goods{.props = {has ? Prop{Skins::pieceItemOf(id), kPieces} : Prop{id, 1}}};
     const Json got = reward(call.account, call.server.now(), goods)["prop"][0];
-    if (got["changeId"].exists()) return void(won.add("gold", got["changeNum"].integer()));  // no pieces are of use
-    won.put("skins").push({{"type", day.kind == skin ? 1 : 2},
-                           {"skin_id", id},
-                           {"first", has ? 1 : 0},
-                           {"reward", {{"debris", has ? kPieces : 0}}}});
+    if (got["changeId"].exists()) return void(won.addTo("gold", got["changeNum"].integer()));  // no pieces are of use
+    won.ensure("skins").push({{"type", day.kind == skin ? 1 : 2},
+                              {"skin_id", id},
+                              {"first", has ? 1 : 0},
+                              {"reward", {{"debris", has ? kPieces : 0}}}});
 }
 
 Json claim(Call& call) {
@@ -90,27 +90,27 @@ Json claim(Call& call) {
     const Day day = dayOf(call, state, state.today);
     const int64_t way = call.params["signt"].integer(-1);
     const bool due = way == plain      ? state.claimed == nothing
-                     : way == multiple ? state.claimed == nothing && paysMore(day)
-                                       : way == again && state.claimed == once && paysMore(day);
-    if (!due) return refused(kTaken, "今天的奖励已经领过啦");
+                     : way == multiple ? state.claimed == nothing && isMoney(day)
+                                       : way == again && state.claimed == once && isMoney(day);
+    if (!due) return refused(kAlreadyClaimed, "今天的奖励已经领过啦");
 
-    Json& sign = call.account.put("sign");
-    if (state.claimed == nothing) sign.add("days", 1);
-    if (way != plain) call.account.put("progress").add("signedTwice", 1);
+    Json& sign = call.account.ensure("sign");
+    if (state.claimed == nothing) sign.addTo("days", 1);
+    if (way != plain) call.account.ensure("progress").addTo("signedTwice", 1);
     sign.set("day", gameDay(call.server.now()));
-    sign.set("claimed", int(way == plain && paysMore(day) ? once : all));
-    sign.put("week").set(std::to_string(state.today), sign["claimed"]);  // each is written anew before it is over
-    if (day.kind == killSkin) sign.put("effects").push(day.value);
+    sign.set("claimed", int(way == plain && isMoney(day) ? once : all));
+    sign.ensure("week").set(std::to_string(state.today), sign["claimed"]);  // each is written anew before it is over
+    if (day.kind == killSkin) sign.ensure("effects").push(day.value);
 
     const int64_t amount = int64_t(day.value) * (way == multiple ? kMultiple : way == again ? kMultiple - 1 : 1);
     Json won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
     won.set("skins", Json::list());
-    if (!paysMore(day)) winSkin(call, day, won);
-    const Json risen = dressGain(call);
+    if (!isMoney(day)) winSkin(call, day, won);
+    const Json risen = takeDressGain(call);
     return ok({{"reward", won}, {"dressInfo", risen.exists() ? risen : Json::object()}});
 }
 
-Feature sign("sign", [](Replies& on) {
+Feature sign("sign", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("sign", {{"day", 0}, {"days", 0}, {"claimed", 0}}); });
     on.link("sign_index", index);
     on.link("sign_reward", claim);

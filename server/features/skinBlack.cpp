@@ -3,7 +3,7 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/Owned.h"
 #include "server/Products.h"
 #include "server/Tables.h"
@@ -39,7 +39,8 @@ Json page(Call& call) {
              {"diamonds", goods.diamonds},
              {"skin", int(hasAlready(call.account, item))},
              {"contents", several},
-             {"prop", Json::list({{{"id", item}, {"num", 1}, {"dressNum", dressOf(item)}, {"debris", kSkinPieces}}})}});
+             {"prop",
+              Json::list({{{"id", item}, {"num", 1}, {"dressNum", dressValueOf(item)}, {"debris", kSkinPieces}}})}});
     }
     return ok({{"startTime", entry["startTime"]}, {"endTime", entry["endTime"]}, {"shop", shop}});
 }
@@ -47,20 +48,20 @@ Json page(Call& call) {
 void give(Call& call, const Json& pack) {
     const int item = int(pack["item"].integer());
     const std::vector<int> several = contentsOf(item);
-    if (several.empty()) return void(handOver(call, goodsIn(pack["goods"].text()), item));
+    if (several.empty()) return void(grantPurchase(call, goodsIn(pack["goods"].text()), item));
     reward(call, goodsIn(pack["goods"].text()));
-    for (int skin : several) handOver(call, {}, skin);
+    for (int skin : several) grantPurchase(call, {}, skin);
 }
 
-Feature feature("skinBlack", [](Replies& on) {
+Feature feature("skinBlack", [](Handlers& on) {
     int id = kFirst;
     for (const Json& pack : packs())
         event.sell({.id = id++,
                     .name = itemName(int(pack["item"].integer())),
                     .price = int(pack["price"].integer()),
                     .give = [&pack](Call& call) { give(call, pack); },
-                    .refuse = [item = int(pack["item"].integer())](
-                                  Call& call) { return hasAlready(call.account, item) ? "已经拥有啦" : ""; }});
+                    .refusalReason = [item = int(pack["item"].integer())](
+                                         Call& call) { return hasAlready(call.account, item) ? "已经拥有啦" : ""; }});
     event.link(on, "Skin_black_getActInfo", page);
 });
 }  // namespace

@@ -50,7 +50,7 @@ const std::map<int64_t, Theme>& themes() {
 StepState stateOf(Call& call, int64_t id, const Theme& theme, const Bonus& bonus) {
     const auto owned = std::ranges::count_if(theme.skins, [&](int skin) { return hasAlready(call.account, skin); });
     if (owned < bonus.need) return ahead;
-    return call.account["skins"]["steps"][std::to_string(id)].holds(bonus.need) ? active : ready;
+    return call.account["skins"]["steps"][std::to_string(id)].contains(bonus.need) ? active : ready;
 }
 
 Json rowOf(Call& call, int64_t id, const Theme& theme) {
@@ -58,11 +58,11 @@ Json rowOf(Call& call, int64_t id, const Theme& theme) {
     for (int skin : theme.skins)
         skins.push(
             {{"id", skin},
-             {"own", int(Skins::owns(call, skin))},
-             {"debris", propCount(call.account, Skins::piecesOf(skin))},
-             {"comDebris", Skins::piecesOf(skin)},
-             {"comdebrisCost", Skins::piecesFor(skin)},
-             {"dressNum", dressOf(skin)},
+             {"own", int(Skins::canWear(call, skin))},
+             {"debris", propCount(call.account, Skins::pieceItemOf(skin))},
+             {"comDebris", Skins::pieceItemOf(skin)},
+             {"comdebrisCost", Skins::piecesNeeded(skin)},
+             {"dressNum", dressValueOf(skin)},
              {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))}});
     for (const Bonus& bonus : kBonuses.at(id))
         bonuses.push({{"need", bonus.need},
@@ -89,32 +89,33 @@ Json activate(Call& call) {
     if (found == themes().end()) return refused(kNoSuchTheme, "没有这个主题");
     for (const Bonus& bonus : kBonuses.at(found->first))
         if (stateOf(call, found->first, found->second, bonus) == ready)
-            call.account.put("skins").put("steps").put(std::to_string(found->first)).push(bonus.need);
+            call.account.ensure("skins").ensure("steps").ensure(std::to_string(found->first)).push(bonus.need);
     return ok();
 }
 
-std::vector<Skins::Source> allSources(Call& call) {
-    std::vector<Skins::Source> sources = Skins::themeSources(call);
-    std::ranges::move(Skins::themedSources(call), std::back_inserter(sources));
-    auto addFamily = [&](FamilyPart part, Skins::Source source) {
-        for (const Json& one : familyAdds(call, part))
-            source.adds.push_back({int(one["id"].integer()), one["val"].integer()});
+std::vector<Skins::BonusSource> allSources(Call& call) {
+    std::vector<Skins::BonusSource> sources = Skins::skinSetSources(call);
+    std::ranges::move(Skins::themedSkinSources(call), std::back_inserter(sources));
+    auto addFamily = [&](FamilyBonusKind part, Skins::BonusSource source) {
+        for (const Json& one : familyBonuses(call, part))
+            source.bonuses.push_back({int(one["id"].integer()), one["val"].integer()});
         sources.push_back(std::move(source));
     };
-    const std::string family = familyOf(call.account);
+    const std::string family = familyIdOf(call.account);
     if (family.empty()) return sources;
-    addFamily(FamilyPart::lasting, {Skins::Source::set, "家族", {}});
-    addFamily(FamilyPart::season,
-              {Skins::Source::family, "家族赛季", {}, seasonBuff(call.server, family)["expireTime"].integer() / 1000});
+    addFamily(FamilyBonusKind::permanent, {Skins::BonusSource::set, "家族", {}});
+    addFamily(
+        FamilyBonusKind::season,
+        {Skins::BonusSource::family, "家族赛季", {}, seasonBuff(call.server, family)["expireTime"].integer() / 1000});
     return sources;
 }
 
 // What all of it adds up to, and where it comes from.
 Json totals(Call& call) {
-    const std::vector<Skins::Source> sources = allSources(call);
+    const std::vector<Skins::BonusSource> sources = allSources(call);
     std::map<int, std::pair<int64_t, Json>> sums;
-    for (const Skins::Source& source : sources)
-        for (auto [id, value] : source.adds) {
+    for (const Skins::BonusSource& source : sources)
+        for (auto [id, value] : source.bonuses) {
             auto& [sum, parts] = sums.try_emplace(id, 0, Json::list()).first->second;
             sum += value;
             parts.push({{"name", source.name}, {"addition", value}, {"isNi", int(source.kind)}});
@@ -129,7 +130,7 @@ Json totals(Call& call) {
 bool makeable(Call& call, Skins::Kind kind) {
     return std::ranges::any_of(Skins::all(kind), [&](int item) {
         return !hasAlready(call.account, item) &&
-               propCount(call.account, Skins::piecesOf(item)) >= Skins::piecesFor(item);
+               propCount(call.account, Skins::pieceItemOf(item)) >= Skins::piecesNeeded(item);
     });
 }
 
@@ -159,7 +160,7 @@ Json tips(Call& call) {
 
 HallPart skinTips("skinTips", tips);
 
-Feature skinHouse("skinHouse", [](Replies& on) {
+Feature skinHouse("skinHouse", [](Handlers& on) {
     on.link("skinThemeInfo", themeInfo);
     on.link("skinThemeList", themeList);
     on.link("activation", activate);
@@ -168,47 +169,47 @@ Feature skinHouse("skinHouse", [](Replies& on) {
 });
 }  // namespace
 
-std::vector<Skins::Source> Skins::themeSources(Call& call) {
-    std::vector<Source> sources;
+std::vector<Skins::BonusSource> Skins::skinSetSources(Call& call) {
+    std::vector<BonusSource> sources;
     for (const auto& [id, theme] : themes()) {
-        Source source{Source::set, theme.name, {}};
+        BonusSource source{BonusSource::set, theme.name, {}};
         for (const Bonus& bonus : kBonuses.at(id))
-            if (stateOf(call, id, theme, bonus) == active) source.adds.push_back({bonus.attribute, bonus.value});
-        if (!source.adds.empty()) sources.push_back(std::move(source));
+            if (stateOf(call, id, theme, bonus) == active) source.bonuses.push_back({bonus.attribute, bonus.value});
+        if (!source.bonuses.empty()) sources.push_back(std::move(source));
     }
     return sources;
 }
 
-Json Skins::matchAdds(const std::vector<Attribute>& attributes) {
+Json Skins::matchBonuses(const std::vector<Attribute>& attributes) {
     std::map<int, int64_t> sums;
     for (auto [id, value] : attributes) sums[id] += value;
     Json adds = Json::list();
     for (auto [id, value] : sums) adds.push({{"id", id}, {"val", value}});
     return adds;
 }
-Json Skins::matchAdds(const std::vector<Source>& sources) {
+Json Skins::matchBonuses(const std::vector<BonusSource>& sources) {
     std::vector<Attribute> all;
-    for (const Source& source : sources) all.insert(all.end(), source.adds.begin(), source.adds.end());
-    return matchAdds(all);
+    for (const BonusSource& source : sources) all.insert(all.end(), source.bonuses.begin(), source.bonuses.end());
+    return matchBonuses(all);
 }
 
-std::vector<Skins::Attribute> Skins::wornAdds(Call& call) {
-    const int worn = familyOf(int(call.account["skins"]["worn"].integer(kBase)));
+std::vector<Skins::Attribute> Skins::wornBonuses(Call& call) {
+    const int worn = firstFormOf(int(call.account["skins"]["worn"].integer(kBase)));
     std::vector<Attribute> adds = attributes(worn, levelOf(call.account, worn));
-    std::ranges::move(slotAdds(call, worn), std::back_inserter(adds));
+    std::ranges::move(slotBonuses(call, worn), std::back_inserter(adds));
     return adds;
 }
 
-int64_t Skins::addsOf(Call& call, Counted what) {
+int64_t Skins::bonusOf(Call& call, BonusKind what) {
     int64_t more = 0;
     auto add = [&](const std::vector<Attribute>& attributes) {
         for (auto [id, value] : attributes) more += id == int(what) ? value : 0;
     };
-    add(wornAdds(call));
-    for (const Source& source : allSources(call)) add(source.adds);
+    add(wornBonuses(call));
+    for (const BonusSource& source : allSources(call)) add(source.bonuses);
     return more;
 }
-int64_t Skins::withAdds(Call& call, Counted what, int64_t amount) {
+int64_t Skins::withBonus(Call& call, BonusKind what, int64_t amount) {
     constexpr int kWhole = 10'000;
-    return amount + amount * addsOf(call, what) / kWhole;
+    return amount + amount * bonusOf(call, what) / kWhole;
 }

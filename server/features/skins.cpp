@@ -5,14 +5,14 @@
 #include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Tables.h"
 
 namespace {
-constexpr int kNotOwned = 403, kNotFound = 404, kOwned = 1, kTooFew = 2, kGrown = 4;
+constexpr int kNotOwned = 403, kNotFound = 404, kOwned = 1, kTooFew = 2, kFullyEvolved = 4;
 enum Worn { wornSkin = 1, wornEffect };
 
 const Json& row(int item) { return table("items")[std::to_string(item)]; }
@@ -26,7 +26,7 @@ Json listed(const std::vector<Skins::Attribute>& attributes) {
 int mostLevels() { return int(Economy::amount("evolve.levels")); }
 
 Json rowOf(Call& call, int skin) {
-    const int level = Skins::levelOf(call.account, skin), pieces = Skins::piecesOf(skin);
+    const int level = Skins::levelOf(call.account, skin), pieces = Skins::pieceItemOf(skin);
     const bool themed = Skins::kindOf(skin) == Skins::themed, grown = level >= mostLevels();
     const Goods cost = Skins::evolveCost(skin, level);
     Json one{{"id", skin},
@@ -53,8 +53,8 @@ Json ownedSkins(Call& call) {
     for (const Json& id : call.account["skins"]["owned"]) {
         const int skin = int(id.integer());
         const int kind = Skins::kindOf(skin);
-        if ((kind == Skins::snake || (kind == Skins::themed && Skins::familyOf(skin) == skin)) &&
-            Skins::owns(call, skin))
+        if ((kind == Skins::snake || (kind == Skins::themed && Skins::firstFormOf(skin) == skin)) &&
+            Skins::canWear(call, skin))
             list.push(rowOf(call, skin));
     }
     return ok({{"list", list}});
@@ -69,7 +69,7 @@ Json collection(const Json& account, int64_t now, Skins::Kind kind) {
         if (Skins::kindOf(item) != kind || Skins::secondsLeft(account, now, item) < 0) continue;
         list.push({{"id", item},
                    {"name", row(item)["itemName"]},
-                   {"dressNum", dressOf(item)},
+                   {"dressNum", dressValueOf(item)},
                    {"lv", Skins::levelOf(account, item)}});
     }
     return list;
@@ -77,7 +77,7 @@ Json collection(const Json& account, int64_t now, Skins::Kind kind) {
 Json wardrobe(Call& call) {
     const std::string accid = call.params["oaccid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(kNotFound, "该玩家不存在");
-    const Json& account = accid == call.accid ? call.account : call.server.record(accid);
+    const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
     auto all = [&](Skins::Kind kind) { return collection(account, call.server.now(), kind); };
     return ok({{"skins", all(Skins::snake)},
                {"ni_skins", all(Skins::themed)},
@@ -88,10 +88,10 @@ Json wardrobe(Call& call) {
 Json wear(Call& call) {
     const int item = call.number("skinId");
     const bool effect = call.params["type"].integer(wornSkin) == wornEffect;
-    if (!Skins::owns(call, item) || (Skins::kindOf(item) == Skins::killEffect) != effect ||
+    if (!Skins::canWear(call, item) || (Skins::kindOf(item) == Skins::killEffect) != effect ||
         Skins::kindOf(item) == Skins::pendant)
         return refused(kNotOwned, effect ? "尚未拥有该特效" : "尚未拥有该皮肤");
-    call.account.put("skins").set(effect ? "killSkin" : "worn", item);
+    call.account.ensure("skins").set(effect ? "killSkin" : "worn", item);
     return ok();
 }
 
@@ -99,15 +99,15 @@ Json wear(Call& call) {
 Json upgrade(Call& call) {
     const int skin = call.number("skinId");
     if (Skins::kindOf(skin) != Skins::snake || row(skin).has("pram")) return refused(kNotFound, "没有找到皮肤");
-    return hasAlready(call.account, skin) ? Skins::evolve(call, skin) : Skins::makeOfPieces(call, skin);
+    return hasAlready(call.account, skin) ? Skins::evolve(call, skin) : Skins::makeFromPieces(call, skin);
 }
 
 // What was lent comes off when its time is over.
-const Ending lent([](Call& call) {
+const OnPeriodEnd lent([](Call& call) {
     for (auto [worn, plain] :
          {std::pair{"worn", int(Skins::kBase)}, {"killSkin", int(Skins::kBaseEffect)}, {"pendant", 0}})
         if (Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"][worn].integer())) < 0)
-            call.account.put("skins").set(worn, plain);
+            call.account.ensure("skins").set(worn, plain);
 });
 
 UserInfoPart timeLeft("expirationTime", [](Call& call) {
@@ -115,7 +115,7 @@ UserInfoPart timeLeft("expirationTime", [](Call& call) {
         Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"]["worn"].integer(Skins::kBase))));
 });
 
-Feature skins("skins", [](Replies& on) {
+Feature skins("skins", [](Handlers& on) {
     on.link("fight_list", ownedSkins);
     on.link("set_skin", wear);
     on.link("userinfo_skin_list", wardrobe);
@@ -124,7 +124,7 @@ Feature skins("skins", [](Replies& on) {
 }  // namespace
 
 namespace Skins {
-Json onStage(Json won) {
+Json presentNewSkin(Json won) {
     constexpr int kStage = 2;
     for (const Json& prop : won["prop"])
         if (kindOf(int(prop["id"].integer())) == snake && prop["changeId"].integer() == 0)
@@ -144,11 +144,11 @@ int64_t secondsLeft(const Json& account, int64_t now, int item) {
     return end == 0 ? 0 : end > now ? std::max<int64_t>(1, (end - now) / 1000) : -1;
 }
 
-bool owns(Call& call, int item) {
+bool canWear(Call& call, int item) {
     if (item == kBase || item == kBaseEffect) return true;
-    if (kindOf(item) == themed && familyOf(item) != item)
-        return owns(call, familyOf(item)) && item <= shownForm(call.account, familyOf(item));
-    return call.account["skins"]["owned"].holds(item) && secondsLeft(call.account, call.server.now(), item) >= 0;
+    if (kindOf(item) == themed && firstFormOf(item) != item)
+        return canWear(call, firstFormOf(item)) && item <= shownForm(call.account, firstFormOf(item));
+    return call.account["skins"]["owned"].contains(item) && secondsLeft(call.account, call.server.now(), item) >= 0;
 }
 
 // Rarer skins bring more of it, and more kinds.
@@ -161,35 +161,35 @@ std::vector<Attribute> attributes(int skin, int level) {
     return all;
 }
 
-int familyOf(int skin) {
+int firstFormOf(int skin) {
     const int64_t family = row(skin)["nitheme"].integer();
     return family ? int(family) : skin;
 }
 
 Goods evolveCost(int skin, int level) {
     Goods cost{.gold = Economy::amount("evolve.gold") * qualityOf(skin) * level};
-    if (skin != kBase) cost.props = {{piecesOf(skin), Economy::amount("evolve.pieces") * level}};
+    if (skin != kBase) cost.props = {{pieceItemOf(skin), Economy::amount("evolve.pieces") * level}};
     return cost;
 }
 
 Json evolve(Call& call, int skin) {
     const int level = levelOf(call.account, skin);
-    if (!call.stillSo("lv", level)) return outOfDate();
-    if (level >= mostLevels()) return refused(kGrown, "已进化到最高级");
+    if (!call.isUpToDate("lv", level)) return outOfDate();
+    if (level >= mostLevels()) return refused(kFullyEvolved, "已进化到最高级");
     if (std::string why = charge(call.account, evolveCost(skin, level)); !why.empty()) return refused(kTooFew, why);
-    call.account.put("skins").put("levels").set(std::to_string(skin), level + 1);
-    raiseDress(call.account, Economy::amount("evolve.dress"));
-    const Json risen = dressGain(call);  // told here, or a later draw would boast of it
+    call.account.ensure("skins").ensure("levels").set(std::to_string(skin), level + 1);
+    addDressValue(call.account, Economy::amount("evolve.dress"));
+    const Json risen = takeDressGain(call);  // told here, or a later draw would boast of it
     return ok({{"is_new", level + 1 == mostLevels()}, {"dressInfo", risen.exists() ? risen : Json::object()}});
 }
 
-Json makeOfPieces(Call& call, int item) {
+Json makeFromPieces(Call& call, int item) {
     if (hasAlready(call.account, item)) return refused(kOwned, "已经拥有啦");
-    if (!call.stillSo("lv", 0)) return outOfDate();
-    const Goods price{.props = {{piecesOf(item), piecesFor(item)}}};
+    if (!call.isUpToDate("lv", 0)) return outOfDate();
+    const Goods price{.props = {{pieceItemOf(item), piecesNeeded(item)}}};
     if (!charge(call.account, price).empty()) return refused(kTooFew, "碎片不足");
     giveSkin(call.account, item);
-    const Json risen = dressGain(call);
+    const Json risen = takeDressGain(call);
     return ok({{"costGold", 0}, {"costDiamonds", 0}, {"dressInfo", risen.exists() ? risen : Json::object()}});
 }
 }  // namespace Skins

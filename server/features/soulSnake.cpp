@@ -53,7 +53,7 @@ Json feed(Call& call) {
     }
     if (eaten.props.empty() || !charge(call.account, eaten).empty()) return refused(kNoFood, "食物不够了");
     const int64_t length = lengthOf(call.account) + worthOf(eaten) * kPerWorth;
-    call.account.put("soulSnake").set("metres", length / kMetre).set("more", length % kMetre);
+    call.account.ensure("soulSnake").set("metres", length / kMetre).set("more", length % kMetre);
     return ok({{"snakeInfo", petOf(call.account)}});
 }
 
@@ -78,7 +78,7 @@ Json sources(Call& call) {
 Json videoFood(Call& call) {
     const int64_t times = videosToday(call) + 1;
     if (times > kVideosADay) return refused(kNoMore, "今日次数已用完");
-    call.account.put("soulSnake").set("videos", {{"day", gameDay(call.server.now())}, {"times", times}});
+    call.account.ensure("soulSnake").set("videos", {{"day", gameDay(call.server.now())}, {"times", times}});
     return ok(reward(call, Economy::goods("soulSnake.video")).set("videoTimes", times));
 }
 
@@ -91,7 +91,7 @@ Goods goodsAt(const Json& turns, int64_t level) {
 enum Status { ahead = -1, claimable, claimed };
 Status statusOf(const Json& account, const char* taken, int64_t level) {
     if (level > petOf(account)["lv"].integer()) return ahead;
-    return account["soulSnake"][taken].holds(level) ? claimed : claimable;
+    return account["soulSnake"][taken].contains(level) ? claimed : claimable;
 }
 
 Json levelRewards(Call& call) {
@@ -111,7 +111,7 @@ Json claim(Call& call) {
     Goods won;
     auto take = [&](const char* taken, const Json& turns) {
         if (level < 2 || level > kLastReward || statusOf(call.account, taken, level) != claimable) return;
-        Json& levels = call.account.put("soulSnake").put(taken);
+        Json& levels = call.account.ensure("soulSnake").ensure(taken);
         if (!levels.isList()) levels = Json::list();
         levels.push(level);
         const Goods goods = goodsAt(turns, level);
@@ -132,7 +132,7 @@ HallPart tips("snake_feed", [](Call& call) {
     return Json{{"tips", int(pays)}};
 });
 
-Feature soulSnake("soulSnake", [](Replies& on) {
+Feature soulSnake("soulSnake", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("soulSnake", {{"metres", 0}, {"more", kNewborn}}); });
     on.link("snake_feed_index", index);
     on.link("snake_feed_feed", feed);

@@ -15,12 +15,12 @@ const Json& figures(const char* what) { return Economy::at("activities.spaceTime
 
 int64_t themedSkins(Call& call) {
     int64_t count = 0;
-    for (int skin : Skins::all(Skins::themed)) count += Skins::owns(call, skin);
+    for (int skin : Skins::all(Skins::themed)) count += Skins::canWear(call, skin);
     return count;
 }
 
 // "" for who may open a box. Keys are of use to nobody else.
-std::string whyNot(Call& call) {
+std::string purchaseProblem(Call& call) {
     if (call.account["recharge"]["total"].integer() >= kQualifies || themedSkins(call) > 0) return "";
     return "累计充值满598元，或拥有一件霓裳，才能兑换";
 }
@@ -44,7 +44,7 @@ Json page(Call& call) {
         rows.push({{"id", id},
                    {"packageId", box["item"]},
                    {"param", cost},
-                   {"status", int(event.record(call)["opened"].holds(id))}});
+                   {"status", int(event.playerRecord(call)["opened"].contains(id))}});
     }
     const Json& key = figures("redKey");
     return ok({{"startTime", entry["startTime"]},
@@ -68,23 +68,23 @@ Json open(Call& call) {
     const int id = call.number("id");
     const Json& box = figures("boxes")[id - 1];
     if (id < 1 || !box.exists()) return refused(kRefused, "没有找到宝箱");
-    if (std::string why = whyNot(call); !why.empty()) return refused(kRefused, why);
-    if (event.record(call)["opened"].holds(id)) return refused(kRefused, "已达上限");
+    if (std::string why = purchaseProblem(call); !why.empty()) return refused(kRefused, why);
+    if (event.playerRecord(call)["opened"].contains(id)) return refused(kRefused, "已达上限");
     if (!charge(call.account, costOf(box)).empty()) return refused(kRefused, "钥匙不足");
-    event.record(call).put("opened").push(id);
+    event.playerRecord(call).ensure("opened").push(id);
     return ok(reward(call, {.props = {{int(box["item"].integer()), 1}}}));
 }
 
 Json buyBlue(Call& call) {
     const int64_t count = call.params["num"].integer();
     if (count < 1 || count > kMostKeys) return refused(kRefused, "数量不正确");
-    if (std::string why = whyNot(call); !why.empty()) return refused(kRefused, why);
+    if (std::string why = purchaseProblem(call); !why.empty()) return refused(kRefused, why);
     if (std::string why = charge(call.account, {.diamonds = count * figures("blueKey").integer()}); !why.empty())
         return refused(kRefused, why);
     return ok(reward(call, {.props = {{kBlueKey, count}}}));
 }
 
-Feature feature("spaceTimeBox", [](Replies& on) {
+Feature feature("spaceTimeBox", [](Handlers& on) {
     const Json& key = figures("redKey");
     event.sell({.id = kProduct,
                 .name = "红钥匙",
@@ -93,7 +93,7 @@ Feature feature("spaceTimeBox", [](Replies& on) {
                     [num = key["num"].integer()](Call& call) {
                         reward(call, {.props = {{kRedKey, num}}});
                     },
-                .refuse = whyNot});
+                .refusalReason = purchaseProblem});
     event.link(on, "space_time_box", page);
     event.link(on, "space_time_box_receive_reward", open);
     event.link(on, "space_time_box_exchange", buyBlue);

@@ -3,13 +3,13 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
 namespace {
-constexpr int kNotYet = 1, kTaken = 2;
+constexpr int kNotYet = 1, kAlreadyClaimed = 2;
 
 struct Span {
     const char* name;  // in the economy and in the record
@@ -22,32 +22,32 @@ const Json& steps(const Span& span) { return Economy::at("stars").at(span.name);
 void endSpans(Call& call) {
     Goods left;
     for (const Span& span : kSpans) {
-        Json& record = call.account.put("starWelfare").put(span.name);
+        Json& record = call.account.ensure("starWelfare").ensure(span.name);
         const int64_t now = periodAt(span.period, call.server.now());
         if (record["period"].integer() == now) continue;
         for (const Json& step : steps(span))
-            if (record["stars"].integer() >= step["stars"].integer() && !record["plain"].holds(step["stars"]))
+            if (record["stars"].integer() >= step["stars"].integer() && !record["plain"].contains(step["stars"]))
                 left += goodsIn(step["plain"].text());
         record = {{"period", now}, {"stars", 0}, {"plain", Json::list()}, {"luxury", Json::list()}};
     }
     sendUnclaimed(call, "升星福利", left);
 }
-const Ending spans(endSpans);
+const OnPeriodEnd spans(endSpans);
 
 // What was won and claimed in it; begins anew with each.
 Json& recordOf(Call& call, const Span& span) {
     endSpans(call);
-    return call.account.put("starWelfare").put(span.name);
+    return call.account.ensure("starWelfare").ensure(span.name);
 }
 
-Json told(Call& call, const Span& span) {
+Json stepRows(Call& call, const Span& span) {
     const Json& record = recordOf(call, span);
     Json list = Json::list();
     for (const Json& step : steps(span))
         list.push({{"num", step["stars"]},
                    {"status", int(record["stars"].integer() >= step["stars"].integer())},
-                   {"rewardStatus", int(record["plain"].holds(step["stars"]))},
-                   {"specialRewardStatus", int(record["luxury"].holds(step["stars"]))},
+                   {"rewardStatus", int(record["plain"].contains(step["stars"]))},
+                   {"specialRewardStatus", int(record["luxury"].contains(step["stars"]))},
                    {"reward", itemsOf(goodsIn(step["plain"].text()))},
                    {"specialReward", itemsOf(goodsIn(step["luxury"].text()))}});
     return list;
@@ -58,8 +58,8 @@ Json index(Call& call) {
     return ok({{"beginTime", firstDayOf(Period::month, now, "%Y-%m-%d 00:00:00")},
                {"endTime", lastDayOf(Period::month, now, "%Y-%m-%d 23:59:59")},
                {"seasonStar", recordOf(call, kSpans[1])["stars"]},
-               {"dailyTask", told(call, kSpans[0])},
-               {"seasonTask", told(call, kSpans[1])}});
+               {"dailyTask", stepRows(call, kSpans[0])},
+               {"seasonTask", stepRows(call, kSpans[1])}});
 }
 
 Json claim(Call& call) {
@@ -69,26 +69,26 @@ Json claim(Call& call) {
     for (const Json& step : steps(span)) {
         if (step["stars"].integer() != call.params["num"].integer()) continue;
         if (record["stars"].integer() < step["stars"].integer()) return refused(kNotYet, "星星还不够");
-        if (record[kind].holds(step["stars"])) return refused(kTaken, "奖励已领取");
-        record.put(kind).push(step["stars"]);
+        if (record[kind].contains(step["stars"])) return refused(kAlreadyClaimed, "奖励已领取");
+        record.ensure(kind).push(step["stars"]);
         return ok(reward(call, goodsIn(step[kind].text())));
     }
     return refused(kNotYet, "没有这个奖励");
 }
 
-OnMatch won([](Call& call, const Played& match) {
+OnMatch won([](Call& call, const MatchResult& match) {
     if (match.mode != arena::team || match.stars <= 0) return;
-    for (const Span& span : kSpans) recordOf(call, span).add("stars", 1);
+    for (const Span& span : kSpans) recordOf(call, span).addTo("stars", 1);
 });
 
 HallPart dot("star_status", [](Call& call) {
     for (const Span& span : kSpans)
-        for (const Json& step : told(call, span))
+        for (const Json& step : stepRows(call, span))
             if (step["status"] == 1 && (step["rewardStatus"] == 0 || step["specialRewardStatus"] == 0)) return Json(1);
     return Json(0);
 });
 
-Feature stars("starWelfare", [](Replies& on) {
+Feature stars("starWelfare", [](Handlers& on) {
     on.link("star_index", index);
     on.link("star_reward", claim);
 });

@@ -3,8 +3,8 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
-#include "server/features/Letters.h"
+#include "server/features/EventHelpers.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Posters.h"
 #include "server/Products.h"
 
@@ -23,32 +23,32 @@ constexpr Ladder kLadders[] = {
 const Json& rules() { return Economy::at("themedLadders"); }
 void sendLeft(Call& call, const char* event, const Goods& goods) {  // the coins' wheel has gone, too
     constexpr int kCoin = 50;
-    sendUnclaimed(call, event, inGold(goods, {{kCoin, Economy::amount("themedWheel.goldForCoin")}}));
+    sendUnclaimed(call, event, withCoinsAsGold(goods, {{kCoin, Economy::amount("themedWheel.goldForCoin")}}));
 }
 Json dots(Call& call);
 void settle(Call& call, const Json& record);
-bool runs(Call& call);
-const Poster poster("ladders", Poster::activityCentre, runs);
+bool isRunning(Call& call);
+const Poster poster("ladders", Poster::activityCentre, isRunning);
 
 CentreEvent ladders(
     {.type = 17,
      .title = "霓裳盛典",
      .place = 21,
      .fromDay = 2,
-     .more =
+     .extraFields =
          [](Call& call) {
-             return Json{{"popup_num", int(poster.today(call))}, {"popup_prop_center", rules()["poster"]}};
+             return Json{{"popup_num", int(poster.isDueToday(call))}, {"popup_prop_center", rules()["poster"]}};
          },
      .dots = dots,
      .settle = settle});
-bool runs(Call& call) { return ladders.runs(call); }
+bool isRunning(Call& call) { return ladders.isRunning(call); }
 
-int64_t done(Call& call, Json& record, const std::string& counts) {
-    return doneSince(call.account, record.put("from"), counts, alreadyOf(counts));
+int64_t progressOf(Call& call, Json& record, const std::string& counts) {
+    return doneSince(call.account, record.ensure("from"), counts, initialCount(counts));
 }
 
-Due stateOf(Call& call, Json& record, const Ladder& ladder, int64_t need) {
-    return claimState(record["claimed"][ladder.name].holds(need), done(call, record, ladder.counts) >= need);
+RewardState stateOf(Call& call, Json& record, const Ladder& ladder, int64_t need) {
+    return rewardState(record["claimed"][ladder.name].contains(need), progressOf(call, record, ladder.counts) >= need);
 }
 
 void settle(Call& call, const Json& before) {
@@ -63,11 +63,11 @@ void settle(Call& call, const Json& before) {
 
 Json rowsOf(Call& call, const Ladder& ladder) {
     Json list = Json::list();
-    Json& record = ladders.record(call);
+    Json& record = ladders.playerRecord(call);
     for (const Json& row : rules()[ladder.name]) {
         const int64_t need = row["need"].integer();
         list.push({{"need", need},
-                   {"had", done(call, record, ladder.counts)},
+                   {"had", progressOf(call, record, ladder.counts)},
                    {"state", int(stateOf(call, record, ladder, need))},
                    {"reward", itemsOf(goodsIn(row["goods"].text()))}});
     }
@@ -88,10 +88,10 @@ Json claim(Call& call, const Ladder& ladder) {
     for (const Json& row : rows) {
         const int64_t need = row["need"].integer();
         if (need != call.params[ladder.step].integer()) continue;
-        const Due state = stateOf(call, ladders.record(call), ladder, need);
+        const RewardState state = stateOf(call, ladders.playerRecord(call), ladder, need);
         if (state != claimable) return refused(kNotDue, state == claimed ? "奖励已领取" : "还没达到领取条件");
-        ladders.record(call).put("claimed").put(ladder.name).push(need);
-        return ok(handOut(call, rewardIn(row["goods"].text())));
+        ladders.playerRecord(call).ensure("claimed").ensure(ladder.name).push(need);
+        return ok(grantPrizes(call, rewardIn(row["goods"].text())));
     }
     return refused(kNotDue, "没有找到这份奖励");
 }
@@ -107,13 +107,14 @@ Json taskRows(Call& call, Json& record) {
     Json list = Json::list();
     for (const Json& task : rules()["tasks"]) {
         const int id = int(list.size()) + 1;
-        const bool met = doneSince(call.account, record.put("from"), task["counts"].text()) >= task["need"].integer();
+        const bool met =
+            doneSince(call.account, record.ensure("from"), task["counts"].text()) >= task["need"].integer();
         const Prop prize = rewardIn(task["goods"].text()).at(0);
         list.push({{"id", id},
                    {"desc", task["text"]},
                    {"prop_id", prize.id},
                    {"prop_num", prize.num},
-                   {"state", int(claimState(record["claimed"].holds(id), met))}});
+                   {"state", int(rewardState(record["claimed"].contains(id), met))}});
     }
     return list;
 }
@@ -128,24 +129,24 @@ void settleTasks(Call& call, const Json& before) {
 }
 
 Json taskDots(Call& call) {
-    Json rows = taskRows(call, tasks.record(call));
+    Json rows = taskRows(call, tasks.playerRecord(call));
     return Json::list({rows.find("state", int(claimable)) != nullptr});
 }
 
 Json claimTask(Call& call) {
-    Json rows = taskRows(call, tasks.record(call));
+    Json rows = taskRows(call, tasks.playerRecord(call));
     const Json* task = rows.find("id", call.params["taskId"]);
     if (!task || (*task)["state"] != int(claimable)) return refused(kNotDue, "任务还没完成");
-    tasks.record(call).put("claimed").push((*task)["id"]);
-    return ok(handOut(call, {{int((*task)["prop_id"].integer()), (*task)["prop_num"].integer()}}));
+    tasks.playerRecord(call).ensure("claimed").push((*task)["id"]);
+    return ok(grantPrizes(call, {{int((*task)["prop_id"].integer()), (*task)["prop_num"].integer()}}));
 }
 
-Feature feature("themedLadders", [](Replies& on) {
+Feature feature("themedLadders", [](Handlers& on) {
     for (const Ladder& ladder : kLadders) {
         ladders.link(on, ladder.list, [&ladder](Call& call) { return ok({{"list", rowsOf(call, ladder)}}); });
         ladders.link(on, ladder.claim, [&ladder](Call& call) { return claim(call, ladder); });
     }
-    tasks.link(on, "upgrade_task", [](Call& call) { return ok({{"list", taskRows(call, tasks.record(call))}}); });
+    tasks.link(on, "upgrade_task", [](Call& call) { return ok({{"list", taskRows(call, tasks.playerRecord(call))}}); });
     tasks.link(on, "upgrade_act_reward", claimTask);
 });
 }  // namespace

@@ -22,7 +22,7 @@ constexpr int kSeasonPass = 3, kWheel = 6,
 const std::map<int, std::vector<int>>& ladders() {
     static const std::map<int, std::vector<int>> all = [] {
         std::map<int, std::vector<int>> found;
-        for (int skin : Skins::all(Skins::themed)) found[Skins::familyOf(skin)].push_back(skin);
+        for (int skin : Skins::all(Skins::themed)) found[Skins::firstFormOf(skin)].push_back(skin);
         return found;
     }();
     return all;
@@ -34,10 +34,10 @@ int stepOf(const Json& account, int theme) {  // from 1
 int formAt(int theme, int step) { return ladders().at(theme)[size_t(step - 1) / kSteps]; }
 int topOf(int theme) { return int(ladders().at(theme).size()) * kSteps; }
 int64_t dressAt(int theme, int step) {
-    return dressOf(formAt(theme, step)) + Economy::amount("advance.dress") * ((step - 1) % kSteps);
+    return dressValueOf(formAt(theme, step)) + Economy::amount("advance.dress") * ((step - 1) % kSteps);
 }
 
-std::vector<Skins::Attribute> addsAt(int step) {
+std::vector<Skins::Attribute> bonusesAt(int step) {
     return {{1, 10 + 4 * step}, {3, 100 + 30 * step}, {7, 200 + 60 * step}, {4, 80 + 25 * step}};
 }
 Json listed(const std::vector<Skins::Attribute>& attributes) {
@@ -68,27 +68,29 @@ Json stepRecord(int theme, int step) {
             {"cost_jinjie", countIn(cost, kStepStone)},
             {"cost_juexing", countIn(cost, kAwakeningStone)},
             {"cost_gold", cost.gold},
-            {"attr", listed(addsAt(step))},
+            {"attr", listed(bonusesAt(step))},
             {"dressNum", dressAt(theme, step)}};
 }
 
 Json rowOf(Call& call, int theme) {
     const int step = stepOf(call.account, theme);
-    const bool own = Skins::owns(call, theme);
+    const bool own = Skins::canWear(call, theme);
     Json forms = Json::list();
     for (int form : ladders().at(theme)) {
         const int best = int(forms.size() + 1) * kSteps;
-        forms.push(
-            {{"id", form}, {"quality", qualityOf(form)}, {"dressNum", dressOf(form)}, {"attr", listed(addsAt(best))}});
+        forms.push({{"id", form},
+                    {"quality", qualityOf(form)},
+                    {"dressNum", dressValueOf(form)},
+                    {"attr", listed(bonusesAt(best))}});
     }
     forms.item(0).set("expirationTime",
                       std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), theme)));
     return {{"id", theme},
             {"realId", own ? formAt(theme, step) : theme},
             {"own", int(own)},
-            {"debris", propCount(call.account, Skins::piecesOf(theme))},
-            {"debrisNeed", Skins::piecesFor(theme)},
-            {"debrisId", Skins::piecesOf(theme)},
+            {"debris", propCount(call.account, Skins::pieceItemOf(theme))},
+            {"debrisNeed", Skins::piecesNeeded(theme)},
+            {"debrisId", Skins::pieceItemOf(theme)},
             {"way", theme == kFestive ? Json::list({kWheel, kLadders}) : Json::list({kSeasonPass})},
             {"skinLab", forms},
             {"current", stepRecord(theme, step)},
@@ -105,40 +107,41 @@ Json list(Call& call) {
 
 Json wear(Call& call) {
     const int skin = call.number("skinId");
-    if (Skins::kindOf(skin) != Skins::themed || !Skins::owns(call, skin)) return refused(kNotOwned, "尚未拥有该霓裳");
-    call.account.put("skins").set("worn", skin);
+    if (Skins::kindOf(skin) != Skins::themed || !Skins::canWear(call, skin))
+        return refused(kNotOwned, "尚未拥有该霓裳");
+    call.account.ensure("skins").set("worn", skin);
     return ok();
 }
 
 // One that is there for good evolves; any other is unlocked with its pieces.
 Json upgrade(Call& call) {
-    const int theme = Skins::familyOf(call.number("skinId"));
+    const int theme = Skins::firstFormOf(call.number("skinId"));
     if (!ladders().contains(theme)) return refused(kNotFound, "没有找到霓裳");
     if (hasAlready(call.account, theme)) return Skins::evolve(call, theme);
-    Json reply = Skins::makeOfPieces(call, theme);
+    Json reply = Skins::makeFromPieces(call, theme);
     if (reply["code"].integer() == 0) {
         const int step = stepOf(call.account, theme);
-        reply.put("data").set("niThemeAttr",
-                              {{"current", stepRecord(theme, step)}, {"next", stepRecord(theme, step + 1)}});
+        reply.ensure("data").set("niThemeAttr",
+                                 {{"current", stepRecord(theme, step)}, {"next", stepRecord(theme, step + 1)}});
     }
     return reply;
 }
 
 Json advance(Call& call) {
     const int theme = call.number("themeId");
-    if (!ladders().contains(theme) || !Skins::owns(call, theme)) return refused(kNotOwned, "尚未拥有该霓裳");
+    if (!ladders().contains(theme) || !Skins::canWear(call, theme)) return refused(kNotOwned, "尚未拥有该霓裳");
     const int step = stepOf(call.account, theme);
-    if (!call.stillSo("step", step)) return outOfDate();
+    if (!call.isUpToDate("step", step)) return outOfDate();
     if (step >= topOf(theme)) return refused(kTop, "已经是最高品质");
     const Goods cost = costOf(theme, step);
     if (std::string why = charge(call.account, cost); !why.empty()) return refused(kTooFew, why);
-    call.account.put("skins").put("forms").set(std::to_string(theme), step + 1);
-    raiseDress(call.account, dressAt(theme, step + 1) - dressAt(theme, step));
+    call.account.ensure("skins").ensure("forms").set(std::to_string(theme), step + 1);
+    addDressValue(call.account, dressAt(theme, step + 1) - dressAt(theme, step));
     const bool worn = call.account["skins"]["worn"].integer() == formAt(theme, step);
     const bool awoke = formAt(theme, step + 1) != formAt(theme, step);
-    call.account.put("progress").add(awoke ? "awakened" : "advanced", 1);
-    if (worn && awoke) call.account.put("skins").set("worn", formAt(theme, step + 1));
-    const Json risen = dressGain(call);
+    call.account.ensure("progress").addTo(awoke ? "awakened" : "advanced", 1);
+    if (worn && awoke) call.account.ensure("skins").set("worn", formAt(theme, step + 1));
+    const Json risen = takeDressGain(call);
     return ok({{"current", stepRecord(theme, step + 1)},
                {"next", stepRecord(theme, step + 2)},
                {"cost_gold", cost.gold},
@@ -148,7 +151,7 @@ Json advance(Call& call) {
                {"isFighting", int(worn && awoke)}});
 }
 
-Feature themedSkins("themedSkins", [](Replies& on) {
+Feature themedSkins("themedSkins", [](Handlers& on) {
     on.link("ni_theme", list);
     on.link("set_ni_skin", wear);
     on.link("ni_skin_upgrade", upgrade);
@@ -160,11 +163,12 @@ int Skins::shownForm(const Json& account, int themedSkin) {
     return ladders().contains(themedSkin) ? formAt(themedSkin, stepOf(account, themedSkin)) : themedSkin;
 }
 
-std::vector<Skins::Source> Skins::themedSources(Call& call) {
-    std::vector<Source> sources;
+std::vector<Skins::BonusSource> Skins::themedSkinSources(Call& call) {
+    std::vector<BonusSource> sources;
     for (const auto& [theme, forms] : ladders())
-        if (owns(call, theme))
-            sources.push_back({Source::themedSkin, table("skinTheme")[std::to_string(10000 + theme)]["name"].text(),
-                               addsAt(stepOf(call.account, theme))});
+        if (canWear(call, theme))
+            sources.push_back({BonusSource::themedSkin,
+                               table("skinTheme")[std::to_string(10000 + theme)]["name"].text(),
+                               bonusesAt(stepOf(call.account, theme))});
     return sources;
 }

@@ -4,48 +4,48 @@
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/Posters.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
 namespace {
 constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 541, kCoin = 50, kTold = 20;
-enum Missing { swapForCoins = 1, takePacks, nothingLeft = 0 };
+enum CoinSource { swapForCoins = 1, takePacks, nothingLeft = 0 };
 
 const Json& rules() { return Economy::at("themedWheel"); }
 const Json& prizes() { return rules()["prizes"]; }
 
-Json& today(Call& call);  // "free" and the packs that were taken
+Json& todayOf(Call& call);  // "free" and the packs that were taken
 
-bool runs(Call& call);
-const Poster turn("wheel", Poster::activityCentre, runs);
+bool isRunning(Call& call);
+const Poster wheelPoster("wheel", Poster::activityCentre, isRunning);
 
 // The best prizes, as the hall's poster shows them.
 Json poster(Call& call) {
-    return {{"popup_num", int(turn.today(call))},
+    return {{"popup_num", int(wheelPoster.isDueToday(call))},
             {"popup_prop_center", rules()["poster"]["centre"]},
             {"popup_prop", rules()["poster"]["bubbles"]},
             {"popup_poster", "1,wheel/back;2,spine/actCenter/niChang/nishang_liuxing"}};
 }
 
 void settle(Call& call, const Json&) {
-    coinsToGold(call, {{kCoin, rules()["goldForCoin"].integer()}}, "龙币换金币",
-                "霓裳转盘已结束，剩下的龙币已换成金币。");
+    refundExpiredCoins(call, {{kCoin, rules()["goldForCoin"].integer()}}, "龙币换金币",
+                       "霓裳转盘已结束，剩下的龙币已换成金币。");
 }
 
 CentreEvent wheel({.type = 16,
                    .title = "霓裳转盘",
                    .place = 20,
                    .fromDay = 2,
-                   .more = poster,
-                   .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },
+                   .extraFields = poster,
+                   .dots = [](Call& call) { return Json::list({!todayOf(call)["free"].flag()}); },
                    .settle = settle});
-Json& today(Call& call) { return todayIn(wheel.record(call), call.server.now()); }
-bool runs(Call& call) { return wheel.runs(call); }
+Json& todayOf(Call& call) { return todaysRecord(wheel.playerRecord(call), call.server.now()); }
+bool isRunning(Call& call) { return wheel.isRunning(call); }
 
 Json packs(Call& call) {
-    const Json& taken = today(call);
+    const Json& taken = todayOf(call);
     const Json free = itemsOf({.props = {{kCoin, rules()["free"].integer()}}});
     Json list = Json::list({{{"id", 0},
                              {"index", 0},
@@ -60,14 +60,14 @@ Json packs(Call& call) {
 }
 
 Json index(Call& call) {
-    const Json& record = wheel.record(call);
+    const Json& record = wheel.playerRecord(call);
     Json rewards = Json::list();
     for (const Json& prize : prizes()) {
         Prop item = rewardIn(prize["goods"].text()).at(0);
         Json name = prize["name"];
         if (int64_t(rewards.size()) >= record["won"].integer() &&
             !isOfUse(call.account, item.id)) {  // it says what comes instead
-            item = insteadOf(call.account, item);
+            item = replacementFor(call.account, item);
             name = itemName(item.id) + "x" + std::to_string(item.num);
         }
         rewards.push({{"idx", prize["slot"]},
@@ -84,24 +84,24 @@ Json index(Call& call) {
                {"exchange", rules()["swap"]["most"]},
                {"exchangeTimes", record["swaps"].integer()},
                {"goods", packs(call)},
-               {"dailyFree", int(today(call)["free"].flag())}});
+               {"dailyFree", int(todayOf(call)["free"].flag())}});
 }
 
 // Where the player gets more coins: what costs nothing goes first.
-Missing more(Call& call) {
-    if (!today(call)["free"].flag()) return takePacks;
-    return wheel.record(call)["swaps"].integer() < rules()["swap"]["most"].integer() ? swapForCoins : nothingLeft;
+CoinSource coinSource(Call& call) {
+    if (!todayOf(call)["free"].flag()) return takePacks;
+    return wheel.playerRecord(call)["swaps"].integer() < rules()["swap"]["most"].integer() ? swapForCoins : nothingLeft;
 }
 
 Json draw(Call& call) {
-    Json& record = wheel.record(call);
+    Json& record = wheel.playerRecord(call);
     const int won = int(record["won"].integer());
     if (won >= int(prizes().size())) return refused(kRefused, "奖品已经全部抽完");
     const Json& prize = prizes()[won];
     if (!charge(call.account, {.props = {{kCoin, prize["coins"].integer()}}}).empty())
-        return ok({{"success", false}, {"status", int(more(call))}});
+        return ok({{"success", false}, {"status", int(coinSource(call))}});
     record.set("won", won + 1);
-    Json told = handOut(call, rewardIn(prize["goods"].text()));
+    Json told = grantPrizes(call, rewardIn(prize["goods"].text()));
     return ok(told.set("success", true).set("cost", prize["coins"]).set("lotteryNum", won + 1));
 }
 
@@ -118,7 +118,7 @@ Json winners(Call& call) {
 Json coins(int64_t num) { return {{"id", kCoin}, {"num", num}}; }
 
 Json swap(Call& call) {
-    Json& record = wheel.record(call);
+    Json& record = wheel.playerRecord(call);
     const int64_t times = call.params["times"].integer(), done = record["swaps"].integer();
     if (times < 1 || times > rules()["swap"]["most"].integer() - done) return refused(kRefused, "兑换次数不足");
     if (std::string why = charge(call.account, {.diamonds = times * rules()["swap"]["diamonds"].integer()});
@@ -130,23 +130,25 @@ Json swap(Call& call) {
     return ok({{"reward", coins(num)}, {"times", done + times}});
 }
 
-Json free(Call& call) {
-    if (today(call)["free"].flag()) return refused(kRefused, "今天已经领过啦");
-    today(call).set("free", true);
+Json claimFree(Call& call) {
+    if (todayOf(call)["free"].flag()) return refused(kRefused, "今天已经领过啦");
+    todayOf(call).set("free", true);
     const int64_t num = rules()["free"].integer();
     reward(call, {.props = {{kCoin, num}}});
     return ok({{"reward", coins(num)}});
 }
 
-void countPack(Call& call, const std::string& pack) { today(call).set(pack, true); }
-std::string refusePack(Call& call, const std::string& pack) { return today(call)[pack].flag() ? "今天已经买过啦" : ""; }
+void countPack(Call& call, const std::string& pack) { todayOf(call).set(pack, true); }
+std::string refusePack(Call& call, const std::string& pack) {
+    return todayOf(call)[pack].flag() ? "今天已经买过啦" : "";
+}
 
-Feature feature("themedWheel", [](Replies& on) {
+Feature feature("themedWheel", [](Handlers& on) {
     sellPacks(wheel, rules()["packs"], kFirstPack, countPack, refusePack);
     wheel.link(on, "ni_skin_lottery_index", index);
     wheel.link(on, "ni_skin_lottery_lottery", draw);
     wheel.link(on, "ni_skin_lottery_reward_list", winners);
     wheel.link(on, "ni_skin_lottery_exchange", swap);
-    wheel.link(on, "ni_skin_lottery_free_coin", free);
+    wheel.link(on, "ni_skin_lottery_free_coin", claimFree);
 });
 }  // namespace

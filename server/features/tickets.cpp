@@ -7,17 +7,17 @@
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
-#include "server/features/Letters.h"
+#include "server/features/EventHelpers.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Posters.h"
 #include "server/Money.h"
+#include "server/Players.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
-#include "server/World.h"
 
 namespace {
 constexpr int kFilmTicket = 62, kFreeADay = 1, kMostRecords = 100;
-constexpr int64_t kMinute = 60'000, kPaidAfter = 60 * kMinute;
+constexpr int64_t kMinuteMillis = 60'000, kPaidAfter = 60 * kMinuteMillis;
 constexpr size_t kLines = 8;
 
 struct Draw {
@@ -40,7 +40,7 @@ CentreEvent playGame({.type = 26,
                       .title = "玩无尽抽奖",
                       .place = 60,
                       .fromDay = 8,
-                      .more =
+                      .extraFields =
                           [](Call&) {
                               return Json{{"type", 0}};
                           },
@@ -49,7 +49,7 @@ CentreEvent follow({.type = 27,
                     .title = "交朋友抽奖",
                     .place = 61,
                     .fromDay = 8,
-                    .more =
+                    .extraFields =
                         [](Call&) {
                             return Json{{"type", 1}};
                         },
@@ -57,7 +57,7 @@ CentreEvent follow({.type = 27,
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
 
 // The game shows it by itself; no other poster comes on such days.
-const Poster poster("tickets", 0, [](Call& call) { return playGame.runs(call) || follow.runs(call); });
+const Poster poster("tickets", 0, [](Call& call) { return playGame.isRunning(call) || follow.isRunning(call); });
 
 // --- The day's task, which comes several times
 
@@ -71,7 +71,7 @@ int64_t tasksDue(Call& call, const Draw& draw, const Json& mine) {
 
 void sendTasks(Call& call, const Draw& draw, const Json& mine) {
     Goods left;
-    for (int64_t due = mine["day"].given() ? tasksDue(call, draw, mine) : 0; due > 0; --due)
+    for (int64_t due = mine["day"].isSet() ? tasksDue(call, draw, mine) : 0; due > 0; --due)
         left += Economy::goods("tickets.task");
     sendUnclaimed(call, draw.event().para().title, left);
 }
@@ -79,12 +79,12 @@ void sendTasks(Call& call, const Draw& draw, const Json& mine) {
 void settle(Call& call, const Draw& draw, const Json& record) {
     sendTasks(call, draw, record);
     constexpr int64_t kGold = 100;
-    coinsToGold(call, {{draw.ticket, kGold * Economy::amount("worth." + std::to_string(draw.ticket))}}, "奖票换金币",
-                "这一期的抽奖结束了，剩下的奖票换成了金币。");
+    refundExpiredCoins(call, {{draw.ticket, kGold * Economy::amount("worth." + std::to_string(draw.ticket))}},
+                       "奖票换金币", "这一期的抽奖结束了，剩下的奖票换成了金币。");
 }
 
 Json& recordOf(Call& call, const Draw& draw) {
-    Json& mine = draw.event().record(call);
+    Json& mine = draw.event().playerRecord(call);
     const int64_t today = gameDay(call.server.now());
     if (mine["day"].integer() != today) {
         if (!mine["closed"].flag()) sendTasks(call, draw, mine);
@@ -92,7 +92,7 @@ Json& recordOf(Call& call, const Draw& draw) {
     }
     return mine;
 }
-const Ending days([](Call& call) {
+const OnPeriodEnd days([](Call& call) {
     for (const Draw& draw : kDraws) recordOf(call, draw);
 });
 
@@ -105,15 +105,15 @@ int taskState(Call& call, const Draw& draw) {
 
 // The centre reads the second one.
 Json dots(Call& call, const Draw& draw) {
-    return Json::list({false, draw.event().runs(call) && taskState(call, draw) == claimable});
+    return Json::list({false, draw.event().isRunning(call) && taskState(call, draw) == claimable});
 }
-CentreTip playGameDot("26", [](Call& call) { return dots(call, kDraws[0]); });
-CentreTip followDot("27", [](Call& call) { return dots(call, kDraws[1]); });
+CentreRedDot playGameDot("26", [](Call& call) { return dots(call, kDraws[0]); });
+CentreRedDot followDot("27", [](Call& call) { return dots(call, kDraws[1]); });
 
 // --- What came and went
 
-void note(Call& call, const Draw& draw, Json entry) {
-    Json& records = recordOf(call, draw).put("records");
+void recordTickets(Call& call, const Draw& draw, Json entry) {
+    Json& records = recordOf(call, draw).ensure("records");
     records.push(entry.set("afNum", propCount(call.account, draw.ticket)).set("opTime", call.server.now()));
     while (records.size() > kMostRecords) records.erase(0);
 }
@@ -178,16 +178,16 @@ int prizeAt(const Draw& draw, int64_t thrown) {
 }
 
 // Lines that everybody reads: players first, then residents of the last hours.
-void tellAll(Call& call, const Draw& draw, const Json& prize) {
-    Json& lines = call.server.shared("tickets").put(draw.name);
+void addPrizeNotice(Call& call, const Draw& draw, const Json& prize) {
+    Json& lines = call.server.shared("tickets").ensure(draw.name);
     lines.push({{"content", "恭喜 " + call.account["user"]["nickname"].text() + " 抽中 " +
                                 itemName(prize["id"].integer()) + "x" + prize["num"].text()}});
     while (lines.size() > kLines) lines.erase(0);
 }
-Json news(Call& call, const Draw& draw) {
+Json recentWinners(Call& call, const Draw& draw) {
     Json lines = call.server.sharedRecord("tickets")[draw.name];
     if (!lines.isList()) lines = Json::list();
-    const int64_t hour = call.server.now() / (60 * kMinute);
+    const int64_t hour = call.server.now() / (60 * kMinuteMillis);
     for (int i = 0; lines.size() < kLines; ++i) {
         const Resident who{int((hour * 7 + i * 31) % kResidents) + 1};
         const Json& prize = draw.at("prizes")[prizeAt(draw, who.pick("tickets", 1000))];
@@ -199,21 +199,21 @@ Json news(Call& call, const Draw& draw) {
 
 Json raffle(Call& call, const Draw& draw) {
     Json& mine = recordOf(call, draw);
-    if (mine["free"].integer() > 0) mine.add("free", -1);
+    if (mine["free"].integer() > 0) mine.addTo("free", -1);
     else if (!charge(call.account, {.props = {{kFilmTicket, 1}}}).empty()) return refused(402, "电影票不足");
-    const int index = prizeAt(draw, luck(call, 1000));
+    const int index = prizeAt(draw, nextRandom(call, 1000));
     const Json& prize = draw.at("prizes")[index];
     const int64_t id = prize["id"].integer(), num = prize["num"].integer();
     Json won = reward(call, {.props = {{int(id), num}}});
     if (id == draw.ticket)
-        note(call, draw, {{"ticketSource", "转盘抽中"}, {"opType", 1}, {"opNum", num}, {"itemId", id}});
-    tellAll(call, draw, prize);
+        recordTickets(call, draw, {{"ticketSource", "转盘抽中"}, {"opType", 1}, {"opNum", num}, {"itemId", id}});
+    addPrizeNotice(call, draw, prize);
     return ok(won.set("index", index));
 }
 
 Json claimTask(Call& call, const Draw& draw) {
     if (taskState(call, draw) != claimable) return refused(301, "任务还没有完成");
-    recordOf(call, draw).add("claimed", 1);
+    recordOf(call, draw).addTo("claimed", 1);
     return ok(reward(call, Economy::goods("tickets.task")));
 }
 
@@ -229,13 +229,13 @@ Json gears(Call& call, const Draw& draw) {
         list.push({{"amount", gear["amount"]}, {"remain", timesLeft(call, draw, gear)}});
     const int64_t now = call.server.now();
     for (int i = 0; i < int(kLines); ++i) {  // residents, a few minutes apart
-        const Resident who{int((now / (10 * kMinute) + i * 37) % kResidents) + 1};
+        const Resident who{int((now / (10 * kMinuteMillis) + i * 37) % kResidents) + 1};
         const Json card = cardOf(call.server, who.accid());
         recent.push({{"nickname", card["nickname"]},
                      {"figureurl", card["figure_url"]},
                      {"amount", draw.at("gears")[who.pick("gear", int(draw.at("gears").size()))]["amount"]},
-                     {"followStatus", call.account["follows"].holds(who.accid()) ? 2 : 1},
-                     {"time", now - i * kMinute - kMinute / 2}});
+                     {"followStatus", call.account["follows"].contains(who.accid()) ? 2 : 1},
+                     {"time", now - i * kMinuteMillis - kMinuteMillis / 2}});
     }
     const int64_t owned = propCount(call.account, draw.ticket);
     Json told{{"ticketId", draw.ticket},     {"owned", owned},
@@ -251,7 +251,7 @@ Json gears(Call& call, const Draw& draw) {
 // Of the payee nothing is kept: it is looked at, and that is all.
 bool isPayee(const Json& params) {
     constexpr size_t kMostBytes = 80;  // 20 characters
-    return isLine(params["name"], kMostBytes) && isLine(params["account"], kMostBytes);
+    return isValidLine(params["name"], kMostBytes) && isValidLine(params["account"], kMostBytes);
 }
 
 Json withdraw(Call& call, const Draw& draw) {
@@ -262,13 +262,13 @@ Json withdraw(Call& call, const Draw& draw) {
     if (draw.cash() && !isPayee(call.params)) return refused(101, "请检查姓名和收款账号");
     const int64_t amount = (*gear)["amount"].integer(), cost = amount * draw.at("perUnit").integer();
     if (!charge(call.account, {.props = {{draw.ticket, cost}}}).empty()) return refused(402, "奖票不足");
-    recordOf(call, draw).add("sum", amount).put("taken").add((*gear)["amount"].text(), 1);
-    note(call, draw,
-         {{"ticketSource", draw.cash() ? "提现" : "兑换钻石"},
-          {"opType", 2},
-          {"opNum", draw.cash() ? amount : cost},
-          {"isMoney", draw.cash()},
-          {"itemId", draw.ticket}});
+    recordOf(call, draw).addTo("sum", amount).ensure("taken").addTo((*gear)["amount"].text(), 1);
+    recordTickets(call, draw,
+                  {{"ticketSource", draw.cash() ? "提现" : "兑换钻石"},
+                   {"opType", 2},
+                   {"opNum", draw.cash() ? amount : cost},
+                   {"isMoney", draw.cash()},
+                   {"itemId", draw.ticket}});
     return ok(draw.cash() ? Json::object() : reward(call, {.diamonds = amount}));
 }
 
@@ -276,14 +276,14 @@ Json withdraw(Call& call, const Draw& draw) {
 std::function<Json(Call&)> inDraw(Json (*answer)(Call&, const Draw&)) {
     return [answer](Call& call) {
         for (const Draw& draw : kDraws)
-            if (call.params["actId"].given() && draw.event().runs(call)) return answer(call, draw);
-        return CentreEvent::over();
+            if (call.params["actId"].isSet() && draw.event().isRunning(call)) return answer(call, draw);
+        return CentreEvent::endedReply();
     };
 }
 
-Feature tickets("tickets", [](Replies& on) {
+Feature tickets("tickets", [](Handlers& on) {
     on.link("jlottery", inDraw(page));
-    on.link("jlottery_carousel", inDraw(news));
+    on.link("jlottery_carousel", inDraw(recentWinners));
     on.link("jlottery_raffle", inDraw(raffle));
     on.link("jlottery_receiveTaskRewards", inDraw(claimTask));
     on.link("withdrawGears", inDraw(gears));

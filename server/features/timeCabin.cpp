@@ -8,7 +8,7 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Doings.h"
+#include "server/features/EventHelpers.h"
 #include "server/features/Skins.h"
 #include "server/Products.h"
 #include "server/Tables.h"
@@ -20,8 +20,8 @@ enum Money { diamonds = 1, timeCoins };
 const Json& figures(const char* what) { return Economy::at("activities.timeCabin")[what]; }
 
 void toGold(Call& call, const Json&) {
-    coinsToGold(call, {{kTimeCoin, figures("goldForCoin").integer()}}, "时光币换金币",
-                "活动已结束，剩下的时光币已换成金币。");
+    refundExpiredCoins(call, {{kTimeCoin, figures("goldForCoin").integer()}}, "时光币换金币",
+                       "活动已结束，剩下的时光币已换成金币。");
 }
 const CentreEvent event({.type = 21, .title = "时光小屋", .place = 55, .fromDay = 2, .settle = toGold});
 
@@ -30,15 +30,15 @@ void deal(Call& call, Json& mine) {
     for (size_t i = 0; i < wares.size(); ++i) wares[i] = int64_t(i);
     Json slots = Json::list();
     for (int slot = 0; slot < kSlots; ++slot) {
-        const int64_t taken = luck(call, int64_t(wares.size()));
+        const int64_t taken = nextRandom(call, int64_t(wares.size()));
         slots.push(wares[size_t(taken)]);
         wares.erase(wares.begin() + taken);
     }
-    mine.add("refreshId", 1).set("slots", slots).set("bought", Json::list());
+    mine.addTo("refreshId", 1).set("slots", slots).set("bought", Json::list());
 }
 
-Json& today(Call& call) {
-    Json& mine = event.record(call);
+Json& todayOf(Call& call) {
+    Json& mine = event.playerRecord(call);
     const int64_t day = gameDay(call.server.now());
     if (mine["day"].integer() != day) deal(call, mine.set("day", day).set("refreshed", 0));
     return mine;
@@ -69,8 +69,8 @@ Json waresOf(const Json& account, const Json& mine) {
                    {"price_display", before},
                    {"discount_display", before ? price * kPerCent / before : 0},
                    {"type_display", ware["tag"].text()},
-                   {"status", int(mine["bought"].holds(slot) || !isOfUse(account, prop.id))},
-                   {"dressNum", prop.num == 1 ? dressOf(prop.id) : 0}});
+                   {"status", int(mine["bought"].contains(slot) || !isOfUse(account, prop.id))},
+                   {"dressNum", prop.num == 1 ? dressValueOf(prop.id) : 0}});
     }
     return list;
 }
@@ -85,7 +85,7 @@ Json state(const Json& account, const Json& mine) {
 
 Json page(Call& call) {
     const int64_t now = call.server.now();
-    const Json& mine = today(call);
+    const Json& mine = todayOf(call);
     Json data = state(call.account, mine);
     data.set("timeCoins", propCount(call.account, kTimeCoin))
         .set("surplusDays", gameDay(event.end(now) - 1) - gameDay(now))
@@ -95,18 +95,18 @@ Json page(Call& call) {
 }
 
 Json refresh(Call& call) {
-    Json& mine = today(call);
+    Json& mine = todayOf(call);
     if (mine["refreshed"].integer() >= int64_t(figures("refresh").size())) return refused(kRefused, "今日次数已用完");
-    if (!call.stillSo("price", nextPrice(mine))) return outOfDate();
+    if (!call.isUpToDate("price", nextPrice(mine))) return outOfDate();
     if (std::string why = charge(call.account, {.diamonds = nextPrice(mine).integer()}); !why.empty())
         return refused(kRefused, why);
-    deal(call, today(call).add("refreshed", 1));
-    return ok(state(call.account, today(call)));
+    deal(call, todayOf(call).addTo("refreshed", 1));
+    return ok(state(call.account, todayOf(call)));
 }
 
 // The ware that the call means, from the goods that lie there now; absent for older ones.
-Json asked(Call& call) {
-    const Json& mine = today(call);
+Json requestedWare(Call& call) {
+    const Json& mine = todayOf(call);
     if (call.params["refreshId"].integer() != mine["refreshId"].integer()) return {};
     for (const Json& ware : waresOf(call.account, mine))
         if (ware["slotId"].integer() == call.params["slotId"].integer() &&
@@ -116,17 +116,17 @@ Json asked(Call& call) {
 }
 
 Json stock(Call& call) {
-    const Json ware = asked(call);
+    const Json ware = requestedWare(call);
     if (!ware.exists()) return refused(kRefused, "商品已经更新啦");
     const int item = int(ware["item_id"].integer());
     const int64_t whole = table("items")[std::to_string(item)]["skin"].integer();
     return ok({{"subStock", propCount(call.account, item)},
-               {"debrisNum", whole ? Skins::piecesFor(int(whole)) : 0},
+               {"debrisNum", whole ? Skins::piecesNeeded(int(whole)) : 0},
                {"mainStock", int(hasAlready(call.account, whole ? int(whole) : item))}});
 }
 
 Json buy(Call& call) {
-    const Json ware = asked(call);
+    const Json ware = requestedWare(call);
     if (!ware.exists()) return refused(kRefused, "商品已经更新啦");
     if (ware["status"].integer() == 1) return refused(kRefused, "已达上限");
     const int64_t price = ware["price"].integer();
@@ -135,11 +135,12 @@ Json buy(Call& call) {
             charge(call.account, forCoins ? Goods{.props = {{kTimeCoin, price}}} : Goods{.diamonds = price});
         !why.empty())
         return refused(kRefused, forCoins ? "时光币不足" : why);
-    today(call).put("bought").push(ware["slotId"]);
-    return ok(Skins::onStage(reward(call, {.props = {{int(ware["item_id"].integer()), ware["item_num"].integer()}}})));
+    todayOf(call).ensure("bought").push(ware["slotId"]);
+    return ok(
+        Skins::presentNewSkin(reward(call, {.props = {{int(ware["item_id"].integer()), ware["item_num"].integer()}}})));
 }
 
-Feature feature("timeCabin", [](Replies& on) {
+Feature feature("timeCabin", [](Handlers& on) {
     sellPacks(event, figures("packs"), kFirstPack);
     event.link(on, "time_shop_index", page);
     event.link(on, "refresh_goods", refresh);

@@ -6,7 +6,7 @@
 #include "server/Accounts.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
+#include "server/features/PeriodEnds.h"
 #include "server/features/Prizes.h"
 #include "server/features/UserInfo.h"
 
@@ -34,13 +34,13 @@ std::string dateOf(int64_t day) {
 
 Status statusOf(const Json& hunt, const Json& chest) {
     if (hunt["value"].integer() < chest["value"].integer()) return unreached;
-    return hunt["opened"].holds(chest["value"]) ? claimed : claimable;
+    return hunt["opened"].contains(chest["value"]) ? claimed : claimable;
 }
 // An older record counts smaller steps, 10 to a chest in place of 4, and three turns for each of today's. What is left over
 // counts as a whole one.
-KeptBefore smallerSteps([](Json& account) {
+Migration smallerSteps([](Json& account) {
     if (!account["hunt"].has("claimed")) return;
-    Json& hunt = account.put("hunt");
+    Json& hunt = account.ensure("hunt");
     Json opened = Json::list();
     for (const Json& chest : hunt["claimed"]) opened.push(chest.integer() * 4 / 10);
     hunt.set("opened", opened).set("value", (hunt["value"].integer() * 4 + 9) / 10);
@@ -50,7 +50,7 @@ KeptBefore smallerSteps([](Json& account) {
 
 // A new hunt begins with nothing; a new day brings new tries.
 Json& huntOf(Call& call) {
-    Json& hunt = call.account.put("hunt");
+    Json& hunt = call.account.ensure("hunt");
     const int64_t now = call.server.now(), id = huntOf(now), day = gameDay(now);
     if (hunt["id"].integer() != id) {
         Goods left;
@@ -64,9 +64,9 @@ Json& huntOf(Call& call) {
     return hunt;
 }
 
-const Ending ending([](Call& call) { huntOf(call); });
+const OnPeriodEnd ending([](Call& call) { huntOf(call); });
 
-int waiting(const Json& hunt) {
+int claimableChests(const Json& hunt) {
     int chests = 0;
     for (const Json& chest : Economy::at("treasureHunt.chests")) chests += statusOf(hunt, chest) == claimable;
     return chests;
@@ -109,14 +109,14 @@ Json draw(Call& call) {
         if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(kTooFew, why);
     } else {
         if (hunt["tries"].integer() < 1) return refused(kNoTry, "寻宝次数不足");
-        hunt.add("tries", -1);
+        hunt.addTo("tries", -1);
     }
-    hunt.add("value", 1);
+    hunt.addTo("value", 1);
     const std::vector<Prize> prizes = prizesOf(hunt);
-    const Prop won = drawn(call, prizes);
+    const Prop won = drawPrize(call, prizes);
     int place = 0;
     while (prizes[size_t(place)].item.id != won.id || prizes[size_t(place)].item.num != won.num) ++place;
-    Json data = handOut(call, {won});
+    Json data = grantPrizes(call, {won});
     return ok(data.set("idx", place).set("surplus", hunt["tries"]).set("treasureValue", hunt["value"]));
 }
 
@@ -125,10 +125,10 @@ Json open(Call& call) {
     Json& hunt = huntOf(call);
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         if (chest["value"] != call.params["num"] || statusOf(hunt, chest) != claimable) continue;
-        hunt.put("opened").push(chest["value"]);
+        hunt.ensure("opened").push(chest["value"]);
         std::vector<Prop> goods;
         for (const Prize& prop : prizesIn(chest["goods"].text())) goods.push_back(prop.item);
-        return ok(handOut(call, goods));
+        return ok(grantPrizes(call, goods));
     }
     return refused(kWrong, "宝箱还不能领取");
 }
@@ -141,16 +141,16 @@ HallPart entrance("treasure", [](Call& call) {
                         {"startTime", dateOf(first)},
                         {"endTime", dateOf(first + kDays - 1)},
                         {"treasureSurplus", hunt["tries"]},
-                        {"reward", waiting(hunt)}}});
+                        {"reward", claimableChests(hunt)}}});
 });
 
-OnMatch tries([](Call& call, const Played&) {
+OnMatch tries([](Call& call, const MatchResult&) {
     Json& hunt = huntOf(call);
     if (!priceOf(hunt) && hunt["earned"].integer() < Economy::amount("treasureHunt.triesADay"))
-        hunt.add("earned", 1).add("tries", 1);
+        hunt.addTo("earned", 1).addTo("tries", 1);
 });
 
-Feature treasureHunt("treasureHunt", [](Replies& on) {
+Feature treasureHunt("treasureHunt", [](Handlers& on) {
     on.link("treasure_index", index);
     on.link("treasure_lottery", draw);
     on.link("treasure_cumulative", open);

@@ -30,7 +30,7 @@ std::vector<int> skinsFor(const Json& account) {
 
 // The next ones each time, so that nobody sees the same offer twice in a row.
 Json picks(Json& account) {
-    const int64_t turn = account.put("trial").add("turn", 1)["turn"].integer();
+    const int64_t turn = account.ensure("trial").addTo("turn", 1)["turn"].integer();
     const std::vector<int> skins = skinsFor(account);
     auto next = [turn](const auto& all, int64_t more = 0) { return all[size_t(turn + more) % std::size(all)]; };
     Json attrs = Json::list({next(kPotentials)});
@@ -47,13 +47,13 @@ void addPrice(const Json& trial, Json& told) {
 
 std::string newMatch(Call& call) {
     const std::string id = call.accid + "_" + std::to_string(call.server.now());
-    call.account.put("trial").set("matchId", id);
-    call.account.put("trial").set("changes", 0);
+    call.account.ensure("trial").set("matchId", id);
+    call.account.ensure("trial").set("changes", 0);
     return id;
 }
 
 int wornLevel(Call& call) {
-    return Skins::levelOf(call.account, Skins::familyOf(int(call.account["skins"]["worn"].integer(Skins::kBase))));
+    return Skins::levelOf(call.account, Skins::firstFormOf(int(call.account["skins"]["worn"].integer(Skins::kBase))));
 }
 
 Json offer(Call& call) {
@@ -62,16 +62,16 @@ Json offer(Call& call) {
     addPrice(call.account["trial"], told);
     told.set("matchId", matchId).set("model", call.params["model"].text());
     told.set("skinIds", skinsFor(call.account)).set("attrs", kPotentials);
-    told.set("skinLv", wornLevel(call)).set("skinAdd", Skins::matchAdds(Skins::wornAdds(call)));
-    std::vector<Skins::Source> sets = Skins::themeSources(call);
-    std::ranges::move(Skins::themedSources(call), std::back_inserter(sets));
-    told.set("themeAdd", Skins::matchAdds(sets));
-    told.set("familyAdd", familyAdds(call));
+    told.set("skinLv", wornLevel(call)).set("skinAdd", Skins::matchBonuses(Skins::wornBonuses(call)));
+    std::vector<Skins::BonusSource> sets = Skins::skinSetSources(call);
+    std::ranges::move(Skins::themedSkinSources(call), std::back_inserter(sets));
+    told.set("themeAdd", Skins::matchBonuses(sets));
+    told.set("familyAdd", familyBonuses(call));
     return ok(told);
 }
 
 Json change(Call& call) {
-    Json& trial = call.account.put("trial");
+    Json& trial = call.account.ensure("trial");
     if (trial["matchId"].text().empty() || trial["matchId"].text() != call.params["matchId"].text())
         return refused(kNoOffer, "本次试用已失效");
     Json price;
@@ -79,7 +79,7 @@ Json change(Call& call) {
     const int64_t gold = price["refreshGold"].integer(), diamonds = price["refreshDiamonds"].integer();
     if (std::string why = charge(call.account, {.gold = gold, .diamonds = diamonds}); !why.empty())
         return refused(kMoneyMissing, why);
-    trial.add("changes", 1);
+    trial.addTo("changes", 1);
     Json told = picks(call.account);
     addPrice(trial, told);
     told.set("costGold", gold);
@@ -99,7 +99,7 @@ Json survivalOffer(Call& call) {
                {"skinLv", wornLevel(call)}});
 }
 
-Feature trials("trials", [](Replies& on) {
+Feature trials("trials", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("trial", {{"turn", 0}, {"changes", 0}, {"matchId", ""}}); });
     on.link("endlessSkinShiyong", offer);
     on.link("refreshQianNeng", change);

@@ -33,7 +33,7 @@ Status dailyStatus(const Json& account, int level, int64_t now) {
 }
 Status levelStatus(const Json& account, int level) {
     if (level > vipLevel(account)) return notYet;
-    return account["vipGifts"]["levels"].holds(level) ? claimed : claimable;
+    return account["vipGifts"]["levels"].contains(level) ? claimed : claimable;
 }
 
 Json row(int level) {
@@ -79,13 +79,13 @@ Json claimDaily(Call& call) {
     const int level = call.number("lv");
     if (level < 1 || dailyStatus(call.account, level, call.server.now()) != claimable)
         return refused(kNotDue, "现在还不能领取");
-    call.account.put("vipGifts").set("day", gameDay(call.server.now()));
+    call.account.ensure("vipGifts").set("day", gameDay(call.server.now()));
     return ok(reward(call, dailyGift(level)));
 }
 Json claimLevel(Call& call) {
     const int level = call.number("lv");
     if (level < 1 || levelStatus(call.account, level) != claimable) return refused(kNotDue, "现在还不能领取");
-    call.account.put("vipGifts").put("levels").push(level);
+    call.account.ensure("vipGifts").ensure("levels").push(level);
     return ok(reward(call, levelGift(level)));
 }
 
@@ -108,13 +108,14 @@ Json sendEnvelope(Call& call) {
 HallPart progress("vvip", [](Call& call) { return vipLevels(call.account, call.server.now()); });
 
 // One of three residents has paid, the more the better they are dressed.
-void hasPaid(Json& account, const Resident& who) {
+void fillPayments(Json& account, const Resident& who) {
     constexpr int kPays = 3, kDressPerYuan = 40;
-    if (who.pick("pays", kPays) == 0) account.put("recharge").set("total", who.standing("dress") / kDressPerYuan);
+    if (who.pick("pays", kPays) == 0)
+        account.ensure("recharge").set("total", who.allTimeScore("dress") / kDressPerYuan);
 }
 
-Feature feature("vipLevels", [](Replies& on) {
-    on.resident(hasPaid);
+Feature feature("vipLevels", [](Handlers& on) {
+    on.newResident(fillPayments);
     on.link("vvipInfo", [](Call& call) { return ok(vipLevels(call.account, call.server.now())); });
     on.link("vvipDailyreward", claimDaily);
     on.link("vvipLvreward", claimLevel);

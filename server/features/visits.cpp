@@ -4,20 +4,20 @@
 #include "server/features/Gifts.h"
 #include "server/features/History.h"
 #include "server/features/Tiers.h"
+#include "server/Players.h"
 #include "server/Residents.h"
-#include "server/World.h"
 
 namespace {
-constexpr int kNobody = 404;
-constexpr size_t kKept = 50;
+constexpr int kNoSuchPlayer = 404;
+constexpr size_t kMaxEntries = 50;
 constexpr int64_t kSameVisit = 60000;  // milliseconds in which looking again is no new visit
 constexpr const char* kNews[] = {"", "次新来访", "次新守护", "份新礼物"};
 
 // The latest first.
-void note(Json& list, const std::string& accid, int64_t now) {
+void addEntry(Json& list, const std::string& accid, int64_t now) {
     Json longer = Json::list({{{"accid", accid}, {"time", now}}});
     for (const Json& one : list)
-        if (longer.size() < kKept) longer.push(one);
+        if (longer.size() < kMaxEntries) longer.push(one);
     list = std::move(longer);
 }
 
@@ -25,27 +25,27 @@ Json listed(Call& call, const Json& kept) {
     Json list = Json::list();
     for (const Json& one : kept) {
         const std::string accid = one["accid"].text();
-        const Json& account = accid == call.accid ? call.account : call.server.record(accid);
+        const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
         const Json tier = tierOf(call.server, accid);
         list.push(cardOf(call.server, accid)
                       .set("location", account["user"]["location"])
                       .set("danId", tier["id"])
                       .set("danStar", tier["star"])
                       .set("pastTimes", std::max<int64_t>(0, (call.server.now() - one["time"].integer()) / 1000))
-                      .set("is_light", int(hasLit(call, accid))));
+                      .set("is_light", int(hasLitHeart(call, accid))));
     }
     return list;
 }
 
-const Json* asked(Call& call) {
+const Json* requestedAccount(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     if (accid == call.accid) return &call.account;
-    return call.server.knows(accid) ? &call.server.record(accid) : nullptr;
+    return call.server.knows(accid) ? &call.server.readAccount(accid) : nullptr;
 }
 
 Json visitors(Call& call) {
-    const Json* account = asked(call);
-    if (!account) return refused(kNobody, "该玩家不存在");
+    const Json* account = requestedAccount(call);
+    if (!account) return refused(kNoSuchPlayer, "该玩家不存在");
     const Json& visits = (*account)["visits"];
     const int64_t since = gameDay(call.server.now()) - visits["day"].integer();  // days since the last one
     return ok({{"todayTimes", since == 0 ? visits["today"].integer() : 0},
@@ -57,8 +57,8 @@ Json visitors(Call& call) {
 }
 
 Json guards(Call& call) {
-    const Json* account = asked(call);
-    return account ? ok({{"list", listed(call, (*account)["guardedBy"])}}) : refused(kNobody, "该玩家不存在");
+    const Json* account = requestedAccount(call);
+    return account ? ok({{"list", listed(call, (*account)["guardedBy"])}}) : refused(kNoSuchPlayer, "该玩家不存在");
 }
 
 Json latest(Call& call) {
@@ -70,31 +70,32 @@ Json latest(Call& call) {
 }
 
 // Beginners have their first matches to themselves: the hall shows them one new thing a match.
-bool isKnown(const Json& account) {
+bool canBeVisited(const Json& account) {
     constexpr int kFirstMatches = 5;
     return account["locks"].empty() || matchesOf(account) >= kFirstMatches;
 }
 
 // A resident who is online looks at a player who is, too; some light the heart there, or leave a gift.
-void dropIn(Call& call) {
-    std::vector<std::string> there = call.server.here();
-    std::erase_if(there, [&](const std::string& id) { return !isKnown(call.server.record(id)); });
+void visitPlayer(Call& call) {
+    std::vector<std::string> there = call.server.connectedPlayers();
+    std::erase_if(there, [&](const std::string& id) { return !canBeVisited(call.server.readAccount(id)); });
     if (there.empty()) return;
     const Resident who = Resident::byId(call.accid);
     const std::string now = std::to_string(call.server.now());
     const std::string host = there[size_t(who.pick("visits " + now, int(there.size())))];
-    call.server.act(call.accid, 1, "centIndex", {{"_accid", host}});
-    if (who.pick("guards " + now, 3) == 0) call.server.act(call.accid, 5, "spot_guard", {{"_accid", host}});
-    if (who.pick("gives " + now, 5) == 0) bringGift(call.server, call.accid, host, 8);
+    call.server.scheduleResident(call.accid, 1, "centIndex", {{"_accid", host}});
+    if (who.pick("guards " + now, 3) == 0)
+        call.server.scheduleResident(call.accid, 5, "spot_guard", {{"_accid", host}});
+    if (who.pick("gives " + now, 5) == 0) sendLollipopAsResident(call.server, call.accid, host, 8);
 }
 
-Feature visits("visits", [](Replies& on) {
-    on.habit(400, dropIn);
+Feature visits("visits", [](Handlers& on) {
+    on.residentHabit(400, visitPlayer);
     on.link("visitor_record", visitors);
     on.link("guard_record", guards);
     on.link("latest_news", latest);
     on.link("clear_news", [](Call& call) {
-        call.account.put("news").erase(call.params["type"].text());
+        call.account.ensure("news").erase(call.params["type"].text());
         return ok();
     });
 });
@@ -103,21 +104,21 @@ Feature visits("visits", [](Replies& on) {
 void noteVisit(Call& call, const std::string& accid) {
     if (accid == call.accid || Resident::byId(accid)) return;
     Json& account = call.server.account(accid);
-    Json& visits = account.put("visits");
+    Json& visits = account.ensure("visits");
     const int64_t now = call.server.now(), today = gameDay(now), since = today - visits["day"].integer();
     for (const Json& one : visits["list"])
-        if (one["accid"].text() == call.accid && pauseEnd(one["time"].integer() + kSameVisit, now, kSameVisit) > now)
+        if (one["accid"].text() == call.accid && cooldownEnd(one["time"].integer() + kSameVisit, now, kSameVisit) > now)
             return;
     if (since != 0)
         visits.set("yesterday", since == 1 ? visits["today"].integer() : 0).set("today", 0).set("day", today);
-    visits.add("today", 1).add("total", 1);
-    note(visits.put("list"), call.accid, now);
-    tellNews(account, News::visit);
+    visits.addTo("today", 1).addTo("total", 1);
+    addEntry(visits.ensure("list"), call.accid, now);
+    addNews(account, News::visit);
 }
 
 void noteGuard(Call& call, Json& receiver) {
-    note(receiver.put("guardedBy"), call.accid, call.server.now());
-    tellNews(receiver, News::guard);
+    addEntry(receiver.ensure("guardedBy"), call.accid, call.server.now());
+    addNews(receiver, News::guard);
 }
 
-void tellNews(Json& account, News news) { account.put("news").add(std::to_string(int(news)), 1); }
+void addNews(Json& account, News news) { account.ensure("news").addTo(std::to_string(int(news)), 1); }

@@ -11,13 +11,13 @@
 #include "server/features/Ranks.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
+#include "server/Players.h"
 #include "server/Requests.h"
 #include "server/WebFiles.h"
-#include "server/World.h"
 
 namespace {
 constexpr int kNotOwned = 403, kUsualFrame = 41000;
-constexpr int64_t kWeek = 7 * 24 * 3600;
+constexpr int64_t kWeekSeconds = 7 * 24 * 3600;
 constexpr const char* kLent = "lentFrames";  // until when, by id; avatars, too
 
 // How one gets it: by reaching so much of something.
@@ -36,7 +36,7 @@ struct Wearable {
         return kWays[by][0] + (by == always ? "" : std::to_string(at) + kWays[by][1]) +
                (lentTo ? "，上周无尽榜前" + std::to_string(lentTo) + "名可用7天" : "");
     }
-    int64_t adds() const { return by == always ? 0 : dressOf(id); }  // to the dress value
+    int64_t adds() const { return by == always ? 0 : dressValueOf(id); }  // to the dress value
 };
 constexpr Wearable kFrames[]{{41000, "初心头像框"},
                              {41001, "星光头像框"},
@@ -72,7 +72,7 @@ int64_t reached(Call& call, Milestone what) {
         case matches:
             return matchesOf(call.account);
         case days:
-            return daysOf(call.account);
+            return loginDaysOf(call.account);
         case stars:
             return call.account["rank"]["stars"].integer();
         case friends:
@@ -89,7 +89,7 @@ int64_t reached(Call& call, Milestone what) {
 }
 
 // The player finds them among the others; an avatar is marked as new for the day, or until it is worn.
-void takeEarned(Call& call) {
+void grantEarned(Call& call) {
     auto isDue = [&](const Wearable& one) {
         return !owns(call, one) && one.by != dress && reached(call, one.by) >= one.at;
     };
@@ -107,17 +107,17 @@ int64_t secondsLeft(Call& call, const Wearable& one) {
     if (owns(call, one)) return -1;
     return std::max<int64_t>(0, call.account[kLent][std::to_string(one.id)].integer() - call.server.now() / 1000);
 }
-const OnWeek lend([](Call& call, std::string_view board, int64_t place) {
+const OnWeekEnd lend([](Call& call, std::string_view board, int64_t place) {
     auto lendTo = [&](const Wearable& one) {
         if (board == "endless" && place <= one.lentTo)
-            call.account.put(kLent).set(std::to_string(one.id), call.server.now() / 1000 + kWeek);
+            call.account.ensure(kLent).set(std::to_string(one.id), call.server.now() / 1000 + kWeekSeconds);
     };
     std::ranges::for_each(kFrames, lendTo);
     std::ranges::for_each(kFaces, lendTo);
 });
 
 Json frames(Call& call) {
-    takeEarned(call);
+    grantEarned(call);
     Json list = Json::list();
     for (const Wearable& frame : kFrames) {
         const int64_t left = secondsLeft(call, frame);
@@ -135,7 +135,7 @@ Json wearFrame(Call& call) {
     const int64_t id = call.params["propId"].integer();
     for (const Wearable& frame : kFrames) {
         if (frame.id != id || secondsLeft(call, frame) == 0) continue;
-        call.account.put("user").set("picFrameId", id);
+        call.account.ensure("user").set("picFrameId", id);
         return ok();
     }
     return refused(kNotOwned, "还没有获得这个头像框");
@@ -144,7 +144,7 @@ Json wearFrame(Call& call) {
 std::string linkOf(const Wearable& face) { return "{host}/avatar/" + std::to_string(&face - kFaces) + ".png"; }
 
 Json avatars(Call& call) {
-    takeEarned(call);
+    grantEarned(call);
     Json list = Json::list();
     for (const Wearable& face : kFaces)
         list.push({{"id", face.id},
@@ -161,21 +161,21 @@ Json avatars(Call& call) {
 
 }  // namespace
 
-bool mayWear(Call& call, const std::string& avatar) {
+bool canWearAvatar(Call& call, const std::string& avatar) {
     const Json& own = call.account["ownAvatar"];
     if (avatar == own["url"].text()) return reviewOf(own, call.server.now()) == Review::passed;
     return std::ranges::any_of(
         kFaces, [&](const Wearable& one) { return linkOf(one) == avatar && secondsLeft(call, one) != 0; });
 }
 
-void noteWorn(Json& account, const std::string& avatar) {
+void markAvatarSeen(Json& account, const std::string& avatar) {
     for (const Wearable& one : kFaces)
         if (linkOf(one) == avatar && account["newAvatar"] == one.id) account.erase("newAvatar");
 }
 
 namespace {
 HallPart fresh("newAvatarTips", [](Call& call) {
-    takeEarned(call);
+    grantEarned(call);
     const bool today = call.account["newAvatarDay"] == gameDay(call.server.now());
     return Json(today ? call.account["newAvatar"].integer() : 0);
 });
@@ -190,17 +190,17 @@ int64_t avatarUntil(Call& call) {
     const auto worn = std::ranges::find(kFaces, call.account["user"]["figure_url"].text(), linkOf);
     return worn == std::end(kFaces) ? -1 : lentUntil(call, worn->id);
 }
-Json worn(Call& call, const char* field, int64_t until, const Json& usual) {
-    if (until >= 0 && until * 1000 <= call.server.now()) call.account.put("user").set(field, usual);
+Json wornOrUsual(Call& call, const char* field, int64_t until, const Json& usual) {
+    if (until >= 0 && until * 1000 <= call.server.now()) call.account.ensure("user").set(field, usual);
     return call.account["user"][field];
 }
 UserInfoPart parts[]{
-    {"picFrameId", [](Call& call) { return worn(call, "picFrameId", frameUntil(call), kUsualFrame); }},
+    {"picFrameId", [](Call& call) { return wornOrUsual(call, "picFrameId", frameUntil(call), kUsualFrame); }},
     {"picFrameTime", [](Call& call) { return Json(frameUntil(call)); }},
-    {"figure_url", [](Call& call) { return worn(call, "figure_url", avatarUntil(call), linkOf(kFaces[1])); }},
+    {"figure_url", [](Call& call) { return wornOrUsual(call, "figure_url", avatarUntil(call), linkOf(kFaces[1])); }},
     {"figure_url_time", [](Call& call) { return Json(avatarUntil(call)); }}};
 
-Feature wardrobe("wardrobe", [](Replies& on) {
+Feature wardrobe("wardrobe", [](Handlers& on) {
     on.link("headBoxList", frames);
     on.link("setHeadBox", wearFrame);
     on.link("head_portrait_list", avatars);

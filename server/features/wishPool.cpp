@@ -27,7 +27,7 @@ Json milestones(int64_t now) {
 }
 
 Json& poolOf(Call& call) {
-    Json& pool = call.account.put("wishes");
+    Json& pool = call.account.ensure("wishes");
     const int64_t round = roundOf(call.server.now());
     if (pool["round"].integer() != round) pool = {{"round", round}, {"num", 0}};
     return pool;
@@ -60,28 +60,28 @@ Json index(Call& call) {
 
 Json wish(Call& call) {
     const int wishes = call.params["type"].integer() == 2 ? 10 : 1;
-    if (!call.stillSo("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
+    if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
     if (std::string why = charge(call.account, {.diamonds = Economy::amount("wishPool.one") * wishes}); !why.empty())
         return refused(kTooFew, why);
     Json& pool = poolOf(call);
     const Json all = milestones(call.server.now());
     std::vector<Prop> won;
     for (int i = 0; i < wishes; ++i) {
-        won.push_back(drawn(call, prizesIn(Economy::at("wishPool.props").text())));
-        pool.add("num", 1);
+        won.push_back(drawPrize(call, prizesIn(Economy::at("wishPool.props").text())));
+        pool.addTo("num", 1);
         for (const Json& prize : all)
             if (prize["times"] == pool["num"]) won.push_back({int(prize["id"].integer()), 1});
     }
-    Json data = handOut(call, won);
+    Json data = grantPrizes(call, won);
     return ok(data.set("nextInfo", nextOf(all, pool["num"].integer())));
 }
 
 HallPart entrance("skin_lottery", [](Call&) { return Json{{"status", 1}, {"show", 0}}; });
 
-Feature wishPool("wishPool", [](Replies& on) {
+Feature wishPool("wishPool", [](Handlers& on) {
     on.link("skin_lottery_index", index);
     on.link("skin_lottery_lottery", wish);
 });
 }  // namespace
 
-bool onlyWished(int item, int64_t now) { return skinsOf(now).holds(item); }
+bool isWishPoolOnly(int item, int64_t now) { return skinsOf(now).contains(item); }

@@ -12,7 +12,7 @@ namespace AM {
 inline int ELAdd(Node* node, const std::string& key, Events::Handler func = {}) {
     return Events::listen(node, key, std::move(func));
 }
-inline void ELRemove(int listener) { Events::drop(listener); }
+inline void ELRemove(int listener) { Events::removeListener(listener); }
 inline void ELDis(const std::string& key) { Events::dispatch(key); }
 template <class T>
 void ELDis(const std::string& key, T&& value) {

@@ -13,7 +13,7 @@ namespace {
 constexpr int kMostPictures = 99;  // of a row; a number may come from another player
 
 std::optional<std::vector<int>> levels(const Json& list) {
-    if (!list.given()) return {};
+    if (!list.isSet()) return {};
     std::vector<int> all;
     for (const Json& level : list) all.push_back(int(level.integer()));
     return all;

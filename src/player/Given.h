@@ -11,16 +11,16 @@
 
 namespace PD::given {
 inline std::optional<double> number(const Json& value) {
-    return value.given() ? std::optional(value.number()) : std::nullopt;
+    return value.isSet() ? std::optional(value.number()) : std::nullopt;
 }
 inline std::optional<int64_t> id(const Json& value) {
-    return value.given() ? std::optional(value.integer()) : std::nullopt;
+    return value.isSet() ? std::optional(value.integer()) : std::nullopt;
 }
 inline std::optional<int> integer(const Json& value) {
-    return value.given() ? std::optional(int(value.integer())) : std::nullopt;
+    return value.isSet() ? std::optional(int(value.integer())) : std::nullopt;
 }
 inline std::optional<std::string> text(const Json& value) {
-    return value.given() ? std::optional(value.text()) : std::nullopt;
+    return value.isSet() ? std::optional(value.text()) : std::nullopt;
 }
 std::vector<int64_t> itemIds(const Json& commaSeparated);  // "45001,45002"; none for an empty text
 }  // namespace PD::given

@@ -6,7 +6,7 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::day7Icon = PD::moonActIcon = {};
     PD::switches = {};
     PD::state = {};
@@ -31,7 +31,7 @@ PD::LoginPart parts[] = {
 
 namespace PD {
 void updatePigOpenState(const Json& food) {
-    if (!food.given()) return;
+    if (!food.isSet()) return;
     pigOpenState = {.status = int(food["status"].integer(PigOpenState::notStarted)),
                     .startTime = food["start"].text(),
                     .endTime = food["end"].text()};
@@ -49,7 +49,7 @@ void setSkinTips(const Json& tips) {
 }
 
 void setLengthActData(const Json& data) {
-    lengthActData = data.given() ? data : Json();
+    lengthActData = data.isSet() ? data : Json();
     Events::dispatch(TM::UPDATE_LENGTH_ACT);
 }
 }  // namespace PD

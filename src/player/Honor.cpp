@@ -20,7 +20,7 @@ constexpr NameColor kNameColors[] = {
 constexpr double kNameOutline = 4;
 static_assert(std::size(kNameColors) == std::size(LG::dwNames));
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::Honor.clear();
     PD::HonorReward.clear();
     PD::matchStage = 0;
@@ -35,7 +35,7 @@ PD::LoginPart parts[] = {
     {"blackHoleRank", [](const Json& data) { PD::setDevourRankData(data["blackHoleRank"]); }},
 };
 
-int known(int id) { return id == 0 ? PD::kFirstTier : id; }
+int tierIdOrFirst(int id) { return id == 0 ? PD::kFirstTier : id; }
 }  // namespace
 
 HonorTier::HonorTier(const Json& row)
@@ -58,7 +58,7 @@ const HonorTier& getHonorInfoById(int id) {
         tier.name = LG::dwNames[0];
         return tier;
     }();
-    auto found = std::ranges::find(Honor, known(id), &HonorTier::id);
+    auto found = std::ranges::find(Honor, tierIdOrFirst(id), &HonorTier::id);
     return found == Honor.end() ? unknown : *found;
 }
 
@@ -81,8 +81,8 @@ void setHonorReward(const Json& rows) {
 }
 
 Json getHonorRewardInfoById(int id) {
-    auto found =
-        std::ranges::find_if(HonorReward, [&](const Json& row) { return row["rankId"].integer() == known(id); });
+    auto found = std::ranges::find_if(HonorReward,
+                                      [&](const Json& row) { return row["rankId"].integer() == tierIdOrFirst(id); });
     return found == HonorReward.end() ? Json::object() : *found;
 }
 
@@ -101,7 +101,7 @@ void setRank(int id, int star) {
 }
 
 void setDevourRankData(const Json& rank) {
-    if (rank.given()) devour_rank_data = rank;
+    if (rank.isSet()) devour_rank_data = rank;
 }
 int64_t getDevourRankId() { return devour_rank_data["id"].integer(); }
 }  // namespace PD

@@ -7,56 +7,56 @@
 
 namespace {
 // The parts in their order, and whether purchases and claims change them. Gold, diamonds and props come with the bag.
-constexpr bool held = true;
+constexpr bool reloaded = true;
 struct Step {
     const char* name;
-    bool isHeld = false;
+    bool isReloaded = false;
 };
 constexpr Step kSteps[] = {
     {"gold"},
     {"diamonds"},
-    {"fightSkin", held},
-    {"expirationTime", held},  // of the worn skin
-    {"killFightSkin", held},
+    {"fightSkin", reloaded},
+    {"expirationTime", reloaded},  // of the worn skin
+    {"killFightSkin", reloaded},
     {"is_new"},
     {"guideRewardSkin"},
     {"guideBlackHoleReward"},
     {"dressInfo"},
-    {"picFrameId", held},
+    {"picFrameId", reloaded},
     {"canAutoShowPop"},
-    {"freeModifyName", held},
-    {"freeModifySex", held},
-    {"nickname", held},
-    {"figure_url", held},
+    {"freeModifyName", reloaded},
+    {"freeModifySex", reloaded},
+    {"nickname", reloaded},
+    {"figure_url", reloaded},
     {"location"},
     {"timestamp"},
-    {"sex", held},
-    {"age", held},
+    {"sex", reloaded},
+    {"age", reloaded},
     {"popupConfig"},
-    {"pendantInuseId", held},
-    {"kill_audio", held},
-    {"fir_gift_switch", held},
-    {"matchStage", held},
+    {"pendantInuseId", reloaded},
+    {"kill_audio", reloaded},
+    {"fir_gift_switch", reloaded},
+    {"matchStage", reloaded},
     {"match_shield"},
     {"levelConfig"},
     {"rankAward"},
     {"real_name"},
-    {"dress_lv", held},
-    {"show_vip_entrance", held},
-    {"vip_expire_popup", held},
-    {"vip_surplus_time", held},
+    {"dress_lv", reloaded},
+    {"show_vip_entrance", reloaded},
+    {"vip_expire_popup", reloaded},
+    {"vip_surplus_time", reloaded},
     {"carnival"},
     {"mold"},
     {"packet"},
     {"mail_tips"},
-    {"manghe_main", held},
+    {"manghe_main", reloaded},
     {"friendAttentionList"},
     {"friendFansList"},
     {"teamFriendsList"},
     {"skinThemeList"},
-    {"suitAddition", held},
-    {"divination_page", held},
-    {"mail_index", held},
+    {"suitAddition", reloaded},
+    {"divination_page", reloaded},
+    {"mail_index", reloaded},
     {"watchAdTimes"},
     {"fightLog"},  // those of matches that could not be sent yet
     {"food"},
@@ -65,35 +65,35 @@ constexpr Step kSteps[] = {
     {"loginMarks"},
     {"evaluate"},
     {"unlock_info"},
-    {"headBoxList", held},
-    {"head_portrait_list", held},
+    {"headBoxList", reloaded},
+    {"head_portrait_list", reloaded},
     {"giftList"},
-    {"shop", held},
-    {"passShop", held},
+    {"shop", reloaded},
+    {"passShop", reloaded},
     {"redEnvelopes"},  // with all that the chat may send
     {"chatHistory"},   // what it has kept
-    {"chat_bubble", held},
+    {"chat_bubble", reloaded},
     {"redEnvelopeShop"},
     {"carnivalSeason"},
     {"temporaryActivities"},
     {"activityProps"},
     {"propPriceConfig"},
-    {"charmLev", held},
-    {"charm_value", held},
-    {"passCheckConfig", held},
-    {"txz_levelreward_list", held},
-    {"snake_feed_index", held},
-    {"snake_feed_lv_reward_list", held},
+    {"charmLev", reloaded},
+    {"charm_value", reloaded},
+    {"passCheckConfig", reloaded},
+    {"txz_levelreward_list", reloaded},
+    {"snake_feed_index", reloaded},
+    {"snake_feed_lv_reward_list", reloaded},
     {"autoPopPanel"},
-    {"special_gift_bag", held},
+    {"special_gift_bag", reloaded},
     {"act_show_props"},
-    {"gong", held},
+    {"gong", reloaded},
     {"luckLottery"},
-    {"new_bag_status", held},
+    {"new_bag_status", reloaded},
     {"requestConfig"},  // the road to the servers goes on
-    {"blackHoleRank", held},
+    {"blackHoleRank", reloaded},
     {"track_authorized"},
-    {"fight_list", held},
+    {"fight_list", reloaded},
     {"familyId"},
     {"familyLastSeason"},
 };
@@ -113,7 +113,7 @@ void checkNames() {
     }
 }
 
-void take(const Step& step, const Json& data) {
+void runHandlers(const Step& step, const Json& data) {
     for (auto part : parts()[step.name]) guarded(step.name, [&] { part(data); });
 }
 }  // namespace
@@ -121,13 +121,13 @@ void take(const Step& step, const Json& data) {
 namespace PD {
 LoginPart::LoginPart(const char* name, void (*take)(const Json& data)) { parts()[name].push_back(take); }
 
-void takeLogin(const Json& data) {
+void applyLogin(const Json& data) {
     checkNames();
-    for (const Step& step : kSteps) take(step, data);
+    for (const Step& step : kSteps) runHandlers(step, data);
 }
 
-void takeHeld(const Json& data) {
+void applyReloaded(const Json& data) {
     for (const Step& step : kSteps)
-        if (step.isHeld) take(step, data);
+        if (step.isReloaded) runHandlers(step, data);
 }
 }  // namespace PD

@@ -11,6 +11,6 @@ namespace PD {
 struct LoginPart {  // several may take the same one
     LoginPart(const char* name, void (*take)(const Json& data));
 };
-void takeLogin(const Json& data);  // the `data` of the reply
-void takeHeld(const Json& data);   // only what purchases and claims change, of a record that came afresh
+void applyLogin(const Json& data);     // the `data` of the reply
+void applyReloaded(const Json& data);  // only what purchases and claims change, of a record that came afresh
 }  // namespace PD

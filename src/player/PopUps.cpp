@@ -8,7 +8,7 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::popupConfig.clear();
     PD::autoPopPanels.clear();
     PD::isMoneyPoster = true;

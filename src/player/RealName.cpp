@@ -4,7 +4,7 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic topic([] { PD::readNameInfo = {}; });
+PD::ResetAtLogin resetState([] { PD::readNameInfo = {}; });
 
 PD::LoginPart reward("real_name", [](const Json& data) {
     const Json& realName = data["real_name"];

@@ -11,7 +11,7 @@ namespace {
 std::string dayKey() { return "watch_ad_times_day_" + PD::user.accid; }
 std::string timesKey() { return "watch_ad_times_" + PD::user.accid; }
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::todayWatchAd = {};
     PD::bagGiftData.clear();
     PD::propPriceConfig.clear();
@@ -39,7 +39,7 @@ void addWatchAdTime() {
 }
 
 void setPropPriceConfig(const Json& list) {
-    if (!list.given()) return;
+    if (!list.isSet()) return;
     propPriceConfig.clear();
     for (const Json& row : list)
         propPriceConfig.push_back({row["id"].integer(), int(row["type"].integer()), row["val"].number()});

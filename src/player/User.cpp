@@ -9,7 +9,7 @@
 #include "src/base/texts/Text.h"
 
 namespace {
-std::vector<void (*)()>& topics() {
+std::vector<void (*)()>& resetHandlers() {
     static std::vector<void (*)()> all;
     return all;
 }
@@ -36,15 +36,15 @@ void store(T& field, const std::optional<V>& value) {
 }  // namespace
 
 namespace PD {
-Topic::Topic(void (*reset)()) { topics().push_back(reset); }
+ResetAtLogin::ResetAtLogin(void (*reset)()) { resetHandlers().push_back(reset); }
 
 void init() {
     ++loginNumber;
-    playedBefore = player();
+    previousPlayer = player();
     user = {};
     packet = {};
     appcqid.clear();
-    for (auto reset : topics()) reset();
+    for (auto reset : resetHandlers()) reset();
 }
 
 // --- Currencies and counts
@@ -210,7 +210,7 @@ void updateInviteData(const Json& shield) {
 }
 
 void updateGongData(const Json& gong) {
-    if (!gong.given()) user.gongData = {};
+    if (!gong.isSet()) user.gongData = {};
     user.gongData.id = int(gong["id"].integer());
     if (gong["show"].exists()) user.gongData.show = gong["show"].flag();
 }

@@ -47,7 +47,7 @@ struct User {
     double topScoreInDJ = 0, topScoreInSC = 0;
     int endlessPlayCount = 0, teamTotalMatchTimes = 0;
 
-    int64_t vipEnds = 0;  // the ad-free VIP, by the server's clock (GameDay.h); -1: permanent, 0: none
+    int64_t vipEndTime = 0;  // the ad-free VIP, by the server's clock (GameDay.h); -1: permanent, 0: none
     bool isVip = false;
     int vipPanelShowState = 0, vipPanelBuyWeekType = 0, vipPanelBuyMonthType = 0;
     double charmVal = 0, guardVal = 0;
@@ -86,13 +86,13 @@ void init();                 // every topic afresh, at each login
 inline int loginNumber = 0;  // counts them: what was asked for in another login is not this one's
 
 // Who plays isn't known yet. It may be the one before.
-inline bool loggingIn() {
+inline bool isLoggingIn() {
     static const std::string nobody = User().accid;
     return user.accid == nobody;
 }
-inline std::string playedBefore;  // until the login that is going on
+inline std::string previousPlayer;  // until the login that is going on
 // Whose the screens are. They close while the next login has begun already.
-inline const std::string& player() { return loggingIn() ? playedBefore : user.accid; }
+inline const std::string& player() { return isLoggingIn() ? previousPlayer : user.accid; }
 
 using Count = std::optional<double>;
 void setCoin(Count count, bool add = false);
@@ -149,7 +149,7 @@ int64_t getServerTime();  // milliseconds
 int64_t getServerTime_Sec();
 
 // Each topic of PD names what it sets back at a login.
-struct Topic {
-    explicit Topic(void (*reset)());
+struct ResetAtLogin {
+    explicit ResetAtLogin(void (*reset)());
 };
 }  // namespace PD

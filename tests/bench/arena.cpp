@@ -34,7 +34,7 @@ void match(benchmark::State& state, bool painted) {
     NobodyHears host;
     NativeArena arena(host);
     arena.command(NativeCommand::enterFight, R"({"fightModel":3})");
-    arena.play("auto");
+    arena.runTestCommand("auto");
     engine.tick(kUnderWay);
     if (!painted) return tickAndDraw(state);
     std::vector<uint32_t> screen(size_t(options.width) * size_t(options.height));
@@ -52,10 +52,11 @@ void match(benchmark::State& state, bool painted) {
 
 // What a match in a room costs: the server plays it along, and each program looks some ticks ahead in each frame.
 std::unique_ptr<arena::Field> underWay(benchmark::State& state) {
-    if (fixedMatch() != arena::kRules) state.SkipWithError("this program plays by other rules than it says");
+    if (fixedMatch() != arena::kRulesHash) state.SkipWithError("this program plays by other rules than it says");
     const arena::Mode& mode = *arena::Mode::of(int(state.range(0)));
     auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"0", "1", "2"}), 1);
-    for (uint8_t player = 0; player < 3; ++player) field->obey({.kind = arena::Order::goes, .player = player});
+    for (uint8_t player = 0; player < 3; ++player)
+        field->obey({.kind = arena::Order::steerByComputer, .player = player});
     for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) field->tick();
     return field;
 }
@@ -71,7 +72,7 @@ void lookAhead(benchmark::State& state) {
     arena::World shown = field->world();
     for (auto turn : state) {
         shown = field->world();
-        for (int tick = 0; tick < kTicks; ++tick) shown.glide();
+        for (int tick = 0; tick < kTicks; ++tick) shown.tickWithoutDeaths();
     }
 }
 BENCHMARK(roomTick)

@@ -12,8 +12,8 @@
 
 #include "native/Messages.h"
 #include "server/Accounts.h"
-#include "server/Frames.h"
-#include "server/Network.h"
+#include "server/NetworkServer.h"
+#include "server/SocketFrames.h"
 #include "server/Store.h"
 
 namespace {
@@ -197,7 +197,7 @@ private:
                 co_await socket.async_read_some(asio::buffer(bytes), asio::redirect_error(use_awaitable, end));
             if (end) break;
             frames.add({bytes.data(), size});
-            for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
+            for (SocketFrame frame; frames.next(frame) == FrameReader::Result::complete;)
                 for (auto one = awaited_.begin(); one != awaited_.end(); ++one) {
                     if (one->id != frame.id || frame.body.find(one->with) == frame.body.npos) continue;
                     crowd_.answered(one->asked);
@@ -229,8 +229,8 @@ void fill(const std::string& file, int64_t accounts) {
         const std::string accid = "stored" + std::to_string(i);
         const int64_t length = 100 + i * 7919 % 30'000, day = std::time(nullptr) / 86400;
         one.set("accid", accid).set("owner", sha256(accid));
-        one.put("user").set("nickname", "老玩家" + std::to_string(i)).set("dress_val", i % 5000);
-        one.put("endless").set("best", length).set("played", 20);
+        one.ensure("user").set("nickname", "老玩家" + std::to_string(i)).set("dress_val", i % 5000);
+        one.ensure("endless").set("best", length).set("played", 20);
         one.set("scores", {{"endless", {{"day", Json::list({day, length, day - 1, length})}}}});
         one.set("follows", Json::list({"stored" + std::to_string(i / 2), "stored" + std::to_string(i * 7 % accounts)}));
         entries.push_back({{accid, ""}, one.dump()});
@@ -239,9 +239,9 @@ void fill(const std::string& file, int64_t accounts) {
 }
 
 // Of the server's thread: it doesn't depend on what else the machine does.
-double secondsOfWork(Network& network) {
+double secondsOfWork(NetworkServer& network) {
     timespec time{};
-    network.with([&](LocalServer&) { clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time); });
+    network.runOnServer([&](LocalServer&) { clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time); });
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
@@ -263,7 +263,7 @@ void players(benchmark::State& state) {
         ServerOptions options;
         options.accountFile = (folder / "accounts.db").string();
         const Moment start = std::chrono::steady_clock::now();
-        Network network(options);
+        NetworkServer network(options);
         state.counters["start_s"] = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         Crowd crowd{network.options()};
         std::deque<Player> all;

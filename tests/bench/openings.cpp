@@ -19,7 +19,7 @@
 namespace {
 void firstOpening(benchmark::State& state, const char* layout, int wide, int high) {
     Engine engine({.width = wide, .height = high, .headless = true, .silent = true});
-    Atlas::remember(false);
+    Atlas::setCaching(false);
     Stage::run(make<Node>());
     engine.tick();
     Canvas canvas;
@@ -36,7 +36,7 @@ void firstOpening(benchmark::State& state, const char* layout, int wide, int hig
             Loop::tick();
             Stage::draw(canvas);
         });
-        whole += taken + seconds([] { Atlas::finish(); });
+        whole += taken + seconds([] { Atlas::waitUntilDrawn(); });
         state.SetIterationTime(taken);
         screen->remove();
         Loop::tick();
@@ -64,7 +64,7 @@ double megabytes() {
 
 void memory(benchmark::State& state) {
     Engine engine({.headless = true, .silent = true});
-    Atlas::remember(false);
+    Atlas::setCaching(false);
     Stage::run(make<Node>());
     engine.tick();
     const double before = megabytes();

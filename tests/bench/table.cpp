@@ -16,12 +16,12 @@ Ref<TableView> tableOf(Node& scene, int rows, bool alike) {
     TableView::Owner owner;
     owner.count = [rows] { return rows; };
     if (alike) {
-        owner.each = kRow;
+        owner.cellSize = kRow;
     } else {
         owner.size = [](int index) { return Size{kRow.width, kRow.height + index % 3}; };
     }
     owner.cell = [table = table.get()](int) {
-        Ref<TableCell> cell = table->reusable();
+        Ref<TableCell> cell = table->dequeueCell();
         if (cell) return cell;
         cell = make<TableCell>();
         for (int i = 0; i < kNodesInRow; ++i) cell->add<Node>()->setPosition({i * 80.0, 50});
@@ -43,7 +43,7 @@ void scroll(TableView& table) {
 }
 
 void measure(benchmark::State& state, bool alike, void (*work)(TableView&)) {
-    Clock::useSteps(0);
+    Clock::useTicks(0);
     auto scene = make<Node>();
     Stage::run(scene);
     Loop::tick();

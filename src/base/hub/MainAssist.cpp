@@ -7,18 +7,18 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
 #include "engine/widgets/Skeleton.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 
 namespace {
-struct Connected {
+struct ConnectHandler {
     int order;
     void (*fn)();
 };
-std::vector<Connected>& connected() {
-    static std::vector<Connected> all;
+std::vector<ConnectHandler>& connectHandlers() {
+    static std::vector<ConnectHandler> all;
     return all;
 }
 void (*fightLogin)() = nullptr;
@@ -31,7 +31,7 @@ std::multimap<std::string, void (*)()>& services() {
 std::map<int, std::string> errors;  // by message id, until that message's next reply
 }  // namespace
 
-void hear(std::initializer_list<MessageHandler> handlers) {
+void registerHandlers(std::initializer_list<MessageHandler> handlers) {
     for (const MessageHandler& one : handlers) {
         Events::listen(MainScene::root(), TM::getID(one.message), [one](const Event& event) {
             const Json body = Json::parse(event.value.text());
@@ -60,16 +60,17 @@ std::vector<std::string> Service::names() {
     return all;
 }
 
-OnGameConnected::OnGameConnected(int order, void (*fn)()) { connected().push_back({order, fn}); }
+OnGameConnected::OnGameConnected(int order, void (*fn)()) { connectHandlers().push_back({order, fn}); }
 
-void gameConnected() {
-    auto all = connected();
-    std::stable_sort(all.begin(), all.end(), [](const Connected& a, const Connected& b) { return a.order < b.order; });
-    for (const Connected& one : all) one.fn();
+void runGameConnected() {
+    auto all = connectHandlers();
+    std::stable_sort(all.begin(), all.end(),
+                     [](const ConnectHandler& a, const ConnectHandler& b) { return a.order < b.order; });
+    for (const ConnectHandler& one : all) one.fn();
 }
 
 OnFightConnected::OnFightConnected(void (*fn)()) { fightLogin = fn; }
-void fightConnected() { fightLogin(); }
+void runFightConnected() { fightLogin(); }
 
 void loginSpine() { Skeleton::preload("spine/login/login"); }
 

@@ -9,7 +9,7 @@ namespace MainAssist {
 void loginSpine();  // fills the cache of the login animation, at the first call of the run
 
 // What a feature hears from the game server for the whole run, whatever screen is open: it binds its messages to the
-// root view in `listenMsg` (Hear.h). A feature names its service once, beside its code:
+// root view in `listenMsg` (MessageHandlers.h). A feature names its service once, beside its code:
 //
 //     static MainAssist::Service family("FamilyService", [] { hearTheFamily(); });
 struct Service {
@@ -23,12 +23,12 @@ void listenMsg();  // binds them all, once a run
 struct OnGameConnected {
     OnGameConnected(int order, void (*fn)());
 };
-void gameConnected();
+void runGameConnected();
 // The same for a match's own server: the login there.
 struct OnFightConnected {
     explicit OnFightConnected(void (*fn)());
 };
-void fightConnected();
+void runFightConnected();
 
 void setRequestError(int messageId, const std::string& text);
 std::string getRequestError(int messageId);

@@ -10,7 +10,7 @@
 
 namespace {
 constexpr int kStates = MainScene::mini + 1;
-constexpr double kSchemaWaits = 2;  // reading it takes a while, which the first screens need not feel
+constexpr double kSchemaDelaySeconds = 2;  // reading it takes a while, which the first screens need not feel
 MainScene* theRoot = nullptr;
 
 using Maker = Ref<Node> (*)();
@@ -47,7 +47,7 @@ MainScene* MainScene::root() { return theRoot; }
 
 void MainScene::onEnter() {
     gotoScene(welcome);
-    after(kSchemaWaits, [] {
+    after(kSchemaDelaySeconds, [] {
         if (status != welcome) ProtobufUtils::importProtocol();  // a pack may still bring another
     });
 }
@@ -75,7 +75,7 @@ void MainScene::gotoScene(State to) {
 void MainScene::closeWindows() {
     for (const Ref<Node>& child : std::vector(theRoot->children())) {
         auto* window = dynamic_cast<Window*>(child.get());
-        if (window && child != panel() && child->there() && !window->outlivesPlace()) window->placeGone();
+        if (window && child != panel() && child->isValid() && !window->survivesStateChange()) window->closeUndecided();
     }
 }
 

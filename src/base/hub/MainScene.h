@@ -42,8 +42,8 @@ public:
     // What is opened over a place, on the root view: screens are such.
     class Window {
     public:
-        virtual bool outlivesPlace() const { return false; }  // it stays when the scene state changes
-        virtual void placeGone() = 0;                         // it closes, and nothing was decided in it
+        virtual bool survivesStateChange() const { return false; }  // it stays when the scene state changes
+        virtual void closeUndecided() = 0;                          // it closes, and nothing was decided in it
 
     protected:
         ~Window() = default;

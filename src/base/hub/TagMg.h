@@ -52,7 +52,7 @@ struct NativeEventKey {
         upload_cpu_memory_info = 30,
         leaveAsked = 31,
         silent = 32,
-        lineGone = 33,
+        connectionGone = 33,
     };
 };
 
@@ -145,9 +145,10 @@ inline bool R_BUTTONSTATE = true;
 inline constexpr const char* ClosePanel = "ClosePanel";
 inline constexpr const char* GET_COMMON_MSG = "GET_COMMON_MSG";
 inline constexpr const char* GET_PLAYER_INFO_SUCCESS = "GET_PLAYER_INFO_SUCCESS";
-inline constexpr const char* NEW_DAY = "NEW_DAY";  // clock/GameDay.h
-inline constexpr const char* REFUSED = "REFUSED";  // a claim or a purchase failed
-inline constexpr const char* AFRESH = "AFRESH";    // nobody had answered one: what it may have changed has come afresh
+inline constexpr const char* NEW_DAY = "NEW_DAY";        // clock/GameDay.h
+inline constexpr const char* CLAIM_REFUSED = "REFUSED";  // a claim or a purchase failed
+inline constexpr const char* ACCOUNT_RELOADED =
+    "AFRESH";  // nobody had answered one: what it may have changed has come afresh
 inline constexpr const char* LOGIN_AGAIN = "LOGIN_AGAIN";  // the login screen that is open starts over
 inline constexpr const char* SCENE_LEFT = "SCENE_LEFT";  // the old state's panel is gone, the new one is not there yet
 inline constexpr const char* SEND_GIFT_SUCCESS = "SEND_GIFT_SUCCESS";

@@ -46,7 +46,7 @@ std::optional<std::string> getUrlFileName(const std::string& strurl, const std::
 bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name,
               std::function<void(bool)> callBack, std::function<void()> failed) {
     // Parts of these paths come from servers.
-    const bool inside = (fileUrl.empty() || Files::safeRelative(fileUrl)) && Files::plainName(name);
+    const bool inside = (fileUrl.empty() || Files::isSafeRelative(fileUrl)) && Files::isPlainName(name);
     if (rootUrl.empty() || !inside) {
         Log::warn("loadFile: no link, or no place below the writable path: " + fileUrl + name);
         if (failed) failed();

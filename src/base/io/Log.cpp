@@ -55,7 +55,7 @@ namespace AM {
 void printLog(const Json& msg, const std::string& tip) {
     if (!SET::SHOW_LOG) return;
     if (!isTable(msg))
-        return Log::info(msg.given() || msg.isBool() ? getTime() + "\t" + msg.text(msg.dump()) : msg.dump());
+        return Log::info(msg.isSet() || msg.isBool() ? getTime() + "\t" + msg.text(msg.dump()) : msg.dump());
     Log::info("");
     if (!tip.empty()) Log::info(tip);
     printEntries(masked(msg), "");

@@ -3,9 +3,9 @@
 #include <map>
 
 #include "engine/base/Log.h"
+#include "engine/io/Fallback.h"
 #include "engine/io/Files.h"
 #include "engine/io/Schema.h"
-#include "engine/io/Spoilt.h"
 
 namespace {
 constexpr size_t kPrefix = 3;  // the values are named "ID_LoginIn"
@@ -17,7 +17,7 @@ namespace ProtobufUtils {
 void importProtocol(const std::string& file) {
     std::string error = "missing";
     std::shared_ptr<Schema> found;
-    for (std::string path = Files::fullPath(file); !path.empty(); path = Files::instead(path)) {
+    for (std::string path = Files::fullPath(file); !path.empty(); path = Files::fallbackFor(path)) {
         if ((found = Schema::parse(Files::read(path).value_or(""), &error))) break;
     }
     if (!found) return Log::warnOnce(file, file + ": " + error);

@@ -41,7 +41,7 @@ const std::string& Parameters::package(const std::string& key) {
 }
 
 int Parameters::adId(const std::string& appcqid) const {
-    if (onChannel("androidbase") && appcqid == kSubChannel) return kSubChannelAdId;
+    if (isChannel("androidbase") && appcqid == kSubChannel) return kSubChannelAdId;
     const SalesChannel* own = channel(phoneType);
     return own ? own->adId : channels().front().adId;
 }

@@ -91,7 +91,7 @@ struct Parameters : LoginParameters, RunParameters {
     static const std::vector<SalesChannel>& channels();
     static const SalesChannel* channel(const std::string& package);  // null for one that is not ours
     static const std::string& package(const std::string& key);       // "youyi"
-    bool onChannel(const std::string& key) const { return phoneType == package(key); }
+    bool isChannel(const std::string& key) const { return phoneType == package(key); }
     int adId(const std::string& appcqid) const;  // of the running build
 };
 

@@ -4,7 +4,7 @@
 #include "engine/io/Files.h"
 
 namespace {
-constexpr double kWhole = 10000;  // shares stand in ten thousandths
+constexpr double kRatioUnit = 10000;  // shares stand in ten thousandths
 
 std::vector<TableBase*>& tables() {
     static std::vector<TableBase*> list;
@@ -33,7 +33,7 @@ Item::Item(const Json& row, int64_t id)
       quality(int(row["quality"].integer(1))),
       skin(row["skin"].integer()),
       theme(row["theme"].integer()),
-      more(row) {}
+      fields(row) {}
 
 ItemIconRule::ItemIconRule(const Json& row, int64_t)
     : iconPlist(row["iconPlist"].flag()), iconScale(row["iconScale"].number(100)) {}
@@ -50,15 +50,15 @@ SkinClient::SkinClient(const Json& row, int64_t id)
       spineBody(row["spineBody"].integer() == 1),
       nodeCount(int(row["nodeCount"].integer(1))),
       bodyGap(row["bodyGap"].number()),
-      scale(row["scale"].number(kWhole) / kWhole),
+      scale(row["scale"].number(kRatioUnit) / kRatioUnit),
       showCount(row["showCount"].number()),
       showOffsetY(row["showOffsetY"].number()),
       showScale(row["showScale"].integer() == 1),
       headSwing(row["headSwing"].integer() == 1),
       bodyStill(row["bodyMove"].number() != 0),
-      swingOffset(row["swingOffset"].number() / kWhole),
+      swingOffset(row["swingOffset"].number() / kRatioUnit),
       isNi(row["isNi"].integer() != 0),
-      more(row) {}
+      fields(row) {}
 
 namespace GD {
 Table<Item> items("items");

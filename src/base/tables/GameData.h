@@ -59,7 +59,7 @@ struct Item {
     std::string itemName, icon, pram, itemDes, ver, iosver;
     int itemTpye, quality;
     int64_t skin, theme;
-    Json more;  // fields that single features read
+    Json fields;  // fields that single features read
 };
 
 struct ItemIconRule {  // by item kind
@@ -85,7 +85,7 @@ struct SkinClient {
     bool headSwing, bodyStill;
     double swingOffset;  // the larger, the less it sways
     bool isNi;           // a themed skin
-    Json more;           // fields that single features read
+    Json fields;         // fields that single features read
 };
 
 struct PlainRow {  // tables that few read, as they stand

@@ -25,7 +25,7 @@ LinkRow resolve(const std::string& name, const Json& row) {
     link.encryptRequest = row["encryptRequest"].flag(true);
     link.decryptResult = row["decryptResult"].flag(true);
     link.isRemove = row["isRemove"].flag(true);
-    link.chooses = row["chooses"].text();
+    link.choiceKey = row["chooses"].text();
     link.extraEncryptType = int(row["extraEncryptType"].integer());
     link.loadType = int(row["loadType"].integer());
     link.loadAniType = int(row["loadAniType"].integer(1));

@@ -9,8 +9,8 @@ struct LinkRow {
     std::string url;  // empty for a shell action
     bool encryptRequest = true, decryptResult = true;
     std::string mehodName = "nativeRequest_v2";
-    bool isRemove = true;  // false: answers any number of times
-    std::string chooses;   // what it sets; another choice of the same takes its place
+    bool isRemove = true;   // false: answers any number of times
+    std::string choiceKey;  // what it sets; another choice of the same takes its place
     int extraEncryptType = 0;
     int loadType = 0, loadAniType = 1;
     std::string defaultDatas;   // the reply where nothing is sent

@@ -22,38 +22,38 @@ struct Classes {
     bool punctuation() const { return any(TM::STRING_FORMAT_TYPE_PUNCTUATION); }
 };
 
-bool among(unsigned code, unsigned low, unsigned high) { return code >= low && code <= high; }
+bool isBetween(unsigned code, unsigned low, unsigned high) { return code >= low && code <= high; }
 
-Kept single(unsigned char c, Classes on, const std::vector<int>& dropped) {
-    bool kept = among(c, '0', '9')   ? on.digit()
-                : among(c, 'A', 'Z') ? on.upper()
-                : among(c, 'a', 'z')
+Kept classifyByte(unsigned char c, Classes on, const std::vector<int>& dropped) {
+    bool kept = isBetween(c, '0', '9')   ? on.digit()
+                : isBetween(c, 'A', 'Z') ? on.upper()
+                : isBetween(c, 'a', 'z')
                     ? on.lower()
                     : on.punctuation() && std::find(dropped.begin(), dropped.end(), c) == dropped.end();
     return kept ? Kept::text : Kept::no;
 }
 
-Kept threeBytes(unsigned code, Classes on) {
+Kept classifyThreeBytes(unsigned code, Classes on) {
     auto asSign = [&] { return on.sign() ? Kept::text : Kept::no; };
-    if (among(code, 0x2000, 0x2FFF) || among(code, 0xF000, 0xFFFF)) {
+    if (isBetween(code, 0x2000, 0x2FFF) || isBetween(code, 0xF000, 0xFFFF)) {
         if (on.emoji()) return Kept::emoji;
         constexpr unsigned kMarks[] = {0x2014, 0x2019, 0x201C, 0x201D, 0x2022, 0x2026};
-        bool sign = among(code, 0xFF00, 0xFF7F) || among(code, 0xFFC0, 0xFFFF) ||
+        bool sign = isBetween(code, 0xFF00, 0xFF7F) || isBetween(code, 0xFFC0, 0xFFFF) ||
                     std::find(std::begin(kMarks), std::end(kMarks), code) != std::end(kMarks);
         return sign ? asSign() : Kept::no;
     }
-    if (among(code, 0x4E01, 0x9FBF)) return on.chinese() ? Kept::text : Kept::no;
+    if (isBetween(code, 0x4E01, 0x9FBF)) return on.chinese() ? Kept::text : Kept::no;
     return asSign();
 }
 
 // A letter counts half a Chinese character, but capitals are wider. What is shown takes no more room than a long name
 // in small letters.
-void keepToRoom(AM::LogicStr& shown, int letters) {
+void shortenToWidth(AM::LogicStr& shown, int letters) {
     constexpr double kSmallLetter = 0.61;  // of a Chinese one's width, at most, on average
     const TextStyle style;
     const double room = letters * style.size / 2;
     if (Fonts::width(shown.text, style) <= letters * style.size * kSmallLetter) return;
-    shown.cut = true;
+    shown.truncated = true;
     while (Fonts::width(shown.text, style) > room) shown.text = Utf8::part(shown.text, 0, Utf8::length(shown.text) - 1);
 }
 
@@ -69,7 +69,7 @@ LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int>
     size_t at = std::min(str.find_first_not_of(' '), str.size());
     while (at < str.size()) {
         if (length && result.length >= *length) {
-            result.cut = true;
+            result.truncated = true;
             break;
         }
         const auto lead = static_cast<unsigned char>(str[at]);
@@ -78,14 +78,14 @@ LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int>
         Kept kept = Kept::no;
         bool tested = false;  // whether it may end the text
         if (lead < 0xC0) {
-            kept = single(lead, on, dropped);
+            kept = classifyByte(lead, on, dropped);
         } else if (bytes == 2) {
             kept = on.emoji() ? Kept::emoji : lead == 0xC2 && on.sign() ? Kept::text : Kept::no;
             tested = kept != Kept::no;
         } else if (bytes == 3 && (on.sign() || on.chinese())) {
             unsigned code = (lead & 0x0Fu) << 12 | (static_cast<unsigned char>(str[at + 1]) & 0x3Fu) << 6 |
                             (static_cast<unsigned char>(str[at + 2]) & 0x3Fu);
-            kept = threeBytes(code, on);
+            kept = classifyThreeBytes(code, on);
             tested = true;
         } else if (bytes == 4 || bytes == 5) {
             kept = on.emoji() ? Kept::emoji : Kept::no;
@@ -93,7 +93,7 @@ LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int>
         }
         const int weight = lead < 0xC0 ? 1 : cnCharCount;
         if (tested && length && result.length + weight > *length) {
-            result.cut = true;
+            result.truncated = true;
             break;
         }
         if (kept != Kept::no) {
@@ -122,7 +122,7 @@ std::string fmtStrByte(const std::string& msg, int byteCount, bool realStr, int 
                        const std::vector<int>& filterChars) {
     LogicStr kept = fmtStrRuns(msg, byteCount, types, filterChars);
     if (realStr) return kept.text;
-    if (byteCount > 0) keepToRoom(kept, byteCount);
-    return kept.cut ? kept.text + "..." : kept.text;
+    if (byteCount > 0) shortenToWidth(kept, byteCount);
+    return kept.truncated ? kept.text + "..." : kept.text;
 }
 }  // namespace AM

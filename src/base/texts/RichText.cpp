@@ -1,7 +1,7 @@
 #include "src/base/texts/RichText.h"
 
 namespace AM {
-Found<RichText> addRichText(Node* node, RichPara para) {
+CheckedPtr<RichText> addRichText(Node* node, RichPara para) {
     if (!node) return nullptr;
     auto text = make<RichText>();
     text->setBox({para.width, 0});
@@ -13,8 +13,8 @@ Found<RichText> addRichText(Node* node, RichPara para) {
     return text.get();
 }
 
-Found<RichText> addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults,
-                                   std::function<void(const std::string&)> openUrl, RichPara para) {
+CheckedPtr<RichText> addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults,
+                                        std::function<void(const std::string&)> openUrl, RichPara para) {
     auto text = addRichText(node, para);
     if (!text) return nullptr;
     text->setDefaults(defaults.size, defaults.color, defaults.face);

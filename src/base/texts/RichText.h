@@ -20,7 +20,7 @@ struct RichPara {
     RichText::Wrap wripMode = RichText::Wrap::word;
     double lineSpace = 2.5;
 };
-Found<RichText> addRichText(Node* node, RichPara para = {});
+CheckedPtr<RichText> addRichText(Node* node, RichPara para = {});
 
 struct RichDefaults {
     double size = 20;
@@ -28,7 +28,7 @@ struct RichDefaults {
     std::string face;
 };
 // Bad markup shows as plain text. `openUrl` hears of tapped links; taps elsewhere reach what lies below.
-Found<RichText> addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults = {},
-                                   std::function<void(const std::string& url)> openUrl = {}, RichPara para = {});
+CheckedPtr<RichText> addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults = {},
+                                        std::function<void(const std::string& url)> openUrl = {}, RichPara para = {});
 void addRichTextLine(RichText* richText, int lineCount = 1, int id = 1);
 }  // namespace AM

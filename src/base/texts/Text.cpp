@@ -15,7 +15,7 @@ namespace {
 constexpr int64_t kMinute = 60, kHour = 3600, kDay = 86400;
 constexpr double kWan = 1e4, kYi = 1e8;
 
-std::string print(const char* format, ...) {
+std::string formatted(const char* format, ...) {
     char buffer[256];
     va_list values;
     va_start(values, format);
@@ -25,7 +25,7 @@ std::string print(const char* format, ...) {
 }
 
 std::string clockText(int64_t hours, int64_t minutes, int64_t seconds) {
-    return print("%02lld:%02lld:%02lld", (long long)hours, (long long)minutes, (long long)seconds);
+    return formatted("%02lld:%02lld:%02lld", (long long)hours, (long long)minutes, (long long)seconds);
 }
 
 std::string timeOfDay(const LocalTime& t) { return clockText(t.hour, t.minute, t.second); }
@@ -40,7 +40,7 @@ DayTime formatTime(double time) {
 
 std::string fmTime(double time) {
     DayTime t = formatTime(time);
-    return print("%02d:%02d", int(t.minutes), int(t.seconds));
+    return formatted("%02d:%02d", int(t.minutes), int(t.seconds));
 }
 
 std::string fmTime2(double time) {
@@ -74,22 +74,22 @@ std::string fromatDDHHMMSS(double time, bool isSimple, int formatType) {
 std::string getTime() {
     if (shell().platform() == Platform::windows) return "[" + native().getTime() + "]";
     LocalTime t = Clock::local();
-    return print("[%02d-%02d ", t.month, t.day) + timeOfDay(t) + "]";
+    return formatted("[%02d-%02d ", t.month, t.day) + timeOfDay(t) + "]";
 }
 
 std::string fmSystemTime(int64_t time) {
     LocalTime t = Clock::local(time);
-    return print("%04d%s%02d%s%02d%s ", t.year, LG::year, t.month, LG::monty, t.day, LG::mday) + timeOfDay(t);
+    return formatted("%04d%s%02d%s%02d%s ", t.year, LG::year, t.month, LG::monty, t.day, LG::mday) + timeOfDay(t);
 }
 
 std::string fmSystemTime2(int64_t time, bool isSFM) {
     LocalTime t = Clock::local(time);
-    return print("%04d.%02d.%02d", t.year, t.month, t.day) + (isSFM ? " " + timeOfDay(t) : "");
+    return formatted("%04d.%02d.%02d", t.year, t.month, t.day) + (isSFM ? " " + timeOfDay(t) : "");
 }
 
 std::string fmSystemTime3(int64_t time) {
     LocalTime t = Clock::local(time);
-    return print("%02d%s%02d%s", t.month, LG::monty, t.day, LG::mday);
+    return formatted("%02d%s%02d%s", t.month, LG::monty, t.day, LG::mday);
 }
 
 std::string formatValue(double value, const ValuePara& para) {
@@ -104,7 +104,7 @@ std::string formatValue(double value, const ValuePara& para) {
         shaped = para.type == Rounding::half   ? std::floor(shaped + 0.5)
                  : para.type == Rounding::down ? std::floor(shaped)
                                                : std::ceil(shaped);
-        return print("%.*f", para.digit, shaped / scale) + unit.word;
+        return formatted("%.*f", para.digit, shaped / scale) + unit.word;
     }
     return Json(value).text();
 }
@@ -112,7 +112,7 @@ std::string formatValue(double value, const ValuePara& para) {
 std::string formatTwoPoint(double v, int count) {
     constexpr double kHeld = 0.0001;  // 4.35 is held as 4.34999...
     double scale = std::pow(10, count);
-    return print("%.2f", std::floor(v * scale + kHeld) / scale);
+    return formatted("%.2f", std::floor(v * scale + kHeld) / scale);
 }
 
 double percent(double part, double whole) {
@@ -172,7 +172,7 @@ std::string removePattern(std::string str, const std::string& pattern) {
     return replaceStr(std::move(str), plain, "");
 }
 
-std::string fill(const std::string& text, const std::vector<Json>& values) {
+std::string formatText(const std::string& text, const std::vector<Json>& values) {
     std::string filled;
     size_t next = 0;
     for (size_t i = 0; i < text.size(); ++i) {

@@ -43,7 +43,7 @@ std::vector<std::optional<double>> splitStrI(const std::string& str, const std::
 std::string replaceStr(std::string str, const std::string& from, const std::string& to);
 std::string removePattern(std::string str, const std::string& pattern);  // "%" makes the next character plain
 // "%d" and "%s" are filled in order; too few values leave the rest empty, and nothing else in the text has a meaning.
-std::string fill(const std::string& text, const std::vector<Json>& values);
+std::string formatText(const std::string& text, const std::vector<Json>& values);
 
 int getStrCount(const std::string& msg);  // characters
 int utf8len(const std::string& str, bool fitWidth = false);
@@ -57,7 +57,7 @@ struct LogicStr {
         bool emoji = false;
     };
     std::vector<Run> runs;
-    bool cut = false;
+    bool truncated = false;
     int length = 0;
 };
 LogicStr getFormatLogicStr(

@@ -14,7 +14,7 @@ using Chars = std::vector<std::string>;
 bool isDigit(const std::string& character) {
     return character.size() == 1 && character[0] >= '0' && character[0] <= '9';
 }
-bool continues(Byte byte) { return byte >= 0x80 && byte < 0xC0; }
+bool isContinuation(Byte byte) { return byte >= 0x80 && byte < 0xC0; }
 
 std::string joined(const Chars& characters, size_t from, size_t to, const std::string& between = {}) {
     std::string text;
@@ -29,12 +29,12 @@ std::string joined(const Chars& characters, size_t from, size_t to, const std::s
 void eachCharacter(const std::string& text, const std::function<void(Byte first, std::string_view character)>& fn) {
     for (size_t at = 0, end = 0; at < text.size(); at = end) {
         end = at + 1;
-        while (end < text.size() && continues(Byte(text[end]))) ++end;
+        while (end < text.size() && isContinuation(Byte(text[end]))) ++end;
         fn(Byte(text[at]), std::string_view(text).substr(at, end - at));
     }
 }
 
-std::string kept(const std::string& text, bool (*keeps)(Byte first)) {
+std::string filterCharacters(const std::string& text, bool (*keeps)(Byte first)) {
     std::string result;
     eachCharacter(text, [&](Byte first, std::string_view character) {
         if (keeps(first)) result += character;
@@ -153,11 +153,11 @@ bool checkChinese(const std::string& text) {
 }
 
 std::string filterInput(const std::string& text) {
-    return kept(text, [](Byte first) { return isWord(first) || (first >= '0' && first <= '9'); });
+    return filterCharacters(text, [](Byte first) { return isWord(first) || (first >= '0' && first <= '9'); });
 }
 
 std::string filterInputAndNumber(const std::string& text) {
-    return kept(text, [](Byte first) { return isWord(first) || first == '.' || first == 196; });
+    return filterCharacters(text, [](Byte first) { return isWord(first) || first == '.' || first == 196; });
 }
 
 SplitStr get_split_str_list(const std::string& text) {
@@ -201,7 +201,7 @@ std::string formatJsonStr(const std::string& text) {
 }
 
 std::string returnNothingIfNil(const Json& value) {
-    std::string text = value.given() ? value.text() : "";
+    std::string text = value.isSet() ? value.text() : "";
     return text.empty() ? "无" : text;
 }
 }  // namespace TextUtils

@@ -22,8 +22,8 @@ std::string AM::timeLeft(int64_t seconds) {
 
 std::string AM::seasonTimeLeft(int64_t seconds) {
     const DayTime left = formatTime(double(seconds));
-    if (left.days > 0) return fill("%s天%s小时", {left.days, left.hours});
-    return left.hours > 0 ? fill("%s小时%s分钟", {left.hours, left.minutes}) : fmTime(double(seconds));
+    if (left.days > 0) return formatText("%s天%s小时", {left.days, left.hours});
+    return left.hours > 0 ? formatText("%s小时%s分钟", {left.hours, left.minutes}) : fmTime(double(seconds));
 }
 
 std::string AM::eventTimeLeft(int64_t seconds) {

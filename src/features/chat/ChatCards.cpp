@@ -8,8 +8,8 @@
 #include "engine/draw/Pictures.h"
 #include "engine/scene/Events.h"
 #include "native/Messages.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
@@ -24,12 +24,12 @@
 
 namespace {
 constexpr int kTries = 6;  // for the list of titles
-constexpr double kApart = 0.1;
+constexpr double kRetrySeconds = 0.1;
 
 std::map<std::string, ChatPlayer> players;
 std::map<std::string, ChatPlayer> strangers;
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     players.clear();
     strangers.clear();
     ChatHistory::curTalkBoxId = ChatHistory::defaultTalkBoxId;
@@ -38,7 +38,7 @@ PD::Topic topic([] {
 });
 PD::LoginPart part("chat_bubble", [](const Json& data) {
     const Json& bubble = data["chat_bubble"];
-    ChatHistory::setChatbubble(bubble.given() ? std::optional(int(bubble.integer())) : std::nullopt);
+    ChatHistory::setChatbubble(bubble.isSet() ? std::optional(int(bubble.integer())) : std::nullopt);
 });
 
 void takePlayers(const Json& message) {
@@ -49,10 +49,10 @@ void takePlayers(const Json& message) {
     for (const Json& card : players) ChatHistory::updateChatPlayerInfo(ChatPlayer(card));
     Events::dispatch(TM::GET_PLAYER_INFO_SUCCESS);
 }
-MainAssist::Service service("ChatCards", [] { hear({{Messages::RAW_BIZ_REQ, takePlayers}}); });
+MainAssist::Service service("ChatCards", [] { registerHandlers({{Messages::RAW_BIZ_REQ, takePlayers}}); });
 
 // Once a run for each player.
-void askFor(const std::string& accid) {
+void requestPlayer(const std::string& accid) {
     static std::set<std::string> asked;
     if (accid.empty() || accid == PD::user.accid || !asked.insert(accid).second) return;
     SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER,
@@ -89,7 +89,7 @@ void askForTitles(std::function<void()> loaded, int tries, int login) {
                             if (!reply.ok()) {
                                 if (tries > 1)
                                     SchedulerUtils::scheduleOnce([=] { askForTitles(loaded, tries - 1, login); },
-                                                                 kApart);
+                                                                 kRetrySeconds);
                                 return;
                             }
                             takeTitles(reply.data()["list"]);
@@ -107,7 +107,7 @@ ChatTitle::ChatTitle(const Json& row)
       getWay(row["getWay"].text()),
       owned(row["owned"].flag()),
       inuse(row["inuse"].flag()),
-      ends(PD::momentIn(row["surplus_time"].integer(-1))),
+      endTime(PD::deadlineIn(row["surplus_time"].integer(-1))),
       dressNum(row["dressNum"].integer()) {}
 
 ChatPlayer::ChatPlayer(const Json& card)
@@ -135,7 +135,7 @@ void ChatPlayer::takeProfile(const Json& profile) {
 
 namespace ChatHistory {
 void updateChatPlayerInfo(ChatPlayer player, bool force) {
-    if (player.nickname.empty()) return askFor(player.accid);
+    if (player.nickname.empty()) return requestPlayer(player.accid);
     auto known = players.find(player.accid);
     const bool stranger = known == players.end();
     if (!stranger && !force && player.updateTime <= known->second.updateTime) return;
@@ -154,7 +154,7 @@ bool knowsPlayer(const std::string& accid) { return players.contains(accid); }
 
 const ChatPlayer& getPlayerInfo(const std::string& accid) {
     if (auto known = players.find(accid); known != players.end()) return known->second;
-    askFor(accid);
+    requestPlayer(accid);
     auto [stranger, isNew] = strangers.try_emplace(accid);
     if (isNew) {
         stranger->second.accid = accid;

@@ -23,7 +23,7 @@ struct ChatTitle {
     // Of the player's own list:
     std::string name, getWay;
     bool owned = false, inuse = false;
-    int64_t ends = -1;     // by the server's clock; -1: never
+    int64_t endTime = -1;  // by the server's clock; -1: never
     int64_t dressNum = 0;  // what it adds to the dress value
 };
 

@@ -21,24 +21,24 @@ using State = ChatHistory::EnvelopeState;
 
 constexpr const char* kStates = "redEnvelopeState.json";
 constexpr const char* kConfirmed = "redEnvelopeConfirm.json";
-constexpr int64_t kAsksAgain = 3600, kRetries = 10;  // seconds
-constexpr size_t kMostAsked = 200;                   // at once: the server answers no more
+constexpr int64_t kRecheckSeconds = 3600, kRetrySeconds = 10;  // seconds
+constexpr size_t kMostAsked = 200;                             // at once: the server answers no more
 
 std::string folder;                  // of the account; "" until it is known
 Json states;                         // `id` and `state` of those that are known not to be open
 std::vector<std::string> confirmed;  // private ones whose arrival the server knows of, the latest first
-std::map<ChatHistory::Key, std::vector<std::string>> waiting;
+std::map<ChatHistory::Key, std::vector<std::string>> unopened;
 std::optional<int64_t> askedAt;  // since the login, which of them are still open
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     folder.clear();
     states = Json::list();
     confirmed.clear();
-    waiting.clear();
+    unopened.clear();
     askedAt.reset();
 });
 
-void tell(const ChatHistory::Key& talk) {
+void notifyChanged(const ChatHistory::Key& talk) {
     Events::dispatch(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, Json{{"chatGroupType", talk.first}, {"id", talk.second}});
 }
 
@@ -127,21 +127,21 @@ void setRedEnvelopeState(int channel, const std::string& id, const std::string& 
 void recordNewRedEnvelope(int channel, const std::string& id, const ChatEntry& entry) {
     if (entry.msgType != Type::RedEnvelope || entry.over != State::open) return;
     if (channel == Group::Private && entry.id == PD::user.accid) return;
-    std::vector<std::string>& all = waiting[{channel, id}];
+    std::vector<std::string>& all = unopened[{channel, id}];
     if (std::ranges::find(all, entry.redEnvelopeId) != all.end()) return;
     all.push_back(entry.redEnvelopeId);
-    tell({channel, id});
+    notifyChanged({channel, id});
 }
 
 int getNewRedEnvelopeCount(int channel, const std::string& id) {
     size_t count = 0;
-    for (const auto& [talk, all] : waiting)
+    for (const auto& [talk, all] : unopened)
         if (talk.first == channel && (id.empty() || talk.second == id)) count += all.size();
     return int(count);
 }
 
 const ChatEntry* nextRedEnvelope(int channel, const std::string& id) {
-    const std::vector<std::string>& all = waiting[{channel, id}];
+    const std::vector<std::string>& all = unopened[{channel, id}];
     if (all.empty()) return nullptr;
     const std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
     auto found = std::ranges::find_if(entries, [&](const ChatEntry& one) { return isEnvelope(one, all.front()); });
@@ -149,11 +149,11 @@ const ChatEntry* nextRedEnvelope(int channel, const std::string& id) {
 }
 
 void removeNewRedEnvelope(int channel, const std::string& id, const std::string& envelopeId) {
-    if (std::erase(waiting[{channel, id}], envelopeId) > 0) tell({channel, id});
+    if (std::erase(unopened[{channel, id}], envelopeId) > 0) notifyChanged({channel, id});
 }
 
 void removeAllRedEnvelopeById(int channel, const std::string& id) {
-    if (waiting.erase({channel, id}) > 0) tell({channel, id});
+    if (unopened.erase({channel, id}) > 0) notifyChanged({channel, id});
 }
 
 // --- What the server knows
@@ -172,7 +172,7 @@ void confirmRedEnvelope(const std::string& envelopeId, bool again) {
 void reqNeedCheckRedEnvelopeConfirmList() {
     Machine::requestMsg("chat_package_list", {},
                         [](const Reply& reply) {
-                            if (!reply.ok() || !opened()) return;
+                            if (!reply.ok() || !isReady()) return;
                             for (const Json& pending : reply.data()["list"]) takePending(pending);
                         },
                         {.withAnimi = false, .forceCallBack = true});
@@ -180,9 +180,9 @@ void reqNeedCheckRedEnvelopeConfirmList() {
 
 void checkServerRedEnveloperState() {
     const int64_t now = Clock::seconds();
-    if (askedAt && std::abs(now - *askedAt) < kAsksAgain) return;  // the clock may have been set back, too
+    if (askedAt && std::abs(now - *askedAt) < kRecheckSeconds) return;  // the clock may have been set back, too
     const bool first = !std::exchange(askedAt, now);
-    const std::vector<std::string>& all = waiting[{Group::Server, chatDefaultId}];
+    const std::vector<std::string>& all = unopened[{Group::Server, chatDefaultId}];
     if (all.empty()) return;
     std::vector<std::string> asked;
     Json list = Json::list();
@@ -196,7 +196,8 @@ void checkServerRedEnveloperState() {
                         [asked](const Reply& reply) {
                             if (reply.ok() && reply.data()["list"].isList())
                                 takeStates(asked, reply.data()["list"], PD::loginNumber);
-                            else if (askedAt) *askedAt -= kAsksAgain - kRetries;  // the line may only be coming back
+                            else if (askedAt)
+                                *askedAt -= kRecheckSeconds - kRetrySeconds;  // the line may only be coming back
                         },
                         {.withAnimi = first, .forceCallBack = true});  // later ones would cover a hall that is in use
 }

@@ -38,7 +38,7 @@ void writeList(const char* file, const Json& list) {
     if (!folder.empty()) Files::write(folder + file, list.dump());
 }
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     online.clear();
     greeted.clear();
     pages.clear();
@@ -62,7 +62,7 @@ PD::LoginPart part("chatHistory", [](const Json&) {
     std::erase_if(ChatHistory::privateChatList, [](const std::string& id) { return !ChatHistory::isPartner(id); });
 });
 
-void tell(const std::string& event, int channel, const std::string& id, Json more = Json::object()) {
+void dispatchChat(const std::string& event, int channel, const std::string& id, Json more = Json::object()) {
     Events::dispatch(event, more.set("chatGroupType", channel).set("id", id));
 }
 
@@ -94,7 +94,7 @@ bool count(ChatHistory::Unread& unread, const ChatEntry& entry) {
 
 // The page's envelopes may have been taken since it was written. Some bring their sender's card along.
 std::vector<ChatEntry> readPage(ChatPages& from, const std::string& partner) {
-    std::vector<ChatEntry> entries = from.previous();
+    std::vector<ChatEntry> entries = from.loadPrevious();
     for (ChatEntry& one : entries) {
         one.over = std::max(one.over, ChatHistory::checkRedEnvelopeState(one.redEnvelopeId));
         if (one.sendUser.isObject()) ChatHistory::updateChatPlayerInfo(ChatPlayer(one.sendUser));
@@ -121,7 +121,7 @@ bool store(int channel, const std::string& id, const ChatEntry& entry) {
     if (!visible) return false;
     talk.entries.insert(talk.entries.end(), news.begin(), news.end());
     ChatHistory::recordNewRedEnvelope(channel, id, entry);
-    if (count(talk.unread, entry)) tell(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
+    if (count(talk.unread, entry)) dispatchChat(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
     return true;
 }
 
@@ -149,10 +149,10 @@ int channelOf(const std::string& id) {
 
 // --- Conversations
 
-bool opened() { return !folder.empty(); }
+bool isReady() { return !folder.empty(); }
 
 void loadChatTargetBaseData(int channel, const std::string& id) {
-    if (channel != Group::Private || !opened() || !isPartner(id) || pages.contains(id)) return;
+    if (channel != Group::Private || !isReady() || !isPartner(id) || pages.contains(id)) return;
     ChatPages& from = pages.emplace(id, folderOf(id)).first->second;
     std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
     entries = readPage(from, id);  // the last page may be one that can't be read
@@ -172,7 +172,7 @@ int loadChatTargetPrePageData(int channel, const std::string& id) {
 void removeChatTarget(int channel, const std::string& id) {
     removeAllNewMessageCountData(channel, id);
     chatContentData.erase({channel, id});
-    if (channel != Group::Private || !opened() || !isPartner(id)) return;
+    if (channel != Group::Private || !isReady() || !isPartner(id)) return;
     removeAllRedEnvelopeById(channel, id);
     pages.erase(id);
     Files::removeFolder(folderOf(id));
@@ -186,7 +186,7 @@ void removeAllNewMessageCountData(int channel, const std::string& id) {
     auto talk = chatContentData.find({channel, id});
     if (talk == chatContentData.end() || talk->second.unread.count == 0) return;
     talk->second.unread = {};  // first: who hears of it may clear it, too
-    tell(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
+    dispatchChat(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
 }
 
 bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& entry) {
@@ -198,20 +198,21 @@ bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& e
 }
 
 void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool updateThere) {
-    if (!opened() || (channel == Group::Private && !isPartner(id))) return;
+    if (!isReady() || (channel == Group::Private && !isPartner(id))) return;
     loadChatTargetBaseData(channel, id);
     const bool envelope = entry.msgType == Type::RedEnvelope;
     if (envelope && channel == Group::Private && entry.senderId != PD::user.accid)
         confirmRedEnvelope(entry.redEnvelopeId);
     const bool known = envelope && updateEnvelope(channel, id, entry, updateThere);
     if (!known && !store(channel, id, entry)) return;
-    tell(TM::UPDATE_CHAT_NEW_MESSAGE, channel, id, {{"updateRedEnvelopeId", known ? Json(entry.redEnvelopeId) : -1}});
+    dispatchChat(TM::UPDATE_CHAT_NEW_MESSAGE, channel, id,
+                 {{"updateRedEnvelopeId", known ? Json(entry.redEnvelopeId) : -1}});
 }
 
 // --- Partners
 
 bool isPartner(const std::string& accid) {
-    return accid != chatDefaultId && Files::plainName(accid) && accid.find(':') == accid.npos;
+    return accid != chatDefaultId && Files::isPlainName(accid) && accid.find(':') == accid.npos;
 }
 
 void setPrivateCurChatId(const std::string& accid) {

@@ -40,7 +40,7 @@ using Key = std::pair<int, std::string>;  // channel and id
 inline std::map<Key, Conversation> chatContentData;
 
 // From the login's reply on: whose chat this is. What comes earlier is left to the server to offer again.
-bool opened();
+bool isReady();
 void loadChatTargetBaseData(int channel, const std::string& id);    // once; the latest entries
 int loadChatTargetPrePageData(int channel, const std::string& id);  // how many earlier ones came in front
 void removeChatTarget(int channel, const std::string& id);          // for good, with its files

@@ -78,7 +78,7 @@ ChatPages::ChatPages(std::string folder) : folder_(std::move(folder)) {
 
 std::string ChatPages::file(int page) const { return folder_ + std::string(kPage) + std::to_string(page) + ".json"; }
 
-std::vector<ChatEntry> ChatPages::previous() {
+std::vector<ChatEntry> ChatPages::loadPrevious() {
     if (atTop()) return {};
     std::vector<ChatEntry> entries;
     for (const Json& record : Files::readJson(file(--lowest_))) entries.push_back(ChatEntry::of(record));

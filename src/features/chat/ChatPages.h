@@ -17,7 +17,7 @@ public:
 
     bool empty() const { return last_ == 0; }      // nothing was ever stored
     bool atTop() const { return lowest_ <= 1; }    // there is no page before those that were read
-    std::vector<ChatEntry> previous();             // the page before them; nothing when it can't be read
+    std::vector<ChatEntry> loadPrevious();         // the page before them; nothing when it can't be read
     void add(const std::vector<ChatEntry>& news);  // writes every page that gains something
     void update(const ChatEntry& envelope);        // and writes the page that holds it
 

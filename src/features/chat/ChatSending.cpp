@@ -5,9 +5,9 @@
 
 #include "engine/base/Clock.h"
 #include "native/Messages.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/settings/Setting.h"
 #include "src/features/chat/ChatHistory.h"
@@ -25,7 +25,7 @@ using Type = ChatHistory::chatMsgType;
 int countdown = 0;
 std::set<std::string> tooOld;  // friends whose program can't chat
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     tooOld.clear();
     ChatHistory::massDressUpLv = 1;
     ChatHistory::redEnvelopeMaxSplitNum = 1;
@@ -55,10 +55,12 @@ Json contentOf(const ChatEntry& entry) {
 
 // --- A broadcast that is paid
 
-constexpr double kLineComesBack = 1, kLineProves = 10;  // a dead one has been noticed by then
+constexpr double kReconnectSeconds = 1, kConfirmSeconds = 10;  // a dead one has been noticed by then
 
-int lines = 0;  // to the chat server so far
-MainAssist::Service chatLines("Broadcasts", [] { hear({{Messages::LoginInChat, [](const Json&) { ++lines; }}}); });
+int loginCount = 0;  // to the chat server so far
+MainAssist::Service service("Broadcasts", [] {
+    registerHandlers({{Messages::LoginInChat, [](const Json&) { ++loginCount; }}});
+});
 
 const std::vector<ChatEntry>& latest() {
     return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
@@ -68,37 +70,38 @@ const std::vector<ChatEntry>& latest() {
 // more, unless the server has it among the latest.
 struct Broadcast {
     std::string player, text;
-    int64_t paid = latest().empty() ? 0 : latest().back().time;  // the game's own clock may be ahead
-    int line = 0;                                                // that it went out on
-    int up = 0;                                                  // that was there the last time
+    int64_t paidAt = latest().empty() ? 0 : latest().back().time;  // the game's own clock may be ahead
+    int line = 0;                                                  // that it went out on
+    int up = 0;                                                    // that was there the last time
 
-    void goOut() {
-        if (PD::user.accid == player && ChatHistory::lineIsUp()) {
-            if (line == lines || (line && isKnown())) return;
-            if (!line || up == lines) {  // else the latest are still on their way
+    void send() {
+        if (PD::user.accid == player && ChatHistory::isConnected()) {
+            if (line == loginCount || (line && isKnown())) return;
+            if (!line || up == loginCount) {  // else the latest are still on their way
                 ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
                                       {.msgType = Type::Text, .content = text});
-                line = lines;
+                line = loginCount;
             }
-            up = lines;
+            up = loginCount;
         }
-        SchedulerUtils::scheduleOnce([next = *this]() mutable { next.goOut(); }, line ? kLineProves : kLineComesBack);
+        SchedulerUtils::scheduleOnce([next = *this]() mutable { next.send(); },
+                                     line ? kConfirmSeconds : kReconnectSeconds);
     }
 
 private:
     bool isKnown() const {
         return std::ranges::any_of(latest(), [this](const ChatEntry& one) {
-            return one.id == player && one.content == text && one.time > paid;
+            return one.id == player && one.content == text && one.time > paidAt;
         });
     }
 };
 }  // namespace
 
 namespace ChatHistory {
-bool lineIsUp() { return SocketChatClient::checkSocket() && !chatId.empty(); }
+bool isConnected() { return SocketChatClient::checkSocket() && !chatId.empty(); }
 
-bool connected() {
-    if (lineIsUp()) return true;
+bool checkConnected() {
+    if (isConnected()) return true;
     TipMg::showTip(LG::chat::notConnected);
     return false;
 }
@@ -121,7 +124,7 @@ void sendData(int channel, const std::string& id, const ChatEntry& entry) {
                                 .noLoad = true});
 }
 
-void sendPaid(const std::string& player, const std::string& text) { Broadcast{player, text}.goOut(); }
+void sendBroadcast(const std::string& player, const std::string& text) { Broadcast{player, text}.send(); }
 
 void checkCanChat(const std::string& accid, std::function<void(bool)> answer) {
     if (canChat.contains(accid) || !SET::checkChatVersion) return answer(true);

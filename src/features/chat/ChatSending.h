@@ -7,12 +7,12 @@
 #include "src/player/ChatEntry.h"
 
 namespace ChatHistory {
-bool lineIsUp();
-bool connected();  // else nothing can be said, and the player reads so
+bool isConnected();
+bool checkConnected();  // else nothing can be said, and the player reads so
 // The server sends it back to all who hear it, the player included: only then it shows.
 void sendData(int channel, const std::string& id, const ChatEntry& entry);
 // A broadcast whose bugle this player has given: it goes out once, whatever becomes of the line meanwhile.
-void sendPaid(const std::string& player, const std::string& text);
+void sendBroadcast(const std::string& player, const std::string& text);
 // Whether the partner's program is new enough to chat. The server is asked once.
 void checkCanChat(const std::string& accid, std::function<void(bool)> answer);
 

@@ -4,8 +4,8 @@
 
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/features/chat/ChatEnvelopes.h"
@@ -134,7 +134,7 @@ bool readContent(ChatEntry& entry, ChatPlayer& sender, int channel, const Json& 
 }
 
 void addMessage(int channel, const Json& message) {
-    if (!message["content"].given()) return AM::printLog("聊天内容数据为空");
+    if (!message["content"].isSet()) return AM::printLog("聊天内容数据为空");
     ChatPlayer sender(message["sendUser"]);
     if (sender.accid.empty()) return AM::printLog("聊天没有发送者");
     sender.updateTime = message["time"].integer();
@@ -162,7 +162,7 @@ void addMessage(int channel, const Json& message) {
 
 void received(const Json& message) {
     const int channel = ChatHistory::channelOf(message["chatId"].text());
-    if (channel == 0 || !ChatHistory::opened()) return;
+    if (channel == 0 || !ChatHistory::isReady()) return;
     message["bizId"].integer(-1) == systemTip ? addTip(channel, message) : addMessage(channel, message);
 }
 
@@ -178,10 +178,10 @@ void onlineStates(const Json& states) {
 }
 
 MainAssist::Service service("MainAssistChat", [] {
-    hear({{Messages::LoginInChat, loggedIn},
-          {Messages::JoinChatChannel, joinedChannel},
-          {Messages::ERRORMSG, [](const Json&) {}, "聊天解析错误"},
-          {Messages::GetChatMsg, received},
-          {Messages::OnlineStatus, onlineStates}});
+    registerHandlers({{Messages::LoginInChat, loggedIn},
+                      {Messages::JoinChatChannel, joinedChannel},
+                      {Messages::ERRORMSG, [](const Json&) {}, "聊天解析错误"},
+                      {Messages::GetChatMsg, received},
+                      {Messages::OnlineStatus, onlineStates}});
 });
 }  // namespace

@@ -14,13 +14,13 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kPatience = 4;
+constexpr double kHeartbeatTimeout = 4;
 
-Connection wire(Connection::chat,
-                {NativeCommand::connectChatSocket, NativeCommand::disChatConnect, NativeCommand::checkChatSocket,
-                 Messages::ChatHeartbeat, "[socket chat] 已经连接了，忽略再次连接",
-                 "[socket chat] 正在连接中，请稍后···", "停止聊天心跳包"},
-                SocketChatClient::isConnecting);
+Connection connection(Connection::chat,
+                      {NativeCommand::connectChatSocket, NativeCommand::disChatConnect, NativeCommand::checkChatSocket,
+                       Messages::ChatHeartbeat, "[socket chat] 已经连接了，忽略再次连接",
+                       "[socket chat] 正在连接中，请稍后···", "停止聊天心跳包"},
+                      SocketChatClient::isConnecting);
 int watchdog = 0;
 }  // namespace
 
@@ -32,32 +32,32 @@ void connect() {
                                     {{"userReleaseLink", PM.userReleaseLink}, {"status", "start chatsocket"}});
         return Events::dispatch(TM::UPDATE_ResetconnectGame);
     }
-    if (!wire.mayConnect()) return;
+    if (!connection.mayConnect()) return;
     stopDelay();  // a new connection owes no answer to an old heartbeat
     if (desktop) {
         const SET::Server& chosen = SET::serverChat[size_t(SET::serverChatSel - 1)];
-        return wire.open(chosen.ip, chosen.port);
+        return connection.open(chosen.ip, chosen.port);
     }
-    wire.open(PM.serverPortChat.ip, PM.serverPortChat.port);
+    connection.open(PM.serverPortChat.ip, PM.serverPortChat.port);
     AM::reportConnectSocketInfo(AM::ConnectReport::chat, {{"ip", PM.serverPortChat.ip},
                                                           {"port", PM.serverPortChat.port},
                                                           {"connect", 1},
                                                           {"userReleaseLink", PM.userReleaseLink}});
 }
 
-void sendData(SocketMessage message) { wire.send(message); }
+void sendData(SocketMessage message) { connection.send(message); }
 void disConnect() {
     stopDelay();
-    wire.close();
+    connection.close();
 }
-bool checkSocket() { return wire.alive(); }
-void startHeartPing() { wire.startBeat(startDelay); }
-void stopHeartPing() { wire.stopBeat(); }
+bool checkSocket() { return connection.isConnected(); }
+void startHeartPing() { connection.startHeartbeat(startDelay); }
+void stopHeartPing() { connection.stopHeartbeat(); }
 
 void startDelay() {
     Node* root = MainScene::root();
     if (watchdog || !root) return;
-    watchdog = root->after(kPatience, [] {
+    watchdog = root->after(kHeartbeatTimeout, [] {
         watchdog = 0;
         stopHeartPing();
         disConnect();
@@ -86,12 +86,12 @@ void connectChatSuccess() {
                                           {"serverId", 1},
                                           {"publicParams", PD::publicParam}},
                                 .tip = "请求聊天登录"});
-    wire.awaitLogin(SocketChatClient::connect);
+    connection.awaitLogin(SocketChatClient::connect);
 }
 
 void resetChatConnect() {
-    wire.dropOverlays();
+    connection.dropOverlays();
     if (!PM.autoConnect) return;
     SocketChatClient::isConnecting = false;
-    wire.comeBack(SocketChatClient::connect);
+    connection.scheduleReconnect(SocketChatClient::connect);
 }

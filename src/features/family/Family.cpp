@@ -15,8 +15,8 @@ Table<PlainRow> FamilyInfo("FamilyInfo"), Attribute("Attribute");
 }
 
 namespace {
-constexpr double kAskAgain = 120;
-int poll = 0;
+constexpr double kPollSeconds = 120;
+int pollTimer = 0;
 
 PD::LoginPart part("familyId", [](const Json& data) { PD::setOwnFamilyId(data["familyId"].text()); });
 
@@ -81,7 +81,7 @@ BaseGame* tryOpenFamily(const OpenPara& para) {
     if (PD::getFuncState(PD::funcEnums::FAMILY) == State::FirstIn) PD::setFuncState(PD::funcEnums::FAMILY, State::End);
     const Json told{{"fromHall", para.fromHall}, {"fromFinishPanel", para.fromFinishPanel}};
     if (!PD::ownFamily()) return Panels::open("ApplyFamilyPanel", told);
-    if (!Panels::layer()->child(kHouse)) return Panels::open(kHouse, told);
+    if (!Panels::layer()->child(kFamilyPanel)) return Panels::open(kFamilyPanel, told);
     Events::dispatch(CHECK_FAMILY_GUIDE);
     return nullptr;
 }
@@ -94,7 +94,7 @@ void showTips(const std::string& text) { popUp("FamilyTipsPanel", {{"text", text
 void reqfamilySession(const std::string& familyId) {
     Node* root = MainScene::root();
     if (!root) return;
-    root->cancel(poll);
-    poll = familyId.empty() ? 0 : root->every(kAskAgain, [](double) { askSeason(); });
+    root->cancel(pollTimer);
+    pollTimer = familyId.empty() ? 0 : root->every(kPollSeconds, [](double) { askSeason(); });
 }
 }  // namespace FM

@@ -119,7 +119,7 @@ struct OpenPara {
     bool fromHall = false;
     bool fromFinishPanel = false;  // who joins a family stays where they are
 };
-inline constexpr const char* kHouse = "FamilyMainPanel";
+inline constexpr const char* kFamilyPanel = "FamilyMainPanel";
 // The family's house, or the list of families for those who have none. What has opened, if anything has.
 BaseGame* tryOpenFamily(const OpenPara& para = {});
 bool familyLocked();  // and the player reads what unlocks it

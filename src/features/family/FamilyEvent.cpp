@@ -75,7 +75,7 @@ bool FamilyZdyActivityInfoVO::decodeBase(const Json& reply) {
     const Json& family = reply["familyInfo"];
     familyIndex_ = family.isObject() ? family["familyIndex"].text() : "";
     const Json& times = reply["activityInfo"];
-    if (!times.given() || times.size() == 0) return false;
+    if (!times.isSet() || times.size() == 0) return false;
     showTime = seconds(times["showTime"]);
     startTime = seconds(times["startTime"]);
     endTime = seconds(times["endTime"]);

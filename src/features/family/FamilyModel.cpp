@@ -45,7 +45,7 @@ void Model::decodeFamilyListResp(const Json& reply) {
     if (page_ == 1) {
         families_.clear();
         fastApply.reset();
-        if (reply["fastApply"].given()) fastApply.emplace(reply["fastApply"]);
+        if (reply["fastApply"].isSet()) fastApply.emplace(reply["fastApply"]);
     }
     for (FamilyInfoVO& one : decodeAll<FamilyInfoVO>(reply["families"])) families_.push_back(std::move(one));
     nextJoin_ = reply["nextFamilyJoinEnableTime"].integer(nextJoin_);
@@ -89,7 +89,7 @@ void Model::decodeMyFamily(const Json& reply) {
 
 void Model::clearMyFamilyVo() {
     own_.reset();
-    letIn_ = false;
+    justAdmitted_ = false;
 }
 
 int Model::getMyFamilyPos() const {
@@ -123,16 +123,16 @@ void Model::showTaskFinished() {
 // --- The player was let in
 
 // The line may have broken while the welcome waited beneath a window of the hall, or while the player chose a family.
-void Model::beginAnew() {
+void Model::reset() {
     const Model before = std::exchange(*this, {});
     if (!MainScene::panel(MainScene::hall)) return;
-    letIn_ = before.letIn_;
+    justAdmitted_ = before.justAdmitted_;
     firstJoinRewards_ = before.firstJoinRewards_;
     nextJoin_ = before.nextJoin_;
 }
 
 void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
-    letIn_ = true;
+    justAdmitted_ = true;
     firstJoinRewards_ = firstJoinRewards.exists() ? firstJoinRewards : Json::list();
     if (firstJoinRewards_.size() > 0) Storage::setFlag(guideKey(), true);
 }
@@ -140,11 +140,11 @@ void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
 // In the free hall, or over the family's house, which opens by itself as the player joins.
 void Model::showApplySuccess() {
     Node* hall = MainScene::panel(MainScene::hall);
-    if (!hall || !letIn_ || !own_) return;
-    const auto house = Panels::layer()->child<BaseGame>(kHouse);
-    if (!Panels::calm() && (!house || house->covered()))
-        return void(hall->after(Panels::kLooksAgain, [this] { showApplySuccess(); }));
-    letIn_ = false;
+    if (!hall || !justAdmitted_ || !own_) return;
+    const auto house = Panels::layer()->child<BaseGame>(kFamilyPanel);
+    if (!Panels::isHallIdle() && (!house || house->isCovered()))
+        return void(hall->after(Panels::kIdleCheckSeconds, [this] { showApplySuccess(); }));
+    justAdmitted_ = false;
     popUp("ApplyFamilySuccess");
 }
 
@@ -194,7 +194,7 @@ void Model::onGetFriendData(const Json& body) {
 
 void Model::onFamilyInviteSuccess(const Json& body) {
     if (!body.exists()) return;
-    bookCost(std::exchange(inviteCost_, {}));
+    deductCost(std::exchange(inviteCost_, {}));
     if (body.has("inviteAllNextTs")) familyInviteAllTs = body["inviteAllNextTs"].integer() / 1000;
     for (FamilyGuest& one : friendList) one.invited |= beingInvited_.contains(one.accid);
     Events::dispatch(FAMILY_INVITE_SUCCESS);
@@ -212,16 +212,16 @@ bool familyCD() {
     const int64_t left = FamilyModel.getNextJoinFamilyCD() - PD::getServerTime();
     if (left <= 0) return false;
     const int64_t hours = left / kHour, minutes = left % kHour / kMinute;
-    if (hours > 0) showTips(AM::fill("%s小时%s后可加入新家族", {hours, minutes}));
-    else showTips(AM::fill("%s分后可加入新家族", {std::max<int64_t>(1, minutes)}));
+    if (hours > 0) showTips(AM::formatText("%s小时%s后可加入新家族", {hours, minutes}));
+    else showTips(AM::formatText("%s分后可加入新家族", {std::max<int64_t>(1, minutes)}));
     return true;
 }
 
-void bookCost(const std::vector<ItemVO>& cost) {
+void deductCost(const std::vector<ItemVO>& cost) {
     for (const ItemVO& one : cost) {
         if (one.itemId == TM::ID_DIAMOND) PD::setDiamond(-double(one.itemNum), true);
         if (one.itemId == TM::ID_GOLD) PD::setCoin(-double(one.itemNum), true);
     }
-    BD::loadWhenCalm();  // a load of the bag may have told of it before the message did
+    BD::scheduleReload();  // a load of the bag may have told of it before the message did
 }
 }  // namespace FM

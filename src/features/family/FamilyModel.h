@@ -67,7 +67,7 @@ public:
     void onTaskFinished(const Json& task);
     void showTaskFinished();  // in the hall, one after the other
 
-    void beginAnew();  // with each connection
+    void reset();  // with each connection
 
     // --- The player was let in
     void setNeedShowApplyAgreePopup(const Json& firstJoinRewards);
@@ -95,7 +95,7 @@ private:
 
     std::optional<MySelfFamilyVo> own_;
     std::vector<Json> finished_;
-    bool letIn_ = false;
+    bool justAdmitted_ = false;
     Json firstJoinRewards_ = Json::list();
 
     bool firstInvitePage_ = false;
@@ -108,5 +108,5 @@ void clearFamilyCacheData();  // the player is in no family any more
 bool familyCD();              // who has left a family waits before joining one, and is told how long
 
 // Takes diamonds and gold off what the player holds; the server tells of all else.
-void bookCost(const std::vector<ItemVO>& cost);
+void deductCost(const std::vector<ItemVO>& cost);
 }  // namespace FM

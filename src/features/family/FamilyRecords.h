@@ -53,15 +53,17 @@ struct FamilyInfoVO {
     bool full() const { return memberNum >= maxMemberNum; }
     void updateFamilyStatus(int joinReplyStatus);
     // By position; the leader's rights are in no list.
-    bool getFamilyJoinPermission(int pos) const { return at(mayApprove_, pos); }
+    bool getFamilyJoinPermission(int pos) const { return hasRight(mayApprove_, pos); }
     bool getFamilyDismissPermissionByTarget(int pos, int target) const {
-        return pos >= 0 && pos < kPositions && at(mayDismiss_[size_t(pos)], target);
+        return pos >= 0 && pos < kPositions && hasRight(mayDismiss_[size_t(pos)], target);
     }
 
 private:
     static constexpr int kPositions = 5;
     using ByPosition = std::array<bool, kPositions>;
-    static bool at(const ByPosition& rights, int pos) { return pos >= 0 && pos < kPositions && rights[size_t(pos)]; }
+    static bool hasRight(const ByPosition& rights, int pos) {
+        return pos >= 0 && pos < kPositions && rights[size_t(pos)];
+    }
     static ByPosition rightsOf(const Json& list);
     ByPosition mayApprove_{};
     std::array<ByPosition, kPositions> mayDismiss_{};

@@ -1,9 +1,9 @@
 #include "src/features/family/FamilyService.h"
 
 #include "engine/scene/Events.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
@@ -21,9 +21,9 @@ namespace {
 using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kGuidePage = 1630036;
-constexpr int kSecond = 20;  // once connected, after the bag
-int planned = 0;             // the request for the event's next phase ...
-int64_t due = 0;             // ... and its moment, in seconds of the server's clock
+constexpr int kConnectOrder = 20;  // once connected, after the bag
+int phaseTimer = 0;                // the request for the event's next phase ...
+int64_t phaseTime = 0;             // ... and its moment, in seconds of the server's clock
 
 void send(int message, const char* note, Json value = {}, bool noLoad = false) {
     SocketClient::sendData(
@@ -37,7 +37,7 @@ void joined(const std::string& familyIndex) {
     Events::dispatch(FM::CREATEFAMILY, "");
 }
 
-void leftByOthers() {
+void onKickedOut() {
     TipMg::showTip("被踢出家族");
     FM::clearFamilyCacheData();
     Events::dispatch(FM::FAMILY_OUT, "");
@@ -54,21 +54,21 @@ void takeJoin(const Json& reply) {
 }
 
 void takeCreated(const Json& reply) {
-    FM::bookCost(ItemVO::decodeList(reply["createCost"]));
+    FM::deductCost(ItemVO::decodeList(reply["createCost"]));
     joined(reply["familyIndex"].text());
 }
 
 // Somebody else may have dissolved it.
 void takeMyFamily(const Json& reply) {
     if (reply["familyInfo"]["dissolution"].flag()) {
-        if (PD::ownFamily()) leftByOthers();
+        if (PD::ownFamily()) onKickedOut();
         return;
     }
     FamilyModel.decodeMyFamily(reply);
     FamilyModel.showApplySuccess();
 }
 
-void changed(const char* tip) {
+void onFamilyChanged(const char* tip) {
     TipMg::showTip(tip);
     c2sFamilyMyFamily();
     Events::dispatch(FM::MYFAMILY_RESET_INFO, "");
@@ -89,7 +89,7 @@ void familyPushed(const Json& push) {
             FamilyModel.setNeedShowApplyAgreePopup(push["firstJoinRewards"]);
             return joined(push["familyInfo"]["familyIndex"].text());
         case Event::FAMILY_KICK_OUT:
-            return leftByOthers();
+            return onKickedOut();
         case Event::FAMILY_POSITION_CHANGE:
             return c2sFamilyMyFamily();
         case Event::FAMILY_JOIN_PERMISSION_GRANT:
@@ -125,73 +125,74 @@ void taskFailed(const Json& task) {
 
 // The game was away, and no time passed for what was planned.
 void resumeZdyRequest(const FamilyZdyActivityInfoVO& event) {
-    const bool missed = due && due <= PD::getServerTime_Sec();
+    const bool missed = phaseTime && phaseTime <= PD::getServerTime_Sec();
     planZdyRequest(event);
     if (missed) c2sFamilyActivityInfo();
 }
 
-void hearTheEvent() {
-    hear({{Messages::FAMILY_ACTIVITY_BASE_INFO,
-           [](const Json& reply) {
-               FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
-               if (event.decodeBase(reply)) planZdyRequest(event);
-               Events::dispatch(FM::ZDY_GET_ACTIVITY_BASE_INFO);
-               send(Messages::FAMILY_ACTIVITY_INFO, "总动员信息");
-           }},
-          {Messages::FAMILY_ACTIVITY_INFO,
-           [](const Json& reply) {
-               FamilyModel.zdyActivityInfo.decode(reply);
-               Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO);
-           }},
-          {Messages::FAMILY_MILESTONE,
-           [](const Json& reply) {
-               FamilyModel.zdyMilestoneInfo.decode(reply);
-               Events::dispatch(FM::ZDY_GET_MILESTONE_INFO);
-           }},
-          {Messages::FAMILY_MILESTONE_RECV,
-           [](const Json& reply) {
-               AM::showCommonAward2(reply["rewards"]);
-               Events::dispatch(FM::ZDY_RECV_MILESTONE_REWARD);
-               c2sFamilyMilestone();
-           }},
-          {Messages::FAMILY_TASK_ABANDON,
-           [](const Json& reply) {
-               FamilyModel.zdyActivityInfo.updateTask(reply["task"]);
-               afterEventTask(FM::ZDY_ON_TASK_ABANDON);
-           }},
-          {Messages::FAMILY_TASK_REFRESH,
-           [](const Json& reply) {
-               FamilyModel.zdyActivityInfo.replaceTask(reply["oldUniqueId"], reply["task"]);
-               afterEventTask(FM::ZDY_ON_TASK_REFRESH, reply["task"]["uniqueId"]);
-           }},
-          {Messages::FAMILY_TASK_ACCEPTED,
-           [](const Json& reply) {
-               FamilyModel.zdyActivityInfo.updateTask(reply["task"]);
-               afterEventTask(FM::ZDY_ON_TASK_ACCEPT, reply["task"]["uniqueId"]);
-           }},
-          {Messages::FAMILY_TASK_INCR_ACCEPT_TIMES,
-           [](const Json& reply) {
-               FamilyModel.zdyActivityInfo.updateAcceptTimes(reply);
-               Events::dispatch(FM::ZDY_ON_TASK_ACCEPT_ADD_OK);
-               Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO);
-           }},
-          {Messages::FAMILY_ACTIVITY_PERSONAL_RANK,
-           [](const Json& reply) { Events::dispatch(FM::ZDY_GET_PERSONAL_RANK, reply); }},
-          {Messages::FAMILY_ACTIVITY_PUBLIC_RANK,
-           [](const Json& reply) { Events::dispatch(FM::ZDY_GET_PUBLIC_RANK, reply); }},
-          {Messages::FAMILY_TOTEM_LIST, [](const Json& reply) { Events::dispatch(FM::ZDY_GET_TOTEM_LIST, reply); }},
-          {Messages::GAME_PUSH_FAMILY_TASK_FINISHED, taskFinished},
-          {Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskFailed},
-          {Messages::GAME_PUSH_FAMILY_TASK_CHANGED, [](const Json& task) {
-               FamilyModel.zdyActivityInfo.updateTaskProgress(task);
-               Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO);
-               Events::dispatch(FM::ZDY_TASK_CHANGED_PUSH, task["uniqueId"]);
-           }}});
+void registerEventHandlers() {
+    registerHandlers(
+        {{Messages::FAMILY_ACTIVITY_BASE_INFO,
+          [](const Json& reply) {
+              FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
+              if (event.decodeBase(reply)) planZdyRequest(event);
+              Events::dispatch(FM::ZDY_GET_ACTIVITY_BASE_INFO);
+              send(Messages::FAMILY_ACTIVITY_INFO, "总动员信息");
+          }},
+         {Messages::FAMILY_ACTIVITY_INFO,
+          [](const Json& reply) {
+              FamilyModel.zdyActivityInfo.decode(reply);
+              Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO);
+          }},
+         {Messages::FAMILY_MILESTONE,
+          [](const Json& reply) {
+              FamilyModel.zdyMilestoneInfo.decode(reply);
+              Events::dispatch(FM::ZDY_GET_MILESTONE_INFO);
+          }},
+         {Messages::FAMILY_MILESTONE_RECV,
+          [](const Json& reply) {
+              AM::showCommonAward2(reply["rewards"]);
+              Events::dispatch(FM::ZDY_RECV_MILESTONE_REWARD);
+              c2sFamilyMilestone();
+          }},
+         {Messages::FAMILY_TASK_ABANDON,
+          [](const Json& reply) {
+              FamilyModel.zdyActivityInfo.updateTask(reply["task"]);
+              afterEventTask(FM::ZDY_ON_TASK_ABANDON);
+          }},
+         {Messages::FAMILY_TASK_REFRESH,
+          [](const Json& reply) {
+              FamilyModel.zdyActivityInfo.replaceTask(reply["oldUniqueId"], reply["task"]);
+              afterEventTask(FM::ZDY_ON_TASK_REFRESH, reply["task"]["uniqueId"]);
+          }},
+         {Messages::FAMILY_TASK_ACCEPTED,
+          [](const Json& reply) {
+              FamilyModel.zdyActivityInfo.updateTask(reply["task"]);
+              afterEventTask(FM::ZDY_ON_TASK_ACCEPT, reply["task"]["uniqueId"]);
+          }},
+         {Messages::FAMILY_TASK_INCR_ACCEPT_TIMES,
+          [](const Json& reply) {
+              FamilyModel.zdyActivityInfo.updateAcceptTimes(reply);
+              Events::dispatch(FM::ZDY_ON_TASK_ACCEPT_ADD_OK);
+              Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO);
+          }},
+         {Messages::FAMILY_ACTIVITY_PERSONAL_RANK,
+          [](const Json& reply) { Events::dispatch(FM::ZDY_GET_PERSONAL_RANK, reply); }},
+         {Messages::FAMILY_ACTIVITY_PUBLIC_RANK,
+          [](const Json& reply) { Events::dispatch(FM::ZDY_GET_PUBLIC_RANK, reply); }},
+         {Messages::FAMILY_TOTEM_LIST, [](const Json& reply) { Events::dispatch(FM::ZDY_GET_TOTEM_LIST, reply); }},
+         {Messages::GAME_PUSH_FAMILY_TASK_FINISHED, taskFinished},
+         {Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskFailed},
+         {Messages::GAME_PUSH_FAMILY_TASK_CHANGED, [](const Json& task) {
+              FamilyModel.zdyActivityInfo.updateTaskProgress(task);
+              Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO);
+              Events::dispatch(FM::ZDY_TASK_CHANGED_PUSH, task["uniqueId"]);
+          }}});
     Events::listen(MainScene::root(), "APP_ENTER_FOREGROUND_EVENT",
                    [](const Event&) { resumeZdyRequest(FamilyModel.zdyActivityInfo); });
 }
 
-void hearInvitations() {
+void registerInvitationHandlers() {
     Events::listen(MainScene::root(), TM::GET_COMMON_MSG, [](const Event& event) {
         const std::string kind = event.value["biz"].text();
         const Json body = Json::parse(event.value["body"].text());
@@ -201,47 +202,48 @@ void hearInvitations() {
 }
 
 MainAssist::Service service("FamilyService", [] {
-    hear({{Messages::FAMILY_LIST, [](const Json& reply) { FamilyModel.decodeFamilyListResp(reply); }},
-          {Messages::FAMILY_SEARCH,
-           [](const Json& reply) {
-               FamilyModel.decodeCheckFamily(reply["families"]);
-               Events::dispatch(FM::FAMILY_SEARCH_OK);
-           }},
-          {Messages::FAMILY_JOIN, takeJoin},
-          {Messages::FAMILY_FAST_APPLY, [](const Json& reply) { FamilyModel.onFastJoin(reply); }},
-          {Messages::FAMILY_CREATE, takeCreated},
-          {Messages::FAMILY_MY_FAMILY_INFO, takeMyFamily},
-          {Messages::FAMILY_RENAME,
-           [](const Json& reply) {
-               FM::bookCost(ItemVO::decodeList(reply["currCost"]));
-               changed("家族名称修改成功");
-           }},
-          {Messages::FAMILY_STYLE_SETTING, [](const Json&) { changed("家族图标修改成功"); }},
-          {Messages::FAMILY_LEVEL_CONFIG,
-           [](const Json& reply) {
-               for (const char* level : {"current", "next"}) FM::Model::decodeFamilyLevelConfig(reply[level]);
-           }},
-          {Messages::FAMILY_ACT_BOX_STATUS, takeBoxes},
-          {Messages::FAMILY_ACT_BOX_RECV,
-           [](const Json& reply) {
-               AM::showCommonAward2(reply["items"]);
-               c2sFamilyActBoxStatus();
-           }},
-          {Messages::GAME_FAMILY_EVENT_PUSH, familyPushed},
-          {Messages::TASK_LIST,
-           [](const Json& reply) {
-               FamilyModel.tasks = decodeAll<FamilyTaskVO>(reply["tasks"]);
-               Events::dispatch(FM::TASK_LIST_TYPE_UPDATE, Json{{"taskType", int(FM::Task_Type::FAMILY)}});
-           }},
-          {Messages::TASK_RECEIVE_REWARDS, [](const Json& reply) {
-               const bool normal = reply["recvType"].integer() == FM::Task_RecvType::NORMAL;
-               AM::showCommonAward2(reply["tasks"][normal ? "rewards" : "advertisementRewards"]);
-           }}});
-    hearTheEvent();
-    hearInvitations();
+    registerHandlers({{Messages::FAMILY_LIST, [](const Json& reply) { FamilyModel.decodeFamilyListResp(reply); }},
+                      {Messages::FAMILY_SEARCH,
+                       [](const Json& reply) {
+                           FamilyModel.decodeCheckFamily(reply["families"]);
+                           Events::dispatch(FM::FAMILY_SEARCH_OK);
+                       }},
+                      {Messages::FAMILY_JOIN, takeJoin},
+                      {Messages::FAMILY_FAST_APPLY, [](const Json& reply) { FamilyModel.onFastJoin(reply); }},
+                      {Messages::FAMILY_CREATE, takeCreated},
+                      {Messages::FAMILY_MY_FAMILY_INFO, takeMyFamily},
+                      {Messages::FAMILY_RENAME,
+                       [](const Json& reply) {
+                           FM::deductCost(ItemVO::decodeList(reply["currCost"]));
+                           onFamilyChanged("家族名称修改成功");
+                       }},
+                      {Messages::FAMILY_STYLE_SETTING, [](const Json&) { onFamilyChanged("家族图标修改成功"); }},
+                      {Messages::FAMILY_LEVEL_CONFIG,
+                       [](const Json& reply) {
+                           for (const char* level : {"current", "next"})
+                               FM::Model::decodeFamilyLevelConfig(reply[level]);
+                       }},
+                      {Messages::FAMILY_ACT_BOX_STATUS, takeBoxes},
+                      {Messages::FAMILY_ACT_BOX_RECV,
+                       [](const Json& reply) {
+                           AM::showCommonAward2(reply["items"]);
+                           c2sFamilyActBoxStatus();
+                       }},
+                      {Messages::GAME_FAMILY_EVENT_PUSH, familyPushed},
+                      {Messages::TASK_LIST,
+                       [](const Json& reply) {
+                           FamilyModel.tasks = decodeAll<FamilyTaskVO>(reply["tasks"]);
+                           Events::dispatch(FM::TASK_LIST_TYPE_UPDATE, Json{{"taskType", int(FM::Task_Type::FAMILY)}});
+                       }},
+                      {Messages::TASK_RECEIVE_REWARDS, [](const Json& reply) {
+                           const bool normal = reply["recvType"].integer() == FM::Task_RecvType::NORMAL;
+                           AM::showCommonAward2(reply["tasks"][normal ? "rewards" : "advertisementRewards"]);
+                       }}});
+    registerEventHandlers();
+    registerInvitationHandlers();
 });
 
-MainAssist::OnGameConnected connected(kSecond, FM::init);
+MainAssist::OnGameConnected connected(kConnectOrder, FM::init);
 
 Json right(int pos, bool on) { return {{"pos", pos}, {"status", on ? 1 : 0}}; }
 
@@ -253,7 +255,7 @@ Json stylesOf(const FM::StyleIds& ids) {
 }
 }  // namespace
 
-Json FamilyRights::request() const {
+Json FamilyRights::toJson() const {
     using Pos = FM::Position;
     return {{"isAgree", isAgree ? 1 : 0},
             {"joinPermission", Json::list({right(Pos::DEPUTY, deputyApproves), right(Pos::ELDER, elderApproves)})},
@@ -266,7 +268,7 @@ Json FamilyRights::request() const {
             {"dressLv", dressLv}};
 }
 
-std::string FamilyRights::digits() const {
+std::string FamilyRights::analyticsCode() const {
     using Pos = FM::Position;
     std::string text = isAgree ? "1" : "0";
     for (auto [pos, on] : {std::pair<int, bool>{Pos::DEPUTY, deputyApproves},
@@ -279,26 +281,26 @@ std::string FamilyRights::digits() const {
 }
 
 void planZdyRequest(const FamilyZdyActivityInfoVO& event) {
-    SchedulerUtils::unschedule(planned);
-    planned = 0;
-    due = 0;
+    SchedulerUtils::unschedule(phaseTimer);
+    phaseTimer = 0;
+    phaseTime = 0;
     const int64_t now = PD::getServerTime_Sec();
     int64_t next = 0;
     for (int64_t time : {event.showTime, event.startTime, event.endTime, event.closeTime, event.nextTime})
         if (time > now && (!next || time < next)) next = time;
     if (!next) return;
-    due = next + 1;
-    planned = SchedulerUtils::scheduleOnce(
+    phaseTime = next + 1;
+    phaseTimer = SchedulerUtils::scheduleOnce(
         [] {
-            due = 0;
+            phaseTime = 0;
             c2sFamilyActivityInfo();
         },
-        double(due - now));
+        double(phaseTime - now));
 }
 
 namespace FM {
 void init() {
-    FamilyModel.beginAnew();
+    FamilyModel.reset();
     if (PD::ownFamily()) c2sFamilyMyFamily();
     c2sFamilyActivityInfo();
     Events::dispatch(CONNECTED);
@@ -345,7 +347,7 @@ void c2sFamilyNamePrecheck(const std::string& name) {
     send(Messages::FAMILY_NAME_PRECHECK, "检查家族名", {{"familyName", name}});
 }
 void c2sCreaterFamily(const std::string& name, const FM::StyleIds& styles, const FamilyRights& rights) {
-    Json request = rights.request();
+    Json request = rights.toJson();
     request.set("familyName", name).set("styles", stylesOf(styles));
     send(Messages::FAMILY_CREATE, "创建家族", request);
 }
@@ -358,7 +360,7 @@ void c2sFamilyStyle(const FM::StyleIds& styles) {
 }
 void c2sFamilyNotice(const std::string& content) { send(Messages::FAMILY_NOTICE, "修改公告", {{"content", content}}); }
 void c2sFamilyPosSetting(const FamilyRights& rights) {
-    send(Messages::FAMILY_PERMISSION_SETTING, "权限设置", rights.request());
+    send(Messages::FAMILY_PERMISSION_SETTING, "权限设置", rights.toJson());
 }
 void c2sFamilyJoinList() { send(Messages::FAMILY_JOIN_LIST, "申请列表", Json::object()); }
 void c2sFamilyReplyReq(bool allow, const std::string& targetAccid) {
@@ -409,5 +411,5 @@ void c2sFamilyActivityPublicRank(int season) {
 void c2sFamilyRankRewardConf(int type) { send(Messages::FAMILY_RANK_REWARD_CONF, "排名奖励", {{"type", type}}); }
 void c2sFamilyTotemList() { send(Messages::FAMILY_TOTEM_LIST, "图腾"); }
 
-void finishGuide(int step) { Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, std::to_string(step)); }
+void finishGuide(int step) { Machine::trackPage(kGuidePage, GPD::TYPE_CLICK, std::to_string(step)); }
 }  // namespace FamilyService

@@ -16,8 +16,8 @@ struct FamilyRights {
     bool deputyDismissesElders = false, deputyDismissesMembers = false, elderDismissesMembers = false;
     int64_t dressLv = 0;  // needed to join
 
-    Json request() const;
-    std::string digits() const;  // for analytics: the mode, then each right's position and state
+    Json toJson() const;
+    std::string analyticsCode() const;  // for analytics: the mode, then each right's position and state
 };
 
 class FamilyZdyActivityInfoVO;

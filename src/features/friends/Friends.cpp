@@ -9,7 +9,7 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::friendAttenListData = PD::friendFansListData = PD::teamFriendsListData = {};
     PD::friendsAttentionList = {};
 });

@@ -10,13 +10,13 @@
 namespace {
 constexpr int kPlain = 0, kWithGoods = 1;  // kinds of mail
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::mailList.clear();
-    PD::mailsKnown = false;
+    PD::mailsLoaded = false;
 });
 PD::LoginPart part("mail_index", [](const Json&) { AM::reqMailList(); });
 
-bool pending(const PD::Mail& mail) {
+bool isPending(const PD::Mail& mail) {
     return mail.claimable() || (mail.type == kPlain && mail.state == PD::Mail::unread);
 }
 }  // namespace
@@ -52,7 +52,7 @@ void removeMail(const Json& key) {
 namespace AM {
 void reqMailList(Loaded callback) {
     auto store = [](const Json& data) {
-        PD::mailsKnown = true;
+        PD::mailsLoaded = true;
         PD::mailList.clear();
         for (const Json& record : data["list"])
             if (record.isObject()) PD::mailList.emplace_back(record);
@@ -61,6 +61,6 @@ void reqMailList(Loaded callback) {
 }
 
 void checkMailReadState() {
-    Events::dispatch(TM::UPDATE_MAIL_RED_POINT, std::any_of(PD::mailList.begin(), PD::mailList.end(), pending));
+    Events::dispatch(TM::UPDATE_MAIL_RED_POINT, std::any_of(PD::mailList.begin(), PD::mailList.end(), isPending));
 }
 }  // namespace AM

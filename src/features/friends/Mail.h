@@ -29,7 +29,7 @@ struct Mail {
     std::vector<Goods> goods;  // the money first
 };
 inline std::vector<Mail> mailList;
-inline bool mailsKnown = false;  // else an empty list says nothing
+inline bool mailsLoaded = false;  // else an empty list says nothing
 
 void setMailState(const Json& key, Mail::State state);  // it only ever rises
 void removeMail(const Json& key);

@@ -9,7 +9,7 @@
 
 namespace {
 bool inDoubt = false;
-PD::Topic anotherPlayer([] { inDoubt = false; });
+PD::ResetAtLogin resetState([] { inDoubt = false; });
 constexpr int kRejected = -2021, kUnderReview = -2022;
 
 template <class T>
@@ -28,7 +28,7 @@ void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&
     add(params, "newCity", change.city);
     add(params, "newCountry", change.country);
     if (change.province && change.city && !change.country) params.set("newCountry", "");
-    Machine::requestMsg("modifyUserInfo", params, std::move(callback), {.books = true});
+    Machine::requestMsg("modifyUserInfo", params, std::move(callback), {.changesAccount = true});
 }
 
 void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callback, Node* button) {
@@ -38,10 +38,10 @@ void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callbac
     auto answered = [callback = std::move(callback)](const Reply& reply) {
         reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
     };
-    Machine::claim(button, "modifyAgeSex", params, {.book = answered});
+    Machine::claim(button, "modifyAgeSex", params, {.apply = answered});
 }
 
-void takeNick(const std::string& name) {
+void applyNick(const std::string& name) {
     PD::user.modifyNickData.isFree = false;
     PD::setNick(name);
     SocketClient::sendData({.key = Messages::ChangeUserParams,
@@ -50,14 +50,14 @@ void takeNick(const std::string& name) {
                             .noLoad = true});
 }
 
-bool profileInDoubt() { return inDoubt; }
-void learnProfile(std::function<void()> then) {
+bool isProfileInDoubt() { return inDoubt; }
+void reloadProfile(std::function<void()> then) {
     inDoubt = true;
     Machine::requestMsg("centIndex", {{"_accid", PD::user.accid}}, [then = std::move(then)](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
         inDoubt = false;
         const Json& own = reply.data();
-        if (const std::string name = own["nickname"].text(PD::user.nick); name != PD::user.nick) takeNick(name);
+        if (const std::string name = own["nickname"].text(PD::user.nick); name != PD::user.nick) applyNick(name);
         if (const int sex = int(own["sex"].integer(PD::user.sex)); sex != PD::user.sex) {
             PD::user.modifySexData.isFree = false;
             PD::setSex(sex);

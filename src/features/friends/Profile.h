@@ -25,11 +25,11 @@ struct AgeSex {                   // what is absent stays
 // `button` is dead until it has ended: a change may cost.
 void modifyAgeSex(const AgeSex& change, std::function<void(const Json& data)> callback, Node* button = nullptr);
 
-void takeNick(const std::string& name);  // a new one, which all servers hear
+void applyNick(const std::string& name);  // a new one, which all servers hear
 // What nobody answered may have been done, and paid, all the same: the own record tells. `then` runs once it has; until then
 // the profile is in doubt, and another change waits.
-void learnProfile(std::function<void()> then);
-bool profileInDoubt();
+void reloadProfile(std::function<void()> then);
+bool isProfileInDoubt();
 
 // An uploaded file goes through a review before others see it.
 struct Upload {

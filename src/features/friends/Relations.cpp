@@ -8,17 +8,17 @@
 #include "src/player/User.h"
 
 namespace {
-int asked[2]{};  // only the latest answer counts
+int lastRequest[2]{};  // only the latest answer counts
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     for (PD::RelationRequests& list : PD::relationRequests) list.reset();
 });
 }  // namespace
 
 void AM::getRelationRequests(PD::RelationRequest type) {
     const size_t at = size_t(type) - 1;
-    auto answered = [type, at, number = ++asked[at], login = PD::loginNumber](const Reply& reply) {
-        if (number != asked[at] || login != PD::loginNumber) return;
+    auto answered = [type, at, number = ++lastRequest[at], login = PD::loginNumber](const Reply& reply) {
+        if (number != lastRequest[at] || login != PD::loginNumber) return;
         if (!reply.ok()) return TipMg::showTip(reply.message());
         std::vector<Json>& list = PD::relationRequests[at].emplace();
         for (const Json& request : reply.data()["list"]) list.push_back(request);

@@ -12,10 +12,10 @@ public:
     virtual void showFinish(const std::string& value) = 0;    // the match is over
     virtual void doGuideLogic(const std::string& value) = 0;  // a step of the new player's guide
     virtual void doGuideFuhuo(const std::string& value) = 0;
-    virtual void doGuideLogic_hd() = 0;        // the black-hole guide has ended
-    virtual void askToLeave() = 0;             // a match played alone
-    virtual void askAboutLine(bool gone) = 0;  // the room's server is silent for long, or is heard again
-    virtual void reGetGameData() = 0;          // the fight server is back: go on with the running match
+    virtual void doGuideLogic_hd() = 0;              // the black-hole guide has ended
+    virtual void askToLeave() = 0;                   // a match played alone
+    virtual void askAboutConnection(bool gone) = 0;  // the room's server is silent for long, or is heard again
+    virtual void reGetGameData() = 0;                // the fight server is back: go on with the running match
     virtual void sendNativeGameLog(const std::string& value) = 0;  // the match log, to be uploaded
 
     static FightOverlay* current() { return dynamic_cast<FightOverlay*>(MainScene::panel(MainScene::fight)); }

@@ -21,7 +21,7 @@ using Notify = PD::funcLockNotifyEnums;
 constexpr int kFuncs = Func::CLASSICS;
 
 std::map<int, PD::FuncLock> locks;
-PD::Topic topic([] { locks.clear(); });
+PD::ResetAtLogin resetState([] { locks.clear(); });
 PD::LoginPart unlockInfo("unlock_info", [](const Json& data) { PD::initLockData(data["unlock_info"]); });
 
 const PD::FuncLock* lockOf(int id) {
@@ -56,7 +56,7 @@ void setFuncState(int id, int state, const FuncChange& change) {
     const std::string told = " " + std::to_string(id) + " -> " + std::to_string(state);
     if (change.notify & Notify::NotifyServer) {
         AM::printLog("通知服务器功能锁状态" + told);
-        AM::insist("guide_set_status", {{"moduleId", id}, {"status", state}}, change.answered);
+        AM::sendUntilAnswered("guide_set_status", {{"moduleId", id}, {"status", state}}, change.answered);
     }
     if (change.notify & Notify::NotifyClient) {
         AM::printLog("通知客户端功能锁状态" + told);
@@ -78,7 +78,7 @@ std::string getFuncLockTip(int id) {
     return lock ? lock->lockTip : "";
 }
 
-bool firstSkinWon(int64_t skin) {
+bool recordFirstSkin(int64_t skin) {
     if (getFuncState(Func::FuncGetSkin) >= State::End) return false;
     lockShinId = skin;
     setFuncState(Func::FuncGetSkin, State::End);

@@ -75,7 +75,7 @@ std::vector<int> getAllFuncUnlockIds();  // the features that are not open for g
 
 // A skin has been won, and has not become pieces. The first of all leads to the skin house: the hall points at that, and
 // it begins with this skin. False: it wasn't the first.
-bool firstSkinWon(int64_t skin);
+bool recordFirstSkin(int64_t skin);
 }  // namespace PD
 
 namespace AM {

@@ -26,34 +26,34 @@
 namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
-constexpr double kLobbyOpens = 0.1;
+constexpr double kLobbyDelay = 0.1;
 
 Node* hall() { return MainScene::panel(MainScene::hall); }
-Node* opened(const char* panel) { return hall() ? Panels::layer()->child(panel) : nullptr; }
+Node* findPanel(const char* panel) { return hall() ? Panels::layer()->child(panel) : nullptr; }
 
 // From the tap until the match begins or the player has read why it does not, further taps are in vain.
-struct Departure {
+struct TimedState {
     Weak<Node> from;
     int64_t until = 0;
-    bool runs() const { return hall() && from.get() == hall() && Clock::seconds() < until; }
-} departure;
-Departure asked;    // the way to a match that takes taps all the same
-Departure filling;  // what the hall shows of the player, as it opens
-Departure begun() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kPhonePatience)}; }
+    bool isActive() const { return hall() && from.get() == hall() && Clock::seconds() < until; }
+} leaving;
+TimedState passing;  // the way to a match that takes taps all the same
+TimedState loading;  // what the hall shows of the player, as it opens
+TimedState newTimedState() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kReplyTimeoutSeconds)}; }
 
 // The way into a mode opens on the hall's layer, so nothing may lie above that.
-void uncover() { MainScene::closeWindows(); }
+void closeWindows() { MainScene::closeWindows(); }
 
-void leave() {
-    uncover();
-    departure = begun();
+void startLeaving() {
+    closeWindows();
+    leaving = newTimedState();
 }
-void stay() {
-    departure = {};
+void stopLeaving() {
+    leaving = {};
     AM::showNextPop();  // which has waited for it
 }
 
-void toMatch(FightMode mode, int function) {
+void goToMatch(FightMode mode, int function) {
     if (!hall() || !Hall::isLeaving()) return;
     if (PD::getFuncState(function) < State::End) PD::setFuncState(function, State::End);
     PM.fightMode = mode;
@@ -61,61 +61,63 @@ void toMatch(FightMode mode, int function) {
 }
 
 // --- Survival
-void toSurvival() { toMatch(fightMode_survival, Func::GameSurvive); }
+void startSurvival() { goToMatch(fightMode_survival, Func::GameSurvive); }
 
-void surviveWithout(const Json& offered) {
-    leave();
+void surviveWithoutTrial(const Json& offered) {
+    startLeaving();
     PD::setSkinLevel(int(offered["skinLv"].integer()));
-    AM::surviveUseSYSkin(false, toSurvival, stay);
+    AM::surviveUseSYSkin(false, startSurvival, stopLeaving);
 }
 
-void surviveWith(const Json& taken) {
-    leave();
-    TrialSkin::take(PD::model_before::survival, taken);
+void surviveWithTrial(const Json& taken) {
+    startLeaving();
+    TrialSkin::useInNextMatch(PD::model_before::survival, taken);
     PD::gameHelmetNum = int(taken["helmetNum"].integer());
     const int packs = int(taken["skillPackNum"].integer());
     const int more = packs % 2 ? Random::between(0, 1) : 0;  // of an odd number, one kind gets the last
     PD::gameFireBallNum = packs / 2 + more;
     PD::gameBombNum = packs - PD::gameFireBallNum;
-    toSurvival();
+    startSurvival();
 }
 
 void offerSurvival(const Reply& reply) {
-    TrialSkin::takeNone();
+    TrialSkin::useNone();
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
     Json offered = reply.data();
     PD::gamemMatchId = offered["matchId"];
     if (!reply.ok()) {
         TipMg::showTip(reply.message());
-        if (!reply.unanswered()) return stay();
-        leave();  // silence is no reason not to play
-        return AM::surviveUseSYSkin(false, toSurvival, stay);
+        if (!reply.unanswered()) return stopLeaving();
+        startLeaving();  // silence is no reason not to play
+        return AM::surviveUseSYSkin(false, startSurvival, stopLeaving);
     }
-    if (const Json trial = TrialSkin::kept(PD::model_before::survival); trial.exists()) {
-        leave();
+    if (const Json trial = TrialSkin::savedTrial(PD::model_before::survival); trial.exists()) {
+        startLeaving();
         return AM::surviveUseSYSkin(
-            true, [trial] { surviveWith(trial); }, stay);
+            true, [trial] { surviveWithTrial(trial); }, stopLeaving);
     }
     if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
     const bool onTrial = offered["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offered);
-    auto decided = [offered](const Json& taken) { taken.given() ? surviveWith(taken) : surviveWithout(offered); };
-    if (onTrial && Panels::ask("SurviveSkinSYPanel", offered, decided)) stay();
-    else surviveWithout(offered);
+    auto decided = [offered](const Json& taken) {
+        taken.isSet() ? surviveWithTrial(taken) : surviveWithoutTrial(offered);
+    };
+    if (onTrial && Panels::openForDecision("SurviveSkinSYPanel", offered, decided)) stopLeaving();
+    else surviveWithoutTrial(offered);
 }
 
 // --- Ranked teams
 void openRoom(const Hall::GroupPara& para) {
-    Hall::leadOn(false);
-    uncover();
-    Node* room = opened("GroupPanel");
+    Hall::setPassingThrough(false);
+    closeWindows();
+    Node* room = findPanel("GroupPanel");
     if (!room) room = Panels::open("GroupPanel", {{"ispopmatch", para.ispopmatch}});
     else if (para.ispopmatch) Events::dispatch(TM::openMathingTimeCount);
     if (room && para.callback) para.callback();
 }
 
 // Whose mates would wait in vain leaves them.
-void noRoom(const std::string& why) {
-    Hall::leadOn(false);
+void failOpening(const std::string& why) {
+    Hall::setPassingThrough(false);
     TipMg::showTip(why);
     if (PD::teamInfo.isInTeam)
         SocketClient::sendData({.key = Messages::LeaveTeam, .value = {{"accid", PD::user.accid}}, .noLoad = true});
@@ -123,8 +125,8 @@ void noRoom(const std::string& why) {
 
 // What the season's end brings is shown in the room.
 void loadSeason(const Hall::GroupPara& para) {
-    Machine::requestMsg("get_match_reward", {}, alive(hall(), [para](const Reply& reply) {
-                            if (!reply.ok()) return noRoom(LG::saijiInfoGetFailed);
+    Machine::requestMsg("get_match_reward", {}, ifValid(hall(), [para](const Reply& reply) {
+                            if (!reply.ok()) return failOpening(LG::saijiInfoGetFailed);
                             PD::matchStage = int(reply.data()["matchStage"].integer());
                             PD::setHonorReward(reply.data()["rankAward"]);
                             openRoom(para);
@@ -132,18 +134,18 @@ void loadSeason(const Hall::GroupPara& para) {
 }
 
 void season(const Hall::GroupPara& para, const Reply& reply) {
-    if (!reply.ok()) return noRoom(reply.message());
+    if (!reply.ok()) return failOpening(reply.message());
     if (!reply.data()["switch"].flag()) {
         PD::HonorReward.clear();
-        return noRoom(LG::saijiInSettle);
+        return failOpening(LG::saijiInSettle);
     }
     PD::HonorReward.empty() ? loadSeason(para) : openRoom(para);
 }
 
 // --- The black hole
 void openLobby(const Hall::DevourPara& para) {
-    uncover();
-    if (!opened("DevourPanel")) {
+    closeWindows();
+    if (!findPanel("DevourPanel")) {
         Panels::open("DevourPanel",
                      {{"isReconnect", para.isReconnect}, {"isEscapee", para.isEscapee}, {"backTeam", para.backTeam}});
     } else if (para.isReconnect) {  // as a new lobby would: back into the match
@@ -156,7 +158,7 @@ void openLobby(const Hall::DevourPara& para) {
 }  // namespace
 
 namespace Hall {
-bool isLeaving() { return departure.runs(); }
+bool isLeaving() { return leaving.isActive(); }
 
 bool isButtonLock(int id, bool noTip) {
     if (PD::getFuncState(id) != State::Locked) return false;
@@ -173,78 +175,79 @@ bool mayEnter(int id) {
 
 void enterEndlessGame() {
     if (!hall() || isLeaving() || isButtonLock(Func::GameEndless)) return;
-    leave();
+    startLeaving();
     const TrialSkin road{.model = PD::model_before::fight,
                          .start =
                              [](bool trial, std::function<void()> store) {
-                                 leave();
+                                 startLeaving();
                                  AM::endlessUseSYSkin(
                                      trial,
                                      [store = std::move(store)] {
                                          store();
-                                         toMatch(fightMode_dj, Func::GameEndless);
+                                         goToMatch(fightMode_dj, Func::GameEndless);
                                      },
-                                     stay);
+                                     stopLeaving);
                              },
-                         .stays = stay};
+                         .onStay = stopLeaving};
     AM::reqAiConfig([road] { road.offer(); },
                     [](const std::string& message) {
-                        stay();
+                        stopLeaving();
                         TipMg::showTip(message);
                     });
 }
 
 void enterSurviveGame() {
     if (!hall() || isLeaving() || isButtonLock(Func::GameSurvive)) return;
-    leave();
+    startLeaving();
     // The first match runs with the guide, and takes nothing along.
     if (Storage::flag("firstSuvival_" + PD::user.accid, true)) {
-        TrialSkin::takeNone();
-        return toSurvival();
+        TrialSkin::useNone();
+        return startSurvival();
     }
     Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);
 }
 
 void enterScuffleGame() {
     if (!hall() || isButtonLock(Func::GameDld)) return;
-    uncover();
+    closeWindows();
     Panels::open("ScuffleDifficultyPanel");
 }
 
 void openGroupPanel(GroupPara para) {
     if (!hall()) return;
-    if (opened("GroupPanel")) return openRoom(para);
-    leadOn(true);
-    Machine::requestMsg("match_get", {}, alive(hall(), [para](const Reply& reply) { season(para, reply); }));
+    if (findPanel("GroupPanel")) return openRoom(para);
+    setPassingThrough(true);
+    Machine::requestMsg("match_get", {}, ifValid(hall(), [para](const Reply& reply) { season(para, reply); }));
 }
 
 void openDevourPanel(DevourPara para) {
     if (!hall()) return;
-    if (opened("DevourPanel")) return openLobby(para);
-    leadOn(true);
-    hall()->after(kLobbyOpens, [para] { openLobby(para); });
+    if (findPanel("DevourPanel")) return openLobby(para);
+    setPassingThrough(true);
+    hall()->after(kLobbyDelay, [para] { openLobby(para); });
 }
 
-bool leadsOn() {
+bool isPassingThrough() {
     const bool again = PM.fightMode != fightMode_no && PM.fightMode != fightMode_devour;  // a lobby leaves that behind
-    if (!hall() || !(again || isLeaving() || asked.runs())) return false;
+    if (!hall() || !(again || isLeaving() || passing.isActive())) return false;
     // Some windows show nothing until they are answered.
     return std::ranges::all_of(Panels::layer()->children(),
                                [](const Ref<Node>& window) { return window->children().empty(); });
 }
-void leadOn(bool asks) { asked = asks ? begun() : Departure{}; }
+void setPassingThrough(bool asks) { passing = asks ? newTimedState() : TimedState{}; }
 
-bool fills() { return filling.runs(); }
-void fill(bool asks) { filling = asks ? begun() : Departure{}; }
+bool isLoading() { return loading.isActive(); }
+void setLoading(bool asks) { loading = asks ? newTimedState() : TimedState{}; }
 
 void enterFoodActivity() {
     if (!hall()) return;
     if (PD::pigOpenState.status == PD::PigOpenState::notStarted) return TipMg::showTip(LG::activeNotStart);
     if (PD::pigOpenState.status == PD::PigOpenState::ended) return TipMg::showTip(LG::activeAlreadyEnd);
-    if (!isButtonLock(Func::ActFood) && !opened("PigSkipPanel") && !opened("PigPanel")) Panels::open("PigSkipPanel");
+    if (!isButtonLock(Func::ActFood) && !findPanel("PigSkipPanel") && !findPanel("PigPanel"))
+        Panels::open("PigSkipPanel");
 }
 
 void openSignPanel() {
-    if (hall() && !opened("SignPanel")) Panels::open("SignPanel");
+    if (hall() && !findPanel("SignPanel")) Panels::open("SignPanel");
 }
 }  // namespace Hall

@@ -30,11 +30,11 @@ void openDevourPanel(DevourPara para = {});  // the black-hole mode
 
 // --- Others
 // The hall is only on the way: a match, or the place where one meets for it, is being prepared or asked for.
-bool leadsOn();
-void leadOn(bool asks);  // until the answer has come
+bool isPassingThrough();
+void setPassingThrough(bool asks);  // until the answer has come
 // The hall has just opened: what it shows of the player is being asked for, and nothing takes a touch.
-bool fills();
-void fill(bool asks);
+bool isLoading();
+void setLoading(bool asks);
 void enterFoodActivity();  // the food farm, while its event runs
 void openSignPanel();
 }  // namespace Hall

@@ -72,7 +72,7 @@ void openBoard(int code) {
 // A skin of the wish pool's season lies in no box meanwhile.
 bool isWished(int64_t skinId) {
     const Json& pool = PD::limitedSkinLotteryMainData;
-    if (PD::limitedSkinLotteryOpenState != kRunning || PD::secondsTo(pool["ends"].integer()) <= 0) return false;
+    if (PD::limitedSkinLotteryOpenState != kRunning || PD::secondsUntil(pool["ends"].integer()) <= 0) return false;
     return std::ranges::any_of(pool["special_reward_setting"],
                                [&](const Json& prize) { return prize["id"].integer() == skinId; });
 }
@@ -86,7 +86,7 @@ void openBlindBox(int64_t skinId) {
 void openCodeInput() {
     if (!PD::showExchangeCodeBtn) return;
     Panels::open("ExchangeCodeInput");
-    Machine::pageDot(kStreamerCode, GPD::TYPE_CLICK);
+    Machine::trackPage(kStreamerCode, GPD::TYPE_CLICK);
     TipMg::showTip(LG::getByCode);
 }
 }  // namespace
@@ -146,8 +146,8 @@ void jumpPanel(const Json& type, Node* parentNode) {
 void jumpSkinDebrisPanel(int64_t skinId, int way) {
     if (!inHall()) return;
     const SkinClient* skin = skinId ? GD::skinClient[skinId] : nullptr;
-    const int64_t pram = skin ? skin->more["getwayPram"].integer() : 0;
-    switch (skin ? int(skin->more["getWay"].integer()) : way) {
+    const int64_t pram = skin ? skin->fields["getwayPram"].integer() : 0;
+    switch (skin ? int(skin->fields["getWay"].integer()) : way) {
         case blindBox:
             return openBlindBox(skinId);
         case lengthReward:

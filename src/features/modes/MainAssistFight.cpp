@@ -5,8 +5,8 @@
 #include "engine/io/Files.h"
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Download.h"
 #include "src/base/settings/ParMg.h"
@@ -33,9 +33,10 @@ void login() {
 // Once, however often the line breaks and comes back meanwhile.
 void backToHall(const std::string& why) {
     static Weak<Node> told;
-    if (::there(told)) return;
+    if (::isValid(told)) return;
     told = Weak<Node>(DialogMg::showDialog(
-        why, {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .trouble = true}));
+        why,
+        {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .isFailure = true}));
 }
 
 void rejoin(const Json& room) {
@@ -53,14 +54,14 @@ void rejoin(const Json& room) {
             return;
         default:
             // A server says why only when its rules are others. Which of the two is older, neither knows.
-            return backToHall(room["info"].given() ? LG::otherVersion : LG::exitWithNoDo);
+            return backToHall(room["info"].isSet() ? LG::otherVersion : LG::exitWithNoDo);
     }
 }
 
-int askedFor = 0;  // the type of the configuration that is on its way
-int logins = 0;    // a map may arrive when the player is in another match already
+int requestedType = 0;  // the type of the configuration that is on its way
+int logins = 0;         // a map may arrive when the player is in another match already
 
-bool playing() { return MainScene::status == MainScene::skip || MainScene::status == MainScene::fight; }
+bool isInMatch() { return MainScene::status == MainScene::skip || MainScene::status == MainScene::fight; }
 
 void enterRoom(const Json& room) {
     if (MainScene::status == MainScene::skip) MainScene::gotoScene(MainScene::fight);
@@ -75,7 +76,7 @@ void fetchMap(const Json& room, int tries) {
             if (present && mine == logins) enterRoom(room);
         },
         [room, tries, mine = logins] {
-            if (mine != logins || !playing()) return;
+            if (mine != logins || !isInMatch()) return;
             tries > 1 ? fetchMap(room, tries - 1) : backToHall(kNoMap);
         });
 }
@@ -85,12 +86,12 @@ void loggedIn(const Json& room) {
     SocketFightClient::startHeartPing();
     const Json &version = room["mapversion"], &map = room["mapid"];
     PM.devMapId = map.text();
-    if (!version.given() || !map.given() || (map.integer() == 0 && map.text() == "0")) return enterRoom(room);
+    if (!version.isSet() || !map.isSet() || (map.integer() == 0 && map.text() == "0")) return enterRoom(room);
     // Both come from outside and become part of a path.
     const std::string id = map.text();
     const bool whole = !id.empty() && std::all_of(id.begin(), id.end(), [](char c) { return c >= '0' && c <= '9'; });
-    if (!Files::plainName(version.text()) || !whole) {
-        if (playing()) backToHall(kNoMap);
+    if (!Files::isPlainName(version.text()) || !whole) {
+        if (isInMatch()) backToHall(kNoMap);
         return;
     }
     PM.mapConfUrl = version.text() + "/map" + map.text() + ".json";
@@ -102,7 +103,7 @@ void GetDevourConf() {
     if (PM.fightMode == fightMode_devour) {
         for (const auto& [type, arrived] : PM.fight_DevConf) {
             if (arrived) continue;
-            askedFor = type;
+            requestedType = type;
             return SocketFightClient::sendData(
                 {.key = Messages::GetDataInfo, .value = {{"getType", type}}, .tip = "请求黑洞地图配置"});
         }
@@ -112,16 +113,17 @@ void GetDevourConf() {
 
 void configured(const Json& reply) {
     const int type = int(reply["getType"].integer());
-    PM.fight_DevConf[PM.fight_DevConf.contains(type) ? type : askedFor] = true;
+    PM.fight_DevConf[PM.fight_DevConf.contains(type) ? type : requestedType] = true;
     GetDevourConf();
 }
 
 MainAssist::Service service("MainAssistFight", [] {
     // Its connection belongs to one match; the next one has a server of its own.
     Events::listen(MainScene::root(), TM::SCENE_LEFT, [](const Event&) {
-        if (!playing()) SocketFightClient::disConnect();
+        if (!isInMatch()) SocketFightClient::disConnect();
     });
-    hear({{Messages::GetDataInfo, configured, "请求战斗配置表"}, {Messages::CrossLogin, loggedIn, "战斗登录响应"}});
+    registerHandlers(
+        {{Messages::GetDataInfo, configured, "请求战斗配置表"}, {Messages::CrossLogin, loggedIn, "战斗登录响应"}});
 });
 MainAssist::OnFightConnected connected(GetDevourConf);
 }  // namespace

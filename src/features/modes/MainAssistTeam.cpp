@@ -2,9 +2,9 @@
 // leads to.
 
 #include "engine/scene/Events.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/texts/Languages.h"
@@ -83,18 +83,18 @@ void kickedOut(const Json& message) {
     Events::dispatch(TM::UPDATE_TEAM_KICKOUT);
 }
 
-void isReady(const Json& message) {
+void onReady(const Json& message) {
     PD::updateTeamUserReadyState(message["accid"].text(), true);
     Events::dispatch(TM::UPDATE_TEAM_INFO);
 }
 
 MainAssist::Service service("MainAssistTeam", [] {
-    hear({{Messages::Invitation, invitationSent},
-          {Messages::BeInvitation, invited},
-          {Messages::InvitedOperation, invitationAnswered, "team -->>> InvitedOperation = 1023 -->>>>"},
-          {Messages::JoinTeam, joined, "team -->>> JoinTeam = 1020 -->>>>"},
-          {Messages::LeaveTeam, left, "收到离开队伍的信息"},
-          {Messages::Kickout, kickedOut},
-          {Messages::UpdateTeamUserState, isReady}});
+    registerHandlers({{Messages::Invitation, invitationSent},
+                      {Messages::BeInvitation, invited},
+                      {Messages::InvitedOperation, invitationAnswered, "team -->>> InvitedOperation = 1023 -->>>>"},
+                      {Messages::JoinTeam, joined, "team -->>> JoinTeam = 1020 -->>>>"},
+                      {Messages::LeaveTeam, left, "收到离开队伍的信息"},
+                      {Messages::Kickout, kickedOut},
+                      {Messages::UpdateTeamUserState, onReady}});
 });
 }  // namespace

@@ -12,7 +12,7 @@
 namespace {
 SettleAd* const kSettleAds[] = {&PD::endlessSettle_AD, &PD::surviveSettle_AD, &PD::bigFightSettle_AD,
                                 &PD::bapingSettle_AD};
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::map = PD::dldChangedData = PD::bapingData = Json::object();
     PD::big_fight_Difficultys = PD::baping_Difficultys = {};
     PD::fightAgain = PD::IsDldNewDifficulty = false;
@@ -28,7 +28,7 @@ PD::LoginPart mold("mold", [](const Json& data) {
 });
 }  // namespace
 
-void SettleAd::offer(const Json& rows) {
+void SettleAd::setRows(const Json& rows) {
     if (rows.size() > 0) dataAD = rows;
 }
 
@@ -54,7 +54,7 @@ FightGear::FightGear(const Json& row)
       settleAd(row["settleAd"].number() == 1) {}
 
 namespace PD {
-void tellMatchBegins() {
+void reportMatchStart() {
     SocketClient::sendData({.key = Messages::BattleStartSingle,
                             .value = {{"match", matchName}},
                             .tip = "请求游戏状态-开始单机",
@@ -76,7 +76,7 @@ void setMapData() {
 }
 
 void setUserList(const Json& players) {
-    if (players.given()) userList = players;
+    if (players.isSet()) userList = players;
 }
 
 void setGameConfig(const Json& reply) {
@@ -117,5 +117,5 @@ void setBigFightConf(const Json& rows) {
 
 bool getIsGuided_hd() { return !user.guideHd_open || getFuncState(funcEnums::DEVOUR) >= funcLockStateEnums::End; }
 
-bool guideIsDue_hd() { return !getIsGuided_hd() && user.roomId == 0; }
+bool isGuideDue_hd() { return !getIsGuided_hd() && user.roomId == 0; }
 }  // namespace PD

@@ -19,8 +19,8 @@ struct SettleAd {
     int close_wallpaper = 0;  // endless mode only
     int new_no_ad = 0;        // a new player's first matches without one
 
-    void offer(const Json& rows);  // for the next login. An empty or absent list changes nothing
-    void choose(int mold);         // 1: the second row, if there is one
+    void setRows(const Json& rows);  // for the next login. An empty or absent list changes nothing
+    void choose(int mold);           // 1: the second row, if there is one
 };
 
 struct FightGear {  // a difficulty of the melee mode
@@ -54,8 +54,8 @@ inline const std::string fight = "fight", bigFight = "bigFight", pipeline = "pip
 
 // --- Played alone: the name by which game and server know the match, from its loading on.
 inline std::string matchName;
-inline void nameMatch() { matchName = std::to_string(Clock::millis()); }
-void tellMatchBegins();  // the server pays for what it has seen begin, and lets nobody call the player out of it
+inline void renewMatchName() { matchName = std::to_string(Clock::millis()); }
+void reportMatchStart();  // the server pays for what it has seen begin, and lets nobody call the player out of it
 
 // --- Modes
 inline SettleAd endlessSettle_AD, surviveSettle_AD, bigFightSettle_AD, bapingSettle_AD;
@@ -70,5 +70,5 @@ inline Json big_fight_Difficultys;                // the melee difficulties by `
 inline bool fightAgain = false;                   // the player goes on from the results screen
 constexpr bool isOpenDldModel() { return true; }  // the melee mode
 bool getIsGuided_hd();                            // the black-hole guide is over, or switched off
-bool guideIsDue_hd();                             // it comes next: who has a room plays in it
+bool isGuideDue_hd();                             // it comes next: who has a room plays in it
 }  // namespace PD

@@ -18,12 +18,12 @@ constexpr int kMatching = 2;
 constexpr int kFirstSurvivalGuide = 1;
 
 // Later, since the hall is often still being built.
-void toMatch(FightMode mode) {
+void goToMatch(FightMode mode) {
     PM.fightMode = mode;
     MainScene::switchLater(MainScene::skip);
 }
 
-bool opened(const char* panel) { return Panels::layer() && Panels::layer()->child(panel); }
+bool isOpen(const char* panel) { return Panels::layer() && Panels::layer()->child(panel); }
 
 // False when the player is in no room that can be entered again.
 bool backToRoom() {
@@ -31,13 +31,13 @@ bool backToRoom() {
     switch (PD::user.mode) {
         case team:
             PD::user.reConnect = true;
-            toMatch(fightMode_team);
+            goToMatch(fightMode_team);
             return true;
         case unknown:
             return true;
         case tower:
             PD::user.reConnect = true;
-            if (!opened("TowerPanel")) Panels::open("TowerPanel", {{"isReconnect", true}});
+            if (!isOpen("TowerPanel")) Panels::open("TowerPanel", {{"isReconnect", true}});
             return true;
         case devour:
             PM.fightMode = fightMode_devour;
@@ -50,7 +50,7 @@ bool backToRoom() {
 }
 
 // The hall shows the guide of a mode that has just been unlocked before the next match begins.
-bool guideWaits() {
+bool isGuidePending() {
     auto waits = [](int id) { return PD::getFuncState(id) == PD::funcLockStateEnums::Guide; };
     const bool food = PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen;
     return waits(Func::GameEndless) || waits(Func::GameTeam) || waits(Func::GameSurvive) ||
@@ -62,14 +62,14 @@ void meleeAgain() {
     const Json& last = PD::dldChangedData;
     const bool harder = std::exchange(PD::IsDldNewDifficulty, false);
     if (last.size() == 0 || harder) return Hall::enterScuffleGame();
-    Hall::leadOn(true);
+    Hall::setPassingThrough(true);
     Machine::requestMsg("big_fight_roomId", {{"aiNum", last["aiNum"]}, {"target", last["winTarget"]}},
                         [](const Reply& reply) {
-                            Hall::leadOn(false);
+                            Hall::setPassingThrough(false);
                             if (!reply.ok()) return TipMg::showTip(reply.message());
                             PD::dldChangedData.set("aiIds", reply.data()["aiIds"]);
                             PD::dldChangedData.set("roomId", reply.data()["roomId"]);
-                            toMatch(fightMode_melee);
+                            goToMatch(fightMode_melee);
                         });
 }
 
@@ -77,7 +77,7 @@ void playAgain() {
     // Once: a later reconnection must not lead out of the hall.
     const bool survivalGuide = std::exchange(PD::enterSurverGuideState, 0) == kFirstSurvivalGuide;
     if (PM.fightMode == fightMode_no && !survivalGuide) return;
-    if (guideWaits()) {
+    if (isGuidePending()) {
         PM.fightMode = fightMode_no;
         return;
     }
@@ -90,16 +90,16 @@ void playAgain() {
     if (played == fightMode_dj) return again(Hall::enterEndlessGame);
     if (played == fightMode_survival || survivalGuide) return again(Hall::enterSurviveGame);
     if (played == fightMode_melee) return again(meleeAgain);
-    if (played == fightMode_baping) toMatch(played);
+    if (played == fightMode_baping) goToMatch(played);
 }
 }  // namespace
 
 void AM::realNameCallBack() {
     PD::user.reConnect = false;  // of a room that could not be entered again
     if (std::exchange(PM.matchGivenUp, false)) return;
-    if (PD::user.newPlayer) return toMatch(fightMode_dj);
+    if (PD::user.newPlayer) return goToMatch(fightMode_dj);
     if (backToRoom()) return;
     if (PD::user.matchstate != kMatching) return playAgain();
     // Its own lobby goes on with the matching.
-    if (!opened("DevourPanel") && !opened("TowerPanel")) Hall::openGroupPanel({.ispopmatch = true});
+    if (!isOpen("DevourPanel") && !isOpen("TowerPanel")) Hall::openGroupPanel({.ispopmatch = true});
 }

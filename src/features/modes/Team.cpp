@@ -11,7 +11,7 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic topic([] { PD::teamInfo = {}; });
+PD::ResetAtLogin resetState([] { PD::teamInfo = {}; });
 
 std::vector<TeamUser>::iterator member(const std::string& accid) {
     return std::ranges::find(PD::teamInfo.users, accid, &TeamUser::accid);
@@ -32,7 +32,7 @@ namespace PD {
 void setTeamInfo(const std::string& ownerId, const Json& teamId) {
     teamInfo.isInTeam = true;
     if (!ownerId.empty()) teamInfo.teamOwner = ownerId;
-    if (teamId.given()) teamInfo.teamId = teamId;
+    if (teamId.isSet()) teamInfo.teamId = teamId;
 }
 
 void leaveTeam() {

@@ -7,17 +7,17 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
-#include "src/player/OfPlayer.h"
+#include "src/player/PerPlayer.h"
 #include "src/player/User.h"
 
 namespace {
-OfPlayer<Json> waiting;  // what an advert was seen for, by its mode, until a match begins with it
-std::string taken;       // the mode whose trial goes into the next match
-PD::Topic login([] { taken.clear(); });
+PerPlayer<Json> savedTrials;  // what an advert was seen for, by its mode, until a match begins with it
+std::string activeMode;       // the mode whose trial goes into the next match
+PD::ResetAtLogin login([] { activeMode.clear(); });
 
 void clearMatch() {
     PD::gameThemeAdd = PD::gameSkinAdd = PD::gamePotentialAdd = {};
-    TrialSkin::takeNone();
+    TrialSkin::useNone();
 }
 
 Json potentials(const Json& attrIds) {
@@ -30,25 +30,25 @@ Json potentials(const Json& attrIds) {
 }
 
 void store(const std::string& mode, const Json& trial) {
-    TrialSkin::take(mode, trial);
+    TrialSkin::useInNextMatch(mode, trial);
     PD::gamePotentialAdd = potentials(trial["attrIds"]);
     PD::gameSkinAdd = trial["trialAdd"];
 }
 }  // namespace
 
-void TrialSkin::keep(const std::string& mode, const Json& trial) { waiting().set(mode, trial); }
-Json TrialSkin::kept(const std::string& mode) { return waiting()[mode]; }
+void TrialSkin::saveTrial(const std::string& mode, const Json& trial) { savedTrials().set(mode, trial); }
+Json TrialSkin::savedTrial(const std::string& mode) { return savedTrials()[mode]; }
 
-void TrialSkin::take(const std::string& mode, const Json& trial) {
-    taken = mode;
+void TrialSkin::useInNextMatch(const std::string& mode, const Json& trial) {
+    activeMode = mode;
     PD::gameTryOutSkinId = trial["trialSkinId"].integer();
     PD::setSkinLevel(1);
 }
-void TrialSkin::takeNone() {
-    taken.clear();
+void TrialSkin::useNone() {
+    activeMode.clear();
     PD::gameTryOutSkinId.reset();
 }
-void TrialSkin::used() { waiting().erase(std::exchange(taken, "")); }
+void TrialSkin::markUsed() { savedTrials().erase(std::exchange(activeMode, "")); }
 
 void TrialSkin::offer() const {
     auto answered = [road = *this](const Reply& reply) {
@@ -56,19 +56,19 @@ void TrialSkin::offer() const {
         PD::gamemMatchId = {};
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            return reply.unanswered() ? road.start(false, [] {}) : road.stays();  // silence is no reason not to play
+            return reply.unanswered() ? road.start(false, [] {}) : road.onStay();  // silence is no reason not to play
         }
         const Json offered = reply.data();
         PD::gameThemeAdd = offered["themeAdd"];
         PD::mergeGameThemeAdd(offered["familyAdd"]);
         PD::gamemMatchId = offered["matchId"];
-        if (const Json trial = kept(road.model); trial.exists()) return road.accept(offered, trial);
+        if (const Json trial = savedTrial(road.model); trial.exists()) return road.accept(offered, trial);
         auto decided = [road, offered](const Json& trial) { road.accept(offered, trial); };
-        if (worthAsking(offered) && Panels::ask("EndlessSkinSYPanel", offered, decided)) road.stays();
+        if (worthAsking(offered) && Panels::openForDecision("EndlessSkinSYPanel", offered, decided)) road.onStay();
         else road.decline(offered);
     };
     Machine::requestMsg("endlessSkinShiyong", {{"model", model}},
-                        alive(MainScene::panel(MainScene::hall), std::move(answered)));
+                        ifValid(MainScene::panel(MainScene::hall), std::move(answered)));
 }
 
 bool TrialSkin::worthAsking(const Json& offered) { return offered["trialSkinId"].integer() > 0 && PM.advOpen; }
@@ -80,7 +80,7 @@ void TrialSkin::decline(const Json& offered) const {
 }
 
 void TrialSkin::accept(const Json& offered, const Json& trial) const {
-    if (!trial.given()) return decline(offered);
-    keep(model, trial);
+    if (!trial.isSet()) return decline(offered);
+    saveTrial(model, trial);
     start(true, [mode = model, trial] { store(mode, trial); });
 }

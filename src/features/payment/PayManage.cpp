@@ -18,38 +18,38 @@
 
 namespace {
 constexpr int kVipTries = 5;
-constexpr int kBindsFirst = -2,
+constexpr int kMustBindAccount = -2,
               kRefused = -3;  // results of a payment; refused: by the server, such as a second subscription
-constexpr double kWhyNotPaid = 0.5;
+constexpr double kReasonDelay = 0.5;
 constexpr const char *kPayment = "payment", *kUnsure = "unsure";
-constexpr const char *kConfirms = "正在确认支付", *kPaidLate = "PAID_LATE";
+constexpr const char *kConfirmingPayment = "正在确认支付", *kPaidLate = "PAID_LATE";
 
 // What the phone may ask for again, once the player has bound an account.
 struct Payment {
     Purchase data;
     PMG::Paid callBack;
-} last;
+} lastPayment;
 
 Json paramsOf(const Purchase& data) {
     Json params{{"productId", data.id},         {"name", data.name},          {"price", data.price},
                 {"payType", int(data.payType)}, {"prop_id", data.prop_id},    {"expandData", data.expandData},
                 {"fromAdv", data.fromAdv},      {"priceType", data.priceType}};
-    if (PM.onChannel("youyi") || PM.onChannel("kuaishou"))
+    if (PM.isChannel("youyi") || PM.isChannel("kuaishou"))
         params.set("accid", PD::user.accid).set("nick", PD::user.nick).set("dressLv", PD::user.dressLv);
     return params;
 }
 
-void ask(const Payment& payment, Node* button = nullptr) {
+void requestPayment(const Payment& payment, Node* button = nullptr) {
     auto book = [payment](const Reply& reply) {
-        if (reply["result"].integer() == kBindsFirst) last = payment;
+        if (reply["result"].integer() == kMustBindAccount) lastPayment = payment;
         if (reply.done()) {
-            last = {};
+            lastPayment = {};
             PD::reqVIPConfigCount = kVipTries;
             AM::reqvvipInfo();
         }
         if (payment.callBack) payment.callBack(reply);
     };
-    Machine::claim(button, "pay", paramsOf(payment.data), {.book = book});
+    Machine::claim(button, "pay", paramsOf(payment.data), {.apply = book});
 }
 
 // What stands for a purchase that is under way: it ends with the screen that holds it.
@@ -63,11 +63,11 @@ Node* beginPayment(Node* screen) {
 
 // The phone's page closes first. A screen that leaves meanwhile takes nothing with it.
 void applyLater(Node* payment, double wait, std::function<void(bool here)> paid) {
-    auto apply = [paid = std::move(paid), login = PD::loginNumber, loads = BD::loads(),
+    auto apply = [paid = std::move(paid), login = PD::loginNumber, loads = BD::appliedLoads(),
                   done = std::make_shared<bool>()](bool here) {
         if (std::exchange(*done, true) || login != PD::loginNumber) return;
         paid(here);
-        BD::booked(loads);
+        BD::reloadIfOvertaken(loads);
     };
     payment->whenExited([apply] { apply(false); });
     payment->after(wait, [payment, apply] {
@@ -78,7 +78,7 @@ void applyLater(Node* payment, double wait, std::function<void(bool here)> paid)
 }
 
 // Now, and once more when the phone has heard from the server.
-void askFor(Node* screen, const std::function<void()>& unsure) {
+void handleUncertain(Node* screen, const std::function<void()>& unsure) {
     if (!unsure) return;
     unsure();
     if (Node* before = screen->child(kUnsure)) before->remove();
@@ -92,43 +92,43 @@ void send(Node* screen, const Purchase& goods, std::function<void(bool here)> pa
     auto answered = [look = Weak<Node>(screen), type = goods.payType, paid = std::move(paid),
                      para](const Reply& reply) {
         const int64_t result = reply["result"].integer(-1);
-        if (!there(look)) {
+        if (!isValid(look)) {
             if (reply.done()) paid(false);
             return;
         }
         Node* screen = look.get();
         if (reply.done()) {
-            if (para.told) para.told(PMG::PayStep::paid, type);
-            if (para.ordered) para.ordered(reply["orderId"].text());
+            if (para.onStep) para.onStep(PMG::PayStep::paid, type);
+            if (para.onOrdered) para.onOrdered(reply["orderId"].text());
             // What nobody had answered before may have been counted since.
             Node* before = screen->child(kUnsure);
             if (before) before->remove();
-            return applyLater(beginPayment(screen), para.wait,
-                              [paid, unsure = before ? para.unsure : std::function<void()>()](bool here) {
+            return applyLater(beginPayment(screen), para.creditDelay,
+                              [paid, unsure = before ? para.onUncertain : std::function<void()>()](bool here) {
                                   paid(here);
                                   if (here && unsure) unsure();
                               });
         }
         if (Node* payment = paymentOf(screen)) payment->remove();
-        if (result == kBindsFirst || (para.subscribes && result == kRefused)) return;
-        if (para.told) para.told(PMG::PayStep::failed, type);
+        if (result == kMustBindAccount || (para.isSubscription && result == kRefused)) return;
+        if (para.onStep) para.onStep(PMG::PayStep::failed, type);
         const bool doubtful = reply.unanswered() || result == kRefused;
-        if (doubtful && para.unsure) askFor(screen, para.unsure);
-        else Events::dispatch(TM::REFUSED);
+        if (doubtful && para.onUncertain) handleUncertain(screen, para.onUncertain);
+        else Events::dispatch(TM::CLAIM_REFUSED);
         std::string why = para.failure;
-        if (reply.unanswered()) why = kConfirms;
-        screen->after(kWhyNotPaid, [why] { TipMg::showTip(why); });
+        if (reply.unanswered()) why = kConfirmingPayment;
+        screen->after(kReasonDelay, [why] { TipMg::showTip(why); });
     };
     PMG::pay(goods, answered);
 }
 }  // namespace
 
 namespace PMG {
-void init() { last = {}; }
+void init() { lastPayment = {}; }
 
 // Its page may have gone, and the hall shows some of what one can buy.
-void paidLate() {
-    BD::loadWhenCalm();
+void handleLatePayment() {
+    BD::scheduleReload();
     AM::getShopList([](const Reply&) { Events::dispatch(kPaidLate); });
     PD::reqVIPConfigCount = kVipTries;
     AM::reqvvipInfo();
@@ -137,7 +137,7 @@ void paidLate() {
 }
 
 void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
-    if (!PM.onChannel("androidbase")) {
+    if (!PM.isChannel("androidbase")) {
         if (types.channel) types.channel();
         return;
     }
@@ -165,27 +165,27 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
 void pay(const Purchase& data, Paid callBack, Node* button) {
     AM::printLog(paramsOf(data), "请求支付");
     if (data.id == 0) return;
-    last = {data, callBack};
-    ask(last, button);
+    lastPayment = {data, callBack};
+    requestPayment(lastPayment, button);
 }
 
-bool buying(Node* screen) { return paymentOf(screen); }
+bool isBuying(Node* screen) { return paymentOf(screen); }
 
 void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, BuyPara para) {
     if (goods.id == 0 || paymentOf(screen)) return;
     auto tell = [para](PayStep step, Purchase::PayType type = Purchase::channel) {
-        if (para.told) para.told(step, type);
+        if (para.onStep) para.onStep(step, type);
     };
     auto payBy = [=](Purchase::PayType type) {
         return [=] {
             Purchase chosen = goods;
             chosen.payType = type;
-            if (type == Purchase::weChat && goods.byWeChat != 0) chosen.id = goods.byWeChat;
+            if (type == Purchase::weChat && goods.weChatProductId != 0) chosen.id = goods.weChatProductId;
             send(screen, chosen, paid, para);
             if (type != Purchase::channel) tell(PayStep::chosen, type);
         };
     };
-    const bool asked = PM.onChannel("androidbase");
+    const bool asked = PM.isChannel("androidbase");
     openPayTypeCsb(screen, Stage::centre(),
                    {.channel = payBy(Purchase::channel),
                     .closed = [=] { tell(PayStep::closed); },
@@ -195,6 +195,7 @@ void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, B
 }
 
 void doLastPay() {
-    if (last.data.id != 0) ask(std::exchange(last, {}));  // once, however often the phone says it
+    if (lastPayment.data.id != 0)
+        requestPayment(std::exchange(lastPayment, {}));  // once, however often the phone says it
 }
 }  // namespace PMG

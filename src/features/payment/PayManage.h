@@ -22,16 +22,16 @@ void init();  // at each login: no purchase is left to repeat
 
 enum class PayStep { choosing, closed, chosen, paid, failed };
 struct BuyPara {
-    double wait = 0.3;        // from the phone's answer until the goods are credited
-    bool subscribes = false;  // who has subscribed already is told nothing
+    double creditDelay = 0.3;     // from the phone's answer until the goods are credited
+    bool isSubscription = false;  // who has subscribed already is told nothing
     // For screens that count it; only while they are there. Choosing and closing know no kind of payment yet.
-    std::function<void(PayStep step, Purchase::PayType payType)> told;
-    std::function<void(const std::string& id)> ordered = {};  // once paid, while the screen is there: the order's id
+    std::function<void(PayStep step, Purchase::PayType payType)> onStep;
+    std::function<void(const std::string& id)> onOrdered = {};  // once paid, while the screen is there: the order's id
     // Asks what is bought by now: no answer came, and it may be paid all the same, or the server sells it no more.
-    std::function<void()> unsure = {};
+    std::function<void()> onUncertain = {};
     const char* failure = LG::chargeFailed;  // what the player reads then
 };
-bool buying(Node* screen);  // a purchase is under way there
+bool isBuying(Node* screen);  // a purchase is under way there
 // From the tap on a price to the goods. One purchase at a time a screen: until its result is applied, others do
 // nothing. `paid` credits what was sold, once. It gets the screen, or null when that has gone or is just leaving. A new
 // login has the goods in its record: then nobody is called.
@@ -53,7 +53,7 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types);
 using Paid = std::function<void(const Reply&)>;
 void pay(const Purchase& data, Paid callBack, Node* button = nullptr);
 void doLastPay();
-void paidLate();  // the phone has heard from the server after all
+void handleLatePayment();  // the phone has heard from the server after all
 
 void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, BuyPara para);
 template <class Screen>

@@ -39,6 +39,6 @@ void reqWithdraw(const Json& data, std::function<void(const Json&)> callback, No
         Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);
         showCommonAward(reply.data());
     };
-    Machine::claim(button, "withdraw", data, {.book = answered});
+    Machine::claim(button, "withdraw", data, {.apply = answered});
 }
 }  // namespace AM

@@ -31,11 +31,11 @@
 
 namespace {
 using Key = TM::NativeEventKey;
-constexpr double kContestSkipped = 0.1, kRecordingTold = 0.3;
+constexpr double kSkippedContestDelay = 0.1, kRecordingToastDelay = 0.3;
 constexpr int kNameWidth = 12;
 constexpr int kSkipped = 1;  // the player's choice about a guide
 
-void later(Node* node, double seconds, std::function<void()> fn) {
+void runLater(Node* node, double seconds, std::function<void()> fn) {
     if (node) node->run(Act::sequence({Act::wait(seconds), Act::call(std::move(fn))}));
 }
 
@@ -45,13 +45,13 @@ void tellPhone(const char* action, const Json& params = {}) {
 }
 
 // The dress contest before a match; the arena waits until it is over.
-void dressContest(const std::string&) {
+void startDressContest(const std::string&) {
     Node* fight = MainScene::panel(MainScene::fight);
     if (!fight) return;
     auto over = [] { native().call(NativeCommand::DbpRankFinish, ""); };
     Ref<BaseGame> contest;
     if (!PD::user.reConnect && PM.fightMode != fightMode_endless) contest = Panels::create("DbpRank");
-    if (!contest) return later(fight, kContestSkipped, over);
+    if (!contest) return runLater(fight, kSkippedContestDelay, over);
     contest->setName("dbpRank");
     contest->setTag(2);
     Events::listen(contest, "dbpRankFinish", [over](const Event&) { over(); });
@@ -62,8 +62,8 @@ void reportMemory(const std::string& value) {
     Machine::requestMsg("sendMemoryUsage", {}, [value](Reply reply) {
         auto field = [&](const char* name) { return reply[name].text("nil"); };
         Machine::getScriptLog(
-            AM::fill("%s ->> memory:%s/%s cpu:%s gpu:%s",
-                     {value, field("memoryUsage"), field("memoryTotal"), field("cpuUsage"), field("gpu")}),
+            AM::formatText("%s ->> memory:%s/%s cpu:%s gpu:%s",
+                           {value, field("memoryUsage"), field("memoryTotal"), field("cpuUsage"), field("gpu")}),
             "native_postErrorLog");
     });
 }
@@ -73,7 +73,7 @@ void startRecording(const std::string&) {
     Machine::requestMsg("startRecordScreen", {},
                         [](Reply) {
                             AM::printLog("开始录屏");
-                            later(MainScene::root(), kRecordingTold, [] {
+                            runLater(MainScene::root(), kRecordingToastDelay, [] {
                                 TipMg::showTip(LG::lupingStart);
                                 native().call(NativeCommand::startLupingCallback, "");
                             });
@@ -83,7 +83,7 @@ void startRecording(const std::string&) {
 
 void stopRecording(const std::string&) {
     AM::printLog("请求停止录屏");
-    later(MainScene::root(), kRecordingTold, [] {
+    runLater(MainScene::root(), kRecordingToastDelay, [] {
         TipMg::showTip(LG::lupingEnd);
         Machine::requestMsg("stopRecordScreen", {}, {}, {.withAnimi = false});
     });
@@ -100,7 +100,7 @@ void takeMicrophone() {
     });
 }
 
-void voice(const std::string& value) {
+void handleVoice(const std::string& value) {
     enum { join = 1, leave, speak, listen, mute };
     const Json request = Json::parse(value);
     switch (request["optType"].integer()) {
@@ -123,18 +123,18 @@ void voice(const std::string& value) {
 
 // Notices for the fight overlay; outside the fight state there is none.
 template <void (FightOverlay::*act)(const std::string&)>
-void toFight(const std::string& value) {
+void forwardToFight(const std::string& value) {
     if (FightOverlay* fight = FightOverlay::current()) (fight->*act)(value);
 }
 
 // A room's server has nothing more to say, and would be called back for ever once it hangs up.
-void matchOver(const std::string& result) {
+void onMatchOver(const std::string& result) {
     SocketFightClient::disConnect();
-    toFight<&FightOverlay::showFinish>(result);
+    forwardToFight<&FightOverlay::showFinish>(result);
 }
 
 // Out of a running black-hole match, back in the hall.
-void leftDevour() {
+void openDevourLobby() {
     if (PD::teamInfo.isInTeam) {
         SocketClient::sendData({.key = Messages::LeaveTeam,
                                 .value = {{"gameModel", PD::form_team_model::devour}, {"accid", PD::user.accid}},
@@ -146,8 +146,8 @@ void leftDevour() {
 
 void leaveDevour(const std::string& value) {
     const Json isTimeOver = Json::parse(value)["isTimeOver"];
-    if (!isTimeOver.isNumber() || isTimeOver.integer() != 0) return matchOver(value);
-    MainScene::switchLater(MainScene::hall, 0, leftDevour);
+    if (!isTimeOver.isNumber() || isTimeOver.integer() != 0) return onMatchOver(value);
+    MainScene::switchLater(MainScene::hall, 0, openDevourLobby);
 }
 
 void reportKill(const std::string& value) {
@@ -157,7 +157,7 @@ void reportKill(const std::string& value) {
               {{"gear", kill["difficulty"]}, {"roomId", kill["roomId"]}, {"aiId", kill["aiId"]}});
 }
 
-void dot(const std::string& value) {
+void uploadDot(const std::string& value) {
     const Json d = Json::parse(value);
     Machine::uploadDot(d["actentryid"].text(), d["entrytype"].text(), d["actid"].text(), d["subactid"].text(),
                        d["materialid"].text(), d["ptype"].text());
@@ -179,11 +179,11 @@ void skipDevourGuide(const std::string&) {
 using Notice = void (*)(const std::string&);
 const std::unordered_map<int, Notice>& notices() {
     static const std::unordered_map<int, Notice> all = {
-        {Key::showFuHuo, toFight<&FightOverlay::showFuHuo>},
-        {Key::showFinish, matchOver},
-        {Key::gameLog, toFight<&FightOverlay::sendNativeGameLog>},
-        {Key::playerGuide, toFight<&FightOverlay::doGuideLogic>},
-        {Key::guideFuhuo, toFight<&FightOverlay::doGuideFuhuo>},
+        {Key::showFuHuo, forwardToFight<&FightOverlay::showFuHuo>},
+        {Key::showFinish, onMatchOver},
+        {Key::gameLog, forwardToFight<&FightOverlay::sendNativeGameLog>},
+        {Key::playerGuide, forwardToFight<&FightOverlay::doGuideLogic>},
+        {Key::guideFuhuo, forwardToFight<&FightOverlay::doGuideFuhuo>},
         {Key::showVibrate,
          [](const std::string&) {
              if (FightOverlay::current() && PM.isPlayVibrate) tellPhone("showVibrator");
@@ -205,22 +205,22 @@ const std::unordered_map<int, Notice>& notices() {
          }},
         // For how long: the signal shows it like a late heartbeat.
         {Key::silent, [](const std::string& millis) { Events::dispatch(TM::getID(Messages::HeartBeat2), millis); }},
-        {Key::lineGone,
+        {Key::connectionGone,
          [](const std::string& gone) {
-             if (FightOverlay* fight = FightOverlay::current()) fight->askAboutLine(!gone.empty());
+             if (FightOverlay* fight = FightOverlay::current()) fight->askAboutConnection(!gone.empty());
          }},
         {Key::showTip,
          [](const std::string& text) {
              if (PM.autoConnect) TipMg::showTip(text);  // else a dialog says why the line is gone
          }},
         {Key::gotoHall, [](const std::string&) { MainScene::gotoScene(MainScene::hall); }},
-        {Key::DbpRank, dressContest},
+        {Key::DbpRank, startDressContest},
         {Key::postErrorLog, [](const std::string& text) { Machine::getScriptLog(text, "native_postErrorLog"); }},
         {Key::upload_cpu_memory_info, reportMemory},
         {Key::startLuping, startRecording},
         {Key::stopLuping, stopRecording},
-        {Key::uploadDot, dot},
-        {Key::voiceOpt, voice},
+        {Key::uploadDot, uploadDot},
+        {Key::voiceOpt, handleVoice},
         {Key::devour_exitRoot, leaveDevour},
         {NativeCommand::connectSocket, [](const std::string&) { connectSuccess(); }},
         {NativeCommand::connectChatSocket, [](const std::string&) { connectChatSuccess(); }},
@@ -233,7 +233,7 @@ const std::unordered_map<int, Notice>& notices() {
 }
 
 // Answers to what the game asks by itself; they take no loading overlay away.
-bool unasked(int id) {
+bool isUnrequested(int id) {
     switch (id) {
         case Messages::HeartBeat:
         case Messages::HeartBeat2:
@@ -255,7 +255,7 @@ void onNativeEvent(int key, const std::string& value) {
 int64_t onNativeQueryInt(int key, const std::string&) {
     switch (key) {
         case Key::checkVipState:
-            return PD::secondsTo(PD::user.vipEnds);
+            return PD::secondsUntil(PD::user.vipEndTime);
         case Key::vipRatio: {
             const PlainRow* level = GD::vipRebirth[PD::VIPConfigInfo["lv"].integer()];
             return level ? (*level)["ratio"].integer(100) : 100;
@@ -281,8 +281,8 @@ void onNativeNet(int key, int messageId, const std::string& text) {
                              {"words", Json::list({"消息ID", messageId, "总长度", int64_t(text.size())})}});
     Events::dispatch(TM::getID(messageId), text);
     MainAssist::deleteRequestError(messageId);
-    if (!unasked(messageId)) Connection::answered(messageId);
-    Connection::ended(messageId, true);
+    if (!isUnrequested(messageId)) Connection::dropOverlayFor(messageId);
+    Connection::finishRequest(messageId, true);
 }
 
 void onNativeNetBuffer(int messageId, const std::string& bytes) {

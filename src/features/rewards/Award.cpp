@@ -24,7 +24,7 @@ constexpr int64_t kDay = 24 * 60 * 60;
 
 void feedSoulSnake(int64_t id, double num) {
     if (!PD::soulSnakeData.exists()) return;
-    Json& foods = PD::soulSnakeData.put("foods");
+    Json& foods = PD::soulSnakeData.ensure("foods");
     for (int i = 0; i < int(foods.size()); ++i) {
         if (foods[i]["id"].integer() != id) continue;
         foods.item(i).set("num", foods[i]["num"].number() + num);
@@ -135,9 +135,9 @@ void doubleRow(RewardRow& row, const Json& filter) {
 }  // namespace
 
 namespace AM {
-bool showCommonAward(const Json& data, AwardPara para) { return bookCommonAward(data, std::move(para))(); }
+bool showCommonAward(const Json& data, AwardPara para) { return creditCommonAward(data, std::move(para))(); }
 
-std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
+std::function<bool()> creditCommonAward(const Json& data, AwardPara para) {
     std::vector<RewardRow> rows;
     auto money = [&](const char* field, void (*add)(PD::Count, bool), TM::RewardKind kind) {
         const double amount = data[field].number();
@@ -154,10 +154,10 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
         const Item* item = GD::items[grant["id"].integer()];
         if (!item) continue;
         isGold(grant) ? credit(TM::ID_GOLD, converted(grant).number()) : credit(item->id, grant["num"].number());
-        if (item->id != para.shown) rows.push_back(fullRow(*item, grant));
+        if (item->id != para.alreadyShownSkin) rows.push_back(fullRow(*item, grant));
         hasChest |= item->itemTpye == BD::SELF_SELECTED_BOX;
     }
-    auto showDress = UpDressMg::afterwards(data["dressInfo"], std::move(para.allEndCallback));
+    auto showDress = UpDressMg::storeAndShowLater(data["dressInfo"], std::move(para.allEndCallback));
     reqSkintipsInfo();
     if (para.hidden || data["hidePanel"].flag()) return [] { return false; };
 
@@ -188,13 +188,13 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
     };
 }
 
-void showOnTheWayOut(std::function<bool()> show) {
+void showOverHall(std::function<bool()> show) {
     Node* hall = MainScene::panel(MainScene::hall);
     if (hall && show) hall->after(0, [show = std::move(show)] { show(); });
 }
 
-std::vector<Goods> goodsOf(const Json& reward) {
-    std::vector<Goods> goods;
+std::vector<RewardItem> rewardItems(const Json& reward) {
+    std::vector<RewardItem> goods;
     if (reward["gold"].number() > 0) goods.push_back({TM::ID_GOLD, reward["gold"]});
     if (reward["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, reward["diamonds"]});
     for (const Json& prop : reward["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
@@ -203,30 +203,30 @@ std::vector<Goods> goodsOf(const Json& reward) {
 
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para) {
     const Weak<Node> screen(para.others ? para.others : button);
-    auto seen = [screen, seen = para.lookedAt] {
-        if (seen && there(screen)) seen();
+    auto seen = [screen, seen = para.onPopupClosed] {
+        if (seen && isValid(screen)) seen();
     };
     auto book = [=, place = MainScene::status](const Reply& reply) {
         if (!reply.ok()) return;
-        if (para.booked) para.booked(reply.data());
+        if (para.onGranted) para.onGranted(reply.data());
         showCommonAward(para.award ? para.award(reply.data()) : reply.data(),
                         {.callback = seen, .hidden = MainScene::status != place, .frame = para.frame});
     };
     auto show = [=](const Reply& reply) {
-        if (reply.ok() && para.shown) return para.shown();
+        if (reply.ok() && para.onSuccess) return para.onSuccess();
         bool goesOn = true;
-        if (!reply.ok() && para.refused) goesOn = para.refused(reply);
+        if (!reply.ok() && para.onRefused) goesOn = para.onRefused(reply);
         else if (!reply.ok()) TipMg::showTip(reply.message());
-        if (goesOn && para.afresh && there(screen)) para.afresh();
+        if (goesOn && para.reload && isValid(screen)) para.reload();
     };
     Machine::claim(button, linkName, std::move(params),
-                   {.book = book,
+                   {.apply = book,
                     .show = show,
                     .withAnimi = para.withAnimi,
                     .others = para.others,
-                    .asksAfresh = bool(para.afresh),
+                    .callerReloads = bool(para.reload),
                     .ad = para.ad,
-                    .watched = para.watched});
+                    .onAdWatched = para.onAdWatched});
 }
 
 void showCommonAward2(const Json& items, AwardPara para, bool gotoFaimily) {
@@ -242,7 +242,7 @@ void showCommonAward2(const Json& items, AwardPara para, bool gotoFaimily) {
     }
     showCommonAward({{"gold", gold}, {"diamonds", diamonds}, {"prop", props}, {"gotoFaimily", gotoFaimily}},
                     std::move(para));
-    BD::loadWhenCalm();  // a load of the bag may have told of it before the message did
+    BD::scheduleReload();  // a load of the bag may have told of it before the message did
 }
 
 std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {

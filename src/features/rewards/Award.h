@@ -20,7 +20,7 @@ struct AwardPara {
     std::function<void()> allEndCallback;  // the popup of the dress value behind it has closed, too
     bool chestsByMail = false;             // the chests among it wait there, and not in the bag
     bool hidden = false;                   // credited, but not shown: its screen has gone
-    int64_t shown = 0;                     // a skin that the screen has shown already: credited alone
+    int64_t alreadyShownSkin = 0;          // a skin that the screen has shown already: credited alone
     int frame = RewardMg::grid;
 };
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
@@ -28,35 +28,35 @@ struct AwardPara {
 bool showCommonAward(const Json& data, AwardPara para = {});
 // Credits it now, and shows it when what it gives is called: after a wheel has stopped, or never,
 // where the screen has gone.
-std::function<bool()> bookCommonAward(const Json& data, AwardPara para = {});
+std::function<bool()> creditCommonAward(const Json& data, AwardPara para = {});
 // The screen closes while its wheel still turns: what was won is shown over the hall. Empty: it has been seen.
-void showOnTheWayOut(std::function<bool()> show);
+void showOverHall(std::function<bool()> show);
 
 // What a reward record holds, as lists show it: gold, diamonds, then its items.
-struct Goods {
+struct RewardItem {
     int64_t id = 0;
     Json num;
 };
-std::vector<Goods> goodsOf(const Json& reward);
+std::vector<RewardItem> rewardItems(const Json& reward);
 
 // The usual button that claims: dead until the answer is there. What it brings is credited and shown; a refusal is told.
 //
 //     AM::claimAward(node("btn_get"), "task_reward", {{"id", id}}, {.afresh = [this] { request(); }, .others = node("list")});
 struct ClaimAwardPara {
     // It was granted. The screen may have gone: keep it in the player's data.
-    std::function<void(const Json& data)> booked;
-    std::function<void()> shown;  // after that, while the screen is there
+    std::function<void(const Json& data)> onGranted;
+    std::function<void()> onSuccess;  // after that, while the screen is there
     // Asks for what can be claimed: after a success that isn't `shown`, after a refusal, since what was on the screen is
     // no longer so, and when nobody answered, as it may have been granted all the same.
-    std::function<void()> afresh;
-    std::function<void()> lookedAt;                   // the player has looked at what came, and the screen is there
-    std::function<Json(const Json& data)> award;      // the reward record, where the reply's data is none
-    std::function<bool(const Reply& reply)> refused;  // tells it in place of a toast; false: nothing follows
+    std::function<void()> reload;
+    std::function<void()> onPopupClosed;                // the player has looked at what came, and the screen is there
+    std::function<Json(const Json& data)> award;        // the reward record, where the reply's data is none
+    std::function<bool(const Reply& reply)> onRefused;  // tells it in place of a toast; false: nothing follows
     Node* others = nullptr;  // dead meanwhile, too: the list in which the button stands, other ways to the same goods
     std::string ad;          // an advert comes first, by its placement
-    std::function<void()> watched;  // ... and was seen to its end
-    int frame = RewardMg::grid;     // of the reward popup
-    bool withAnimi = true;          // the link's loading overlay
+    std::function<void()> onAdWatched;  // ... and was seen to its end
+    int frame = RewardMg::grid;         // of the reward popup
+    bool withAnimi = true;              // the link's loading overlay
 };
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para = {});
 

@@ -20,7 +20,7 @@
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/WayOut.h"
+#include "src/parts/windows/KeyNavigation.h"
 
 namespace LG::skinShowcase {
 constexpr Words collected = "已集齐%d个：", activate = "，去皮肤屋激活";
@@ -31,8 +31,8 @@ constexpr Color kOutline{20, 83, 161}, kReached{255, 227, 118};
 constexpr int kHeadsInLine = 3, kHeadLines = 3, kCanActivate = 2;  // a bonus that waits for a tap in the skin house
 constexpr double kHeadPitch = 166, kHeadLine = 140, kBonusLine = 40, kBonusIconX = 420, kTipAbove = 40;
 
-constexpr double kSnake = 1.7, kWaits = 0.35, kComes = 0.4;
-constexpr double kSeen = 2.5;  // the skin, its name and its set have come
+constexpr double kSnake = 1.7, kDelaySeconds = 0.35, kFadeSeconds = 0.4;
+constexpr double kGuideDelaySeconds = 2.5;  // the skin, its name and its set have come
 
 std::string number(const Json& value) { return std::to_string(value.integer()); }
 
@@ -43,7 +43,7 @@ Color lightOf(int64_t skin) {
     std::string part = FightTool::getSkinImg(skin, 2, false);
     if (const size_t folder = part.rfind('/'); folder != part.npos)  // it moves, and is a picture, too
         part = "fight_" + part.substr(folder + 1);
-    const Color body = Pictures::average(Pictures::find(part));
+    const Color body = Pictures::averageColor(Pictures::find(part));
     const auto [low, high] = std::minmax({int(body.r), int(body.g), int(body.b)});
     if (high - low < kColourless) return kGold;
     auto clear = [low = low, high = high](int part) {
@@ -59,7 +59,7 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     load(layout);
     AM::fitBg(node("Image_1"));
     AM::setPos(node("sureBtn"), {0, -1});
-    node("sureBtn")->setTag(WayOut::plainButton);
+    node("sureBtn")->setTag(KeyNavigation::dismissButton);
     onTap("sureBtn", [this, nichang] {
         closeAfter([this, nichang] {
             if (show_.callback) show_.callback();
@@ -69,13 +69,13 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     auto stage = node("LNode/pan");
     stage->setPosition({10, -20});
     AM::playAction(stage, "common/snakeAni/pan.csb", {.loop = true});
-    seatSnake(node("LNode/skin"), skinId_, kSnake);
+    showSnakeAt(node("LNode/skin"), skinId_, kSnake);
     node("Image_1")->setTint(lightOf(skinId_));
     view()->setOpacity(0);  // the reward below it can still be seen for a moment
     auto chime = [isNew = !show_.changeId] {
         if (isNew) AM::playSound("sound/chuxian.mp3");
     };
-    view()->run(Act::sequence({Act::wait(kWaits), Act::call(chime), Act::fadeIn(kComes)}));
+    view()->run(Act::sequence({Act::wait(kDelaySeconds), Act::call(chime), Act::fadeIn(kFadeSeconds)}));
     AM::playAction(view(), layout, {.actionName = "comes", .autoRemove = false});
 
     const Item* debris = GD::items[show_.changeId];
@@ -86,7 +86,7 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
 // --- An ordinary skin, with its set
 
 void GetSkinPanel::onEnter() {
-    const bool first = !show_.changeId && PD::firstSkinWon(skinId_);
+    const bool first = !show_.changeId && PD::recordFirstSkin(skinId_);
     showStage("getSkin/getSkin.csb", false);
     AM::setPos(node("set"), {0, -1});
     auto name = node<Text>("label/name");
@@ -94,7 +94,7 @@ void GetSkinPanel::onEnter() {
     if (const Item* item = GD::items[skinId_]) name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
     setPicture("RNode/Image_title", "title_" + number(theme_["id"]) + ".png");
     showBonuses(showThemeSkins());
-    if (first) after(kSeen, [this] { showWayToSkinHouse(); });
+    if (first) after(kGuideDelaySeconds, [this] { showWayToSkinHouse(); });
 }
 
 int GetSkinPanel::showThemeSkins() {
@@ -135,9 +135,10 @@ void GetSkinPanel::showBonuses(int owned) {
         const int id = int(first["id"].integer());
         const bool reached = owned >= bonus["need"].integer(),
                    waits = reached && bonus["actState"].integer() == kCanActivate;
-        text->setText(AM::fill(waits ? LG::skinShowcase::collected : LG::collectNCount, {bonus["need"].integer()}) +
-                      AM::getPropAttributeName(id) + AM::getPropAttributeType(id, first["val"]) +
-                      (waits ? LG::skinShowcase::activate : ""));
+        text->setText(
+            AM::formatText(waits ? LG::skinShowcase::collected : LG::collectNCount, {bonus["need"].integer()}) +
+            AM::getPropAttributeName(id) + AM::getPropAttributeType(id, first["val"]) +
+            (waits ? LG::skinShowcase::activate : ""));
         if (reached) text->setColor(kReached);
         if (!waits)
             text->add<Image>(reached ? "gs_YJH.png" : "gs_wJH.png")->setPosition({kBonusIconX, text->height() / 2});
@@ -180,7 +181,7 @@ void showSkinThemeInfo(Node* parent, int64_t skinId, SkinShow show) {
     if (nichang) return parent->addChild(make<GetNiChangSkinPanel>(skinId, std::move(show)));
     Machine::requestMsg("skinThemeInfo", {{"skinId", skinId}, {"themeId", item->theme}},
                         [look = Weak<Node>(parent), skinId, show = std::move(show)](const Reply& reply) {
-                            if (reply.ok() && there(look))
+                            if (reply.ok() && isValid(look))
                                 return look->addChild(make<GetSkinPanel>(skinId, reply.data(), show));
                             if (!reply.ok()) TipMg::showTip(reply.message());
                             if (show.callback) show.callback();

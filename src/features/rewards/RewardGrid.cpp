@@ -17,8 +17,8 @@
 namespace {
 constexpr int kFewRows = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;
 constexpr double kLift = 10;
-constexpr double kComes = 0.2, kRest = 0.5, kSecondsPerLine = 0.5;
-constexpr double kComesLarge = 1.8;
+constexpr double kAppearSeconds = 0.2, kRest = 0.5, kSecondsPerLine = 0.5;
+constexpr double kAppearScale = 1.8;
 constexpr double kDash = 0.3;  // seconds from prize to prize
 constexpr int kBehind = -1;
 
@@ -56,8 +56,8 @@ public:
         list_->setInnerSize({list_->width(), std::max(plan_.lines, kLinesInView) * lineHeight_});
         list_->setBar(plan_.scrolls());
         list_->setBounce(plan_.scrolls());
-        list_->setClips(false);
-        list_->parent()->setClips(plan_.scrolls());  // it has room for what stands above the first line
+        list_->setClipping(false);
+        list_->parent()->setClipping(plan_.scrolls());  // it has room for what stands above the first line
         list_->setDraggable(false);
         sample_->setVisible(false);
         if (sample_->find("glass")) addSnakes();
@@ -71,9 +71,9 @@ public:
         Ref<Node> node = sample_->clone();
         node->setVisible(true);
         node->setPosition(plan_.place(cell, list_->innerSize(), lineHeight_));
-        node->setScale(kComesLarge);
+        node->setScale(kAppearScale);
         list_->addChild(node);
-        node->run(Act::scaleTo(kComes, 1));
+        node->run(Act::scaleTo(kAppearSeconds, 1));
         if (Node* bar = fillRewardCell(node, rows_[size_t(cell)])) progress_.push_back(bar);
         if (!snakes_.empty()) snakes_[size_t(line)]->swallow(cell % plan_.inLine, kDash);
         if (shown_ == plan_.cells) end();
@@ -91,8 +91,8 @@ private:
                                                   .pitch = plan_.pitch,
                                                   .left = -aside,
                                                   .right = list_->width() + aside,
-                                                  .comesIn = line > 0,
-                                                  .leaves = line + 1 < plan_.lines});
+                                                  .entersFromLeft = line > 0,
+                                                  .exitsRight = line + 1 < plan_.lines});
             snake->setOrder(kBehind);
             snakes_.push_back(snake);
         }

@@ -23,8 +23,8 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/WayOut.h"
 #include "src/player/Events.h"
 
 namespace {
@@ -73,7 +73,7 @@ protected:
         button->run(Act::sequence({Act::wait(wait), Act::fadeIn(seconds)}));
     }
     void fadeInConfirm() {
-        node("btn_qr")->setTag(WayOut::plainButton);
+        node("btn_qr")->setTag(KeyNavigation::dismissButton);
         fadeIn(node("btn_qr"), 4 * kFrame, 3 * kFrame);
     }
 
@@ -141,7 +141,7 @@ private:
         constexpr double kSeated = 1.5;
         Node* snake = node("bg")->add<Node>();
         snake->setPosition({0, -158});
-        seatSnake(snake, id, kSeated);
+        showSnakeAt(snake, id, kSeated);
         const SkinClient* skin = GD::skinClient[id];
         setText("bg/name_bg/name", skin ? skin->name : "");
     }
@@ -189,7 +189,7 @@ private:
     }
 
     void addSnake(ScrollView* list, int prizes) {
-        const Node* first = list->inside()->children().front();
+        const Node* first = list->contentNode()->children().front();
         const double aside = (Stage::size().width - list->width()) / 2;
         auto* snake = list->add<RewardSnake>(PrizeLine{.first = first->position(),
                                                        .prizes = prizes,
@@ -198,7 +198,7 @@ private:
                                                        .right = list->width() + aside});
         snake->setOrder(kBehind);
         snake->swallow(prizes - 1, kDash);
-        list->setClips(false);
+        list->setClipping(false);
     }
 
     void fill(Node* cell, const RewardRow& row) {
@@ -287,7 +287,7 @@ private:
             label->setOutline({}, 0);
         }
         for (const char* name : {"sureBtn", "backPackBtn"}) {
-            node(name)->setTag(WayOut::plainButton);
+            node(name)->setTag(KeyNavigation::dismissButton);
             onTap(name, [this] { leaveAndCallBack(); });
         }
         onTap("openBtn", [this, scan] { open(scan); });
@@ -390,7 +390,7 @@ bool showOneByOne(Node* parent, int order, const std::vector<RewardRow>& rows, c
         else if (row[1].number() > 0) money.push_back(columns(row, 2));
     }
     auto showMoney = [look = Weak<Node>(parent), order, money, para] {
-        if (!money.empty() && there(look)) look->addChild(make<MoneyPanel>(money, para), order);
+        if (!money.empty() && isValid(look)) look->addChild(make<MoneyPanel>(money, para), order);
         else if (para.callback) para.callback();
     };
     if (stage.empty()) {

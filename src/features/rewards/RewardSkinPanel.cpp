@@ -16,7 +16,7 @@
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/WayOut.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/player/Events.h"
 #include "src/player/User.h"
 
@@ -36,7 +36,7 @@ public:
         refreshOwnedSkins();
         load("reward/rewardSkin.csb");
         showStage();
-        node("sureBtn")->setTag(WayOut::plainButton);
+        node("sureBtn")->setTag(KeyNavigation::dismissButton);
         onTap("sureBtn", [this] {
             close();
             if (okCb_) okCb_({});
@@ -77,7 +77,7 @@ private:
             node("bg/skin")->setScale(kAlone);
         }
         AM::playAction(node("bg/skin/tai"), "common/snakeAni/pan.csb", {.loop = true});
-        SnakeLine* snake = seatSnake(node("bg/skin/skin"), skin_, kSnake);
+        SnakeLine* snake = showSnakeAt(node("bg/skin/skin"), skin_, kSnake);
         AM::hangPendant(snake->head(), PD::user.pendantID);
         const Item* item = GD::items[item_];
         if (!item) return;

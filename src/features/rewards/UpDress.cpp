@@ -12,7 +12,7 @@
 namespace {
 bool gained(const Json& dressInfo) { return dressInfo["add_dress"].number() > 0; }
 
-void book(const Json& dressInfo) {
+void storeLevel(const Json& dressInfo) {
     if (!gained(dressInfo)) return;
     PD::user.dressLv = int(dressInfo["dress_lv"].integer(PD::user.dressLv));
     PD::user.dressVal = dressInfo["dress_val"].number(PD::user.dressVal);
@@ -55,12 +55,12 @@ void show(const Json& dressInfo, UpDressPara para) {
 
 namespace UpDressMg {
 void showUpDress(const Json& dressInfo, UpDressPara para) {
-    book(dressInfo);
+    storeLevel(dressInfo);
     show(dressInfo, std::move(para));
 }
 
-std::function<void()> afterwards(const Json& dressInfo, std::function<void()> callback) {
-    book(dressInfo);
+std::function<void()> storeAndShowLater(const Json& dressInfo, std::function<void()> callback) {
+    storeLevel(dressInfo);
     return [=] { show(dressInfo, {.callback = callback}); };
 }
 
@@ -69,6 +69,6 @@ void askAfterPayment() {
         if (reply.ok()) showUpDress(reply.data()["dressInfo"]);
         else TipMg::showTip(reply.message());
     };
-    Machine::requestMsg("first_gift_callback", {}, told, {.books = true});  // it is told once
+    Machine::requestMsg("first_gift_callback", {}, told, {.changesAccount = true});  // it is told once
 }
 }  // namespace UpDressMg

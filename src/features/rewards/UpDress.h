@@ -22,7 +22,7 @@ struct UpDressPara {
 namespace UpDressMg {
 void showUpDress(const Json& dressInfo, UpDressPara para = {});
 // Books now, and shows when it is called.
-std::function<void()> afterwards(const Json& dressInfo, std::function<void()> callback = {});
+std::function<void()> storeAndShowLater(const Json& dressInfo, std::function<void()> callback = {});
 // What a payment has added: no reply comes with one. Also when the player is back in the hall.
 void askAfterPayment();
 }  // namespace UpDressMg

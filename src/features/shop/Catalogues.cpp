@@ -10,7 +10,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kAsksAgain = 2;
+constexpr double kRetrySeconds = 2;
 constexpr int kNotForSale = 3;
 
 // Asked for until it has come, by one chain of requests whoever waits. A new login ends the chain.
@@ -23,20 +23,20 @@ public:
         if (awaited) waiting_.push_back(std::move(callback));
         request(awaited);
     }
-    void forget() {
-        ++asked_;
+    void cancel() {
+        ++lastRequest_;
         waiting_.clear();
-        SchedulerUtils::unschedule(again_);
+        SchedulerUtils::unschedule(retryTimer_);
     }
 
 private:
     // Only the first try shows the loading overlay: an outage must not lock the screen.
     void request(bool awaited) {
-        SchedulerUtils::unschedule(again_);
-        auto answered = [this, number = ++asked_](const Reply& reply) {
-            if (number != asked_) return;  // another one is on its way
+        SchedulerUtils::unschedule(retryTimer_);
+        auto answered = [this, number = ++lastRequest_](const Reply& reply) {
+            if (number != lastRequest_) return;  // another one is on its way
             if (!reply.ok()) {
-                again_ = SchedulerUtils::scheduleOnce([this] { request(false); }, kAsksAgain);
+                retryTimer_ = SchedulerUtils::scheduleOnce([this] { request(false); }, kRetrySeconds);
                 return;
             }
             store_(reply.data());
@@ -48,20 +48,20 @@ private:
     const char* link_;
     void (*store_)(const Json&);
     std::vector<std::function<void()>> waiting_;
-    int asked_ = 0, again_ = 0;
+    int lastRequest_ = 0, retryTimer_ = 0;
 };
 
 // With the moment at which each entry runs out.
-std::vector<Json> timed(const Json& list, const char* secondsLeft) {
+std::vector<Json> withEndTimes(const Json& list, const char* secondsLeft) {
     std::vector<Json> all;
-    for (Json entry : list) all.push_back(entry.set("endTime", PD::momentIn(entry[secondsLeft].integer())));
+    for (Json entry : list) all.push_back(entry.set("endTime", PD::deadlineIn(entry[secondsLeft].integer())));
     return all;
 }
 
-Catalogue frames("headBoxList", [](const Json& data) { PD::headBoxData = timed(data["list"], "surplus_time"); });
+Catalogue frames("headBoxList", [](const Json& data) { PD::headBoxData = withEndTimes(data["list"], "surplus_time"); });
 Catalogue avatars("head_portrait_list", [](const Json& data) {
     PD::headListData = data;
-    PD::headListData.set("list", timed(data["list"], "validity"));
+    PD::headListData.set("list", withEndTimes(data["list"], "validity"));
 });
 Catalogue gifts("giftList", [](const Json& data) {
     PD::giftData.clear();
@@ -70,12 +70,12 @@ Catalogue gifts("giftList", [](const Json& data) {
 });
 
 Catalogue bag("git_packet", [](const Json& data) {
-    PD::bagGiftData = timed(data["list"], "surplus_time");
+    PD::bagGiftData = withEndTimes(data["list"], "surplus_time");
     MainAssist::checkBagGiftLeftTime();
 });
 
-PD::Topic topic([] {
-    for (Catalogue* one : {&frames, &avatars, &gifts, &bag}) one->forget();
+PD::ResetAtLogin resetState([] {
+    for (Catalogue* one : {&frames, &avatars, &gifts, &bag}) one->cancel();
     PD::headBoxData.clear();
     PD::headListData = {};
     PD::giftData.clear();

@@ -7,7 +7,7 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic topic([] { PD::mangheData = PD::divinationData = PD::divinationTaskList = {}; });
+PD::ResetAtLogin resetState([] { PD::mangheData = PD::divinationData = PD::divinationTaskList = {}; });
 PD::LoginPart parts[] = {{"manghe_main", [](const Json&) { AM::requstMangheData(); }},
                          {"divination_page", [](const Json&) { AM::getDivinationMainData(); }}};
 }  // namespace
@@ -46,6 +46,6 @@ void getLuckLotteryDrawInfo(int64_t id, int type, std::function<void(const Json&
         getLuckLotteryData([callback](bool, const Json&) { callback({}); });  // it may have been drawn all the same
     };
     Machine::requestMsg("luck_lottery_lottery", {{"id", id}, {"type", type}, {"round", PD::luckLotteryData.round}},
-                        answered, {.books = true});
+                        answered, {.changesAccount = true});
 }
 }  // namespace AM

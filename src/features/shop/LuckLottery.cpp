@@ -8,7 +8,7 @@
 namespace {
 constexpr int kFirstPictures = 1, kNoCount = -1;
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::luckLotteryConfig = {};
     PD::luckLotteryData = {};
 });
@@ -31,7 +31,7 @@ LuckLotteryPool poolOf(const Json& row) {
 
 namespace PD {
 void setLuckLotteryConfig(const Json& config) {
-    if (!config.given()) return;
+    if (!config.isSet()) return;
     luckLotteryConfig.status = int(config["status"].integer());
     luckLotteryConfig.popupStatus = int(config["popupStatus"].integer());
     if (luckLotteryConfig.popupStatus != 1) return;
@@ -45,7 +45,7 @@ void setLuckLotteryConfig(const Json& config) {
 
 void setLuckLotteryData(const Json& data) {
     luckLotteryData = {
-        .round = data["round"], .ends = momentIn(data["surplusTime"].integer()), .name = data["name"].text()};
+        .round = data["round"], .endTime = deadlineIn(data["surplusTime"].integer()), .name = data["name"].text()};
     for (const Json& row : data["list"]) luckLotteryData.list.push_back(poolOf(row));
 }
 }  // namespace PD

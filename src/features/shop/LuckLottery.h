@@ -28,8 +28,8 @@ struct LuckLotteryPool {
 };
 
 struct LuckLotteryData {
-    Json round;        // named by each draw
-    int64_t ends = 0;  // a moment of the server's clock
+    Json round;           // named by each draw
+    int64_t endTime = 0;  // a moment of the server's clock
     std::string name;
     std::vector<LuckLotteryPool> list;
 };

@@ -10,7 +10,7 @@
 namespace {
 constexpr int64_t kBaseSkin = 1;
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::skinDatas.clear();
     PD::defaultSKinData = {};
     PD::lockShinId = 0;
@@ -19,7 +19,7 @@ PD::Topic topic([] {
 PD::LoginPart parts[] = {
     {"expirationTime",
      [](const Json& data) {
-         if (data["fightSkin"].given())
+         if (data["fightSkin"].isSet())
              PD::setSkinDatas(
                  data["fightSkin"].integer(),
                  {{"expirationTime", data["expirationTime"]}, {"limitId", data["limitId"]}, {"log", "login"}});
@@ -39,7 +39,7 @@ namespace PD {
 void setSkinDatas(int64_t id, const Json& record) {
     OwnedSkin& skin = skinDatas[id];
     skin.expirationTime = std::max<int64_t>(0, record["expirationTime"].integer());
-    skin.overTimestamp = skin.expirationTime ? Whole::sum(Clock::seconds(), skin.expirationTime) : 0;
+    skin.overTimestamp = skin.expirationTime ? Whole::clampedSum(Clock::seconds(), skin.expirationTime) : 0;
     if (record.has("limitId")) skin.limitId = record["limitId"];
     if (record.has("data")) skin.data = record["data"];
     if (const std::string log = record["log"].text(); !log.empty()) AM::printLog(printed(), log);

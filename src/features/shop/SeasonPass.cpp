@@ -14,10 +14,10 @@
 namespace {
 constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
 constexpr const char* kEntrance = "PassEntrance";
-constexpr double kAsksAgain = 3;
+constexpr double kRetrySeconds = 3;
 
 bool seasonChanges = false;  // the next one has not been heard of yet
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     seasonChanges = false;
     PD::passCheckConfig = {};
     PD::passLvrewardList = PD::passTaskList = {};
@@ -53,11 +53,11 @@ void showNextSeason() {
 }
 }  // namespace
 
-bool PD::passIsFull() { return passCheckConfig.maxLv > 0 && passCheckConfig.level >= passCheckConfig.maxLv; }
+bool PD::isPassComplete() { return passCheckConfig.maxLv > 0 && passCheckConfig.level >= passCheckConfig.maxLv; }
 
 void PD::setPassCheckConfig(const Json& data) {
     PassCheckConfig& pass = passCheckConfig;
-    if (!data.given()) return;
+    if (!data.isSet()) return;
     pass.onoff = data["switch"].flag();
     if (!pass.onoff) return;
     auto number = [&](const char* name, int otherwise) { return int(data[name].integer(otherwise)); };
@@ -85,7 +85,7 @@ void PD::setPassCheckConfig(const Json& data) {
 }
 
 namespace AM {
-bool ofOtherSeason(const Reply& reply) {
+bool isOtherSeason(const Reply& reply) {
     const Json& stage = reply.data()["stage"];
     return reply["code"].integer() == kSeasonChanged ||
            (reply.ok() && stage.exists() && stage.integer() != PD::passCheckConfig.stage);
@@ -97,7 +97,7 @@ void checkPassPortConfig(std::function<void()> callBack) {
                             auto again = [callBack, login = PD::loginNumber] {
                                 if (login == PD::loginNumber) checkPassPortConfig(callBack);
                             };
-                            if (!reply.ok()) return void(SchedulerUtils::scheduleOnce(again, kAsksAgain));
+                            if (!reply.ok()) return void(SchedulerUtils::scheduleOnce(again, kRetrySeconds));
                             const bool sold = PD::passCheckConfig.buyKingSwitch;
                             PD::setPassCheckConfig(reply.data());
                             PD::passCheckConfig.buyKingSwitch = sold;  // only the login tells
@@ -133,7 +133,7 @@ void getLevelrewardList(std::function<void()> callBack) {
     Machine::requestMsg("txz_levelreward_list", Json::object(),
                         [callBack = std::move(callBack)](const Reply& reply) {
                             if (reply["code"].integer() == kSeasonOver) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
-                            if (ofOtherSeason(reply) && PD::passCheckConfig.onoff) return nextPassPort();
+                            if (isOtherSeason(reply) && PD::passCheckConfig.onoff) return nextPassPort();
                             if (!reply.ok()) return;
                             PD::passLvrewardList = reply.data();
                             PD::passCheckConfig.level = int(reply.data()["lv"].integer(PD::passCheckConfig.level));

@@ -30,7 +30,7 @@ struct PassCheckConfig {
 
 namespace PD {
 inline PassCheckConfig passCheckConfig;
-bool passIsFull();                           // the last level is reached: tasks bring nothing more, and none is shown
+bool isPassComplete();                       // the last level is reached: tasks bring nothing more, and none is shown
 inline Json passLvrewardList, passTaskList;  // absent until loaded
 inline std::vector<int> unlockLvNode, unlockWzLvNode;  // levels whose unlocking is still to be shown, by pass
 void setPassCheckConfig(const Json& data);             // a closed season keeps what the last one told
@@ -39,7 +39,7 @@ void setPassCheckConfig(const Json& data);             // a closed season keeps 
 class Node;
 class Reply;
 namespace AM {
-bool ofOtherSeason(const Reply& reply);                         // the one that the game knows is over
+bool isOtherSeason(const Reply& reply);                         // the one that the game knows is over
 void checkPassPortConfig(std::function<void()> callBack = {});  // the season afresh, asked for until it comes
 void refreshPassPort();                   // how far the player is: nobody has said whether the last step was done
 void nextPassPort();                      // the season is over: the hall shows the next one

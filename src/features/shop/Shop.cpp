@@ -14,14 +14,14 @@
 namespace {
 constexpr const char* kOffer = "special_gift_bag";
 
-PD::Topic topic([] { PD::shopListData = PD::TXZshopListData = PD::skinThemeData = PD::tatolAddData = {}; });
+PD::ResetAtLogin resetState([] { PD::shopListData = PD::TXZshopListData = PD::skinThemeData = PD::tatolAddData = {}; });
 PD::LoginPart parts[] = {{"skinThemeList", [](const Json&) { AM::getSkinThemeList(); }},
                          {"suitAddition", [](const Json&) { AM::getSuitAddition(); }},
                          {"shop", [](const Json&) { AM::getShopList(); }},
                          {"passShop", [](const Json&) { AM::getShopList({}, AM::passShop); }},
                          {"special_gift_bag", [](const Json&) { AM::getSpecialGiftBag(); }}};
 
-void takeGoods(const Json& data, int showId) {
+void storeShopList(const Json& data, int showId) {
     if (showId == AM::passShop) {
         PD::TXZshopListData = data;
         return;
@@ -32,24 +32,24 @@ void takeGoods(const Json& data, int showId) {
 }  // namespace
 
 namespace PD {
-Pack::Pack(const Json& row)
+DiamondPack::DiamondPack(const Json& row)
     : goods(Purchase::of(row)),
       amount(PM.isColor ? row["prop"][0]["num"].number() : row["diamonds"].number()),
       gift(PM.isColor ? row["prop"][1]["num"].number() : row["giveDiamonds"].number()),
       slot(int(row["index"].integer())) {}
 
-Json skinsWithEnds(Json data) {
-    Json& rows = data.put("list");
+Json skinsWithEndTimes(Json data) {
+    Json& rows = data.ensure("list");
     for (int i = 0; i < int(rows.size()); ++i) {
-        Json& skins = rows.item(i).put("skinLab");
+        Json& skins = rows.item(i).ensure("skinLab");
         for (int k = 0; k < int(skins.size()); ++k)
-            skins.item(k).set("expirationTime", momentIn(skins[k]["expirationTime"].integer()));
+            skins.item(k).set("expirationTime", deadlineIn(skins[k]["expirationTime"].integer()));
     }
     return data;
 }
 
-std::vector<Pack> packs() {
-    std::vector<Pack> all;
+std::vector<DiamondPack> diamondPacks() {
+    std::vector<DiamondPack> all;
     for (const Json& row : shopListData["list"]) all.emplace_back(row);
     return all;
 }
@@ -59,7 +59,7 @@ namespace AM {
 void getShopList(std::function<void(const Reply&)> callback, int showId) {
     const bool colourful = showId == mainShop && PM.isColor, awaited = bool(callback);
     auto answered = [callback = std::move(callback), showId](const Reply& reply) {
-        if (reply.ok()) takeGoods(reply.data(), showId);
+        if (reply.ok()) storeShopList(reply.data(), showId);
         if (callback) callback(reply);
     };
     Machine::requestMsg(colourful ? "colorful_list" : "shopList", colourful ? Json::object() : Json{{"showId", showId}},
@@ -68,7 +68,7 @@ void getShopList(std::function<void(const Reply&)> callback, int showId) {
 
 void getSkinThemeList(Loaded loaded) {
     auto store = [](const Json& data) {
-        PD::skinThemeData = PD::skinsWithEnds(data);
+        PD::skinThemeData = PD::skinsWithEndTimes(data);
         if (const int64_t worn = data["fighting"].integer(); worn && worn != PD::user.skinID) PD::setSkinID(worn);
     };
     loadData("skinThemeList", {}, store, std::move(loaded));

@@ -14,18 +14,18 @@ inline Json shopListData, TXZshopListData;  // the main shop, and that of the se
 inline Json skinThemeData;                  // the sets of skins; "expirationTime" of a lent one is when it ends
 inline Json tatolAddData;                   // what the player's sets add up to
 
-Json skinsWithEnds(Json data);  // sets as the server tells them, with the seconds left made such a moment
+Json skinsWithEndTimes(Json data);  // sets as the server tells them, with the seconds left made such a moment
 
 // A row of the main shop. On colourful channels it holds diamonds of that kind.
-struct Pack {
-    explicit Pack(const Json& row);
+struct DiamondPack {
+    explicit DiamondPack(const Json& row);
     double sum() const { return amount + gift; }
 
     Purchase goods;
     double amount, gift;
     int slot;  // counted from 0
 };
-std::vector<Pack> packs();  // as last loaded
+std::vector<DiamondPack> diamondPacks();  // as last loaded
 }  // namespace PD
 
 namespace AM {

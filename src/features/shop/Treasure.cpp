@@ -6,7 +6,7 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic topic([] { PD::treasureData = {}; });
+PD::ResetAtLogin resetState([] { PD::treasureData = {}; });
 }
 
 void PD::setTreasureBaseData(const Json& list) {

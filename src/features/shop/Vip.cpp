@@ -7,7 +7,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kWhole = 10000;  // bonuses are told in ten-thousandths
+constexpr double kRatioUnit = 10000;  // bonuses are told in ten-thousandths
 constexpr const char* kEffect = "vipeff";
 
 // Of the player's level; absent without one.
@@ -28,7 +28,7 @@ const Json& privilege(int type) {
 
 namespace PD {
 int getVIPLevel() { return int(VIPConfigInfo["lv"].integer()); }
-double getVIPScoreAdd(int type) { return privilege(type).number() / kWhole; }
+double getVIPScoreAdd(int type) { return privilege(type).number() / kRatioUnit; }
 
 FreeRedPackets getVIPRedPacketConfig() {
     const Json& given = privilege(VipPrivilege::redPackets);

@@ -2,9 +2,9 @@
 
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/settings/ParMg.h"
@@ -18,7 +18,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kHallOpens = 0.1;
+constexpr double kHallDelay = 0.1;
 constexpr int kMatchesUnknown = 300;  // team matches played, for an account whose record cannot be read
 constexpr int kAtOnce = 3;            // the loading overlay
 enum Notice { everybody = 1, listed = 2, comesOnline = 2 };
@@ -32,9 +32,9 @@ void announce() {
         {{"type", comesOnline}, {"data", {{"noticeId", gong.id}, {"name", PD::user.nick}, {"accid", PD::user.accid}}}});
 }
 
-void toHall() {
+void goToHall() {
     const bool overlay = LoadMg::showLoad({.content = LG::ljfwq, .type = kAtOnce});
-    MainScene::root()->after(kHallOpens, [overlay, login = PD::loginNumber] {
+    MainScene::root()->after(kHallDelay, [overlay, login = PD::loginNumber] {
         const bool stillIn = login == PD::loginNumber;  // the phone may have told of another account meanwhile
         if (stillIn && MainScene::status == MainScene::login) MainScene::gotoScene(MainScene::hall);
         if (overlay) LoadMg::removeLoad();
@@ -42,7 +42,7 @@ void toHall() {
     });
 }
 
-void toFirstMatch() {
+void goToFirstMatch() {
     PM.fightMode = fightMode_dj;
     MainScene::gotoScene(MainScene::skip);
     announce();
@@ -50,7 +50,7 @@ void toFirstMatch() {
 
 void store(const Json& reply) {
     PD::setRoomID(reply["roomId"].integer());
-    if (reply["mode"].given()) PD::setMode(int(reply["mode"].integer()));
+    if (reply["mode"].isSet()) PD::setMode(int(reply["mode"].integer()));
     PD::leaveTeam();
     PD::setMatchState(int(reply["state"].integer()));
     const Json known = Json::parse(native().reSaveJsonData(reply["jsonStr"].text()));
@@ -69,7 +69,7 @@ void loggedIn(const Event& event) {
     SocketClient::startHeartPing();
     switch (MainScene::status) {
         case MainScene::login:
-            return PD::user.oldPlayer || PD::user.realName_popup == 0 ? toHall() : toFirstMatch();
+            return PD::user.oldPlayer || PD::user.realName_popup == 0 ? goToHall() : goToFirstMatch();
         case MainScene::hall:
             PM.intoGroup = false;
             return AM::realNameCallBack();
@@ -78,22 +78,23 @@ void loggedIn(const Event& event) {
     }
 }
 
-void measured(const Json& delay) {
+void showDelay(const Json& delay) {
     PD::heart_delay_time = delay.number();
     Events::dispatch(TM::UPDATE_WIFI, PD::heart_delay_time);
 }
 
 void gameHeartbeat(const Json& delay) {
-    if (MainScene::status != MainScene::fight) measured(delay);
+    if (MainScene::status != MainScene::fight) showDelay(delay);
 }
 
-void noticed(const Json& notice) {
+void onNotice(const Json& notice) {
     const int64_t type = notice["type"].integer();
     if (type == everybody || type == listed) AM::addNoticeMsg(Json::parse(notice["msg"].text()));
 }
 
 MainAssist::Service service("MainAssistLogin", [] {
-    hear({{Messages::HeartBeat, gameHeartbeat}, {Messages::HeartBeat2, measured}, {Messages::SendSysMsg, noticed}});
+    registerHandlers(
+        {{Messages::HeartBeat, gameHeartbeat}, {Messages::HeartBeat2, showDelay}, {Messages::SendSysMsg, onNotice}});
     Events::listen(MainScene::root(), TM::getID(Messages::ChatHeartbeat),
                    [](const Event&) { SocketChatClient::stopDelay(); });
     Events::listen(MainScene::root(), TM::getID(Messages::LoginIn), loggedIn);

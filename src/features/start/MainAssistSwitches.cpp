@@ -5,9 +5,9 @@
 #include <map>
 
 #include "engine/scene/Events.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/settings/ParMg.h"
@@ -17,40 +17,40 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kAskAgain = 3;
+constexpr double kRetrySeconds = 3;
 constexpr int kActivity = 1, kReview = 3;  // the tracking permission: rewarded, or as app stores want to see it
 
-bool readsOne(const Json& value) { return value.number() == 1; }
+bool isOne(const Json& value) { return value.number() == 1; }
 bool isZero(const Json& value) { return value.isNumber() && value.number() == 0; }
 
 void chooseOpponents(const Json& reply) {
     const LoginParameters defaults;
     PM.new_AI = defaults.new_AI;
-    if (!reply.given()) return;
-    if (reply["new_AI"].given()) PM.new_AI = reply["new_AI"];
+    if (!reply.isSet()) return;
+    if (reply["new_AI"].isSet()) PM.new_AI = reply["new_AI"];
     PM.divide_ratio = reply["divide_ratio"].number(defaults.divide_ratio);
 }
 
 struct Switch {
     const char* entry;  // "object.field"
     void (*apply)(const Json& value);
-    bool alsoAbsent = false;
+    bool appliesWhenAbsent = false;
 };
 const Switch kSwitches[] = {
-    {"ab_endless_settle", [](const Json& v) { PD::endlessSettle_AD.offer(v); }},
-    {"ab_survival_settle", [](const Json& v) { PD::surviveSettle_AD.offer(v); }},
-    {"big_fight_settle", [](const Json& v) { PD::bigFightSettle_AD.offer(v), PD::bapingSettle_AD.offer(v); }},
+    {"ab_endless_settle", [](const Json& v) { PD::endlessSettle_AD.setRows(v); }},
+    {"ab_survival_settle", [](const Json& v) { PD::surviveSettle_AD.setRows(v); }},
+    {"big_fight_settle", [](const Json& v) { PD::bigFightSettle_AD.setRows(v), PD::bapingSettle_AD.setRows(v); }},
     {"mode_share", [](const Json& v) { PD::mode_share = v; }},
     {"real_name_popup.popup_type", [](const Json& v) { PD::user.realName_popup = int(v.integer()); }, true},
     {"wx_gift_bag", [](const Json& v) { PD::concernWXData.onoff = v["onoff"]; }},
-    {"divine_activity.status", [](const Json& v) { PD::zhanbuActiveOpen = readsOne(v); }},
+    {"divine_activity.status", [](const Json& v) { PD::zhanbuActiveOpen = isOne(v); }},
     {"seven_day_carnival.advInterval", [](const Json& v) { PD::day7AdvInterval = v.number(); }},
     {"share_info.close_status", [](const Json& v) { PD::shareOpen = isZero(v); }},
     {"hall_entrance.star_task_status", [](const Json& v) { PD::addStarOpen = isZero(v); }},
-    {"gift_bag.button_show_new", [](const Json& v) { PD::showExchangeCodeBtn = readsOne(v); }},
-    {"new_user_bag_switch.button_show", [](const Json& v) { PD::newUserBagOpen = readsOne(v); }},
-    {"yi_yuan.show_status", [](const Json& v) { PD::oneRecharge = readsOne(v); }},
-    {"resurrection.status", [](const Json& v) { PD::isReviveCard = readsOne(v); }},
+    {"gift_bag.button_show_new", [](const Json& v) { PD::showExchangeCodeBtn = isOne(v); }},
+    {"new_user_bag_switch.button_show", [](const Json& v) { PD::newUserBagOpen = isOne(v); }},
+    {"yi_yuan.show_status", [](const Json& v) { PD::oneRecharge = isOne(v); }},
+    {"resurrection.status", [](const Json& v) { PD::isReviveCard = isOne(v); }},
     {"new_AI", chooseOpponents, true},
     {"purchase_privileges.type", [](const Json& v) { PD::user.vipPanelShowState = int(v.integer()); }},
     {"purchase_privileges.week_type", [](const Json& v) { PD::user.vipPanelBuyWeekType = int(v.integer()); }},
@@ -65,37 +65,37 @@ const Switch kSwitches[] = {
 };
 
 // Absent when nothing has come that can be read, or a refusal; then `ask` follows, once, however many logins were tried meanwhile.
-Json read(const Event& event, const char* note, const char* missing, void (*ask)()) {
+Json readOrRetry(const Event& event, const char* note, const char* missing, void (*ask)()) {
     static std::map<void (*)(), int> retries;
     int& retry = retries[ask];
     MainScene::root()->cancel(retry);
     const Json reply = Json::parse(event.value.text());
     if (reply.isObject() && reply["code"].integer() == 0) return AM::printLog(reply, note), reply;
     AM::printLog(missing);
-    retry = MainScene::root()->after(kAskAgain, ask);
+    retry = MainScene::root()->after(kRetrySeconds, ask);
     return {};
 }
 
-void switched(const Event& event) {
+void onSwitches(const Event& event) {
     const Json all =
-        read(event, "收到云控开关相关数据", "没有拉取到云控数据，3s后重新拉取", AM::getCloudControlSwitchData);
+        readOrRetry(event, "收到云控开关相关数据", "没有拉取到云控数据，3s后重新拉取", AM::getCloudControlSwitchData);
     if (!all.exists()) return;
     for (const Switch& one : kSwitches) {
         const Json& value = all.at(one.entry);
         const bool there = value.exists() && !value.isNull();
-        if (there || one.alsoAbsent) one.apply(there ? value : Json());
+        if (there || one.appliesWhenAbsent) one.apply(there ? value : Json());
     }
     AM::setNewAI();  // the login calls it again once it knows the account
 }
 
 void meleeConfigured(const Event& event) {
-    const Json all =
-        read(event, "收到大乱斗云控数据", "没有拉取到大乱斗云控数据，3s后重新拉取", AM::getBigFightBasicConfData);
+    const Json all = readOrRetry(event, "收到大乱斗云控数据", "没有拉取到大乱斗云控数据，3s后重新拉取",
+                                 AM::getBigFightBasicConfData);
     if (all.exists()) PD::setBigFightConf(all["data"]);
 }
 
 MainAssist::Service service("MainAssistSwitches", [] {
-    Events::listen(MainScene::root(), TM::UPDATE_CLOUD, switched);
+    Events::listen(MainScene::root(), TM::UPDATE_CLOUD, onSwitches);
     Events::listen(MainScene::root(), TM::UPDATE_BIGFIGHTBASICCONF, meleeConfigured);
 });
 }  // namespace

@@ -19,10 +19,11 @@
 #include "src/parts/popups/TipPanel.h"
 
 namespace {
-constexpr double kFirstWait = 1, kLongestWait = 30;  // between two tries, each twice as long as the one before
-constexpr const char* kFirstFolder = "no_etc2";      // of a pack: its pictures go before the others
-constexpr int kTold = 3;  // failures one after the other, from which on the player hears of them
-constexpr double kUntilTheNext = 3600;
+constexpr double kMinRetrySeconds = 1,
+                 kMaxRetrySeconds = 30;          // between two tries, each twice as long as the one before
+constexpr const char* kFirstFolder = "no_etc2";  // of a pack: its pictures go before the others
+constexpr int kToastAfterFailures = 3;           // failures one after the other, from which on the player hears of them
+constexpr double kToastSeconds = 3600;
 
 enum Status : int { done, failed, running };
 
@@ -43,7 +44,7 @@ void downloadZip() {
 }
 
 // One toast, from a failure until the next one or until something has come.
-void tellFailure(bool failed) {
+void updateFailureToast(bool failed) {
     Node* welcome = MainScene::panel(MainScene::welcome);
     if (!welcome) return;
     if (Node* before = welcome->child("TipPanel")) before->remove();
@@ -51,7 +52,7 @@ void tellFailure(bool failed) {
     // That of another machine was typed by somebody, who can see here what is wrong with it.
     const std::string server = SET::host.substr(SET::host.find("//") + 2);
     const std::string which = server.starts_with("127.") ? "" : " " + server;
-    TipMg::showTip(AM::fill(LG::loginTip::noServer, {which}), {.node = welcome, .delaytime = kUntilTheNext});
+    TipMg::showTip(AM::formatText(LG::loginTip::noServer, {which}), {.node = welcome, .delaytime = kToastSeconds});
 }
 
 // `came`: the server is there; only what it sent cannot be written or unpacked.
@@ -61,11 +62,12 @@ void tryAgain(const std::string& what, bool came, std::function<void()> download
         return Events::dispatch(MainConfig::downloadNoticeFail);
     }
     Log::info(what + " 下载失败，准备重新下载");
-    Schedule::after(std::min(std::ldexp(kFirstWait, MainConfig::dlVer.failures++), kLongestWait), std::move(download));
-    tellFailure(!came && MainConfig::dlVer.failures >= kTold);
+    Schedule::after(std::min(std::ldexp(kMinRetrySeconds, MainConfig::dlVer.failures++), kMaxRetrySeconds),
+                    std::move(download));
+    updateFailureToast(!came && MainConfig::dlVer.failures >= kToastAfterFailures);
 }
 
-void iniFailed(bool came) {
+void onIniFailed(bool came) {
     tryAgain(MainConfig::getIniName(), came, [] { MainConfig::downloadIni(current); });
 }
 
@@ -74,14 +76,14 @@ void nextZip() {
     downloadZip();
 }
 
-void compare() {
+void compareVersions() {
     const std::string ini = MainConfig::getIniName();
     const Json about = Json::parse(Files::read(folder() + ini).value_or(""));
     constexpr int kNone = -1;
     const int newest = int(about["version"].integer(kNone)), installed = MainConfig::getNumber();
-    if (newest == kNone) return iniFailed(false);  // another server
+    if (newest == kNone) return onIniFailed(false);  // another server
     Log::info(ini + " 下载成功");
-    tellFailure(false);
+    updateFailureToast(false);
     if (newest <= installed) {
         Log::info("客户端版本号 >= 服务器版本号，不需要下载 version = " + std::to_string(newest));
         return Events::dispatch(MainConfig::downloadNoticeFail);
@@ -91,7 +93,7 @@ void compare() {
     nextZip();
 }
 
-void unpacked(const std::string& zip, bool unpacked) {
+void onUnpacked(const std::string& zip, bool unpacked) {
     MainConfig::Update& update = MainConfig::dlVer;
     Files::removeFile(folder() + zip);
     Log::info(zip + (unpacked ? " 解压成功" : " 解压失败"));
@@ -111,9 +113,9 @@ void unpacked(const std::string& zip, bool unpacked) {
 void unpack() {
     auto work = [zip = MainConfig::getZipName(MainConfig::dlVer.numberCur), to = folder()] {
         const bool done = native().unzip(to + zip, to);
-        Loop::post([zip, done] { unpacked(zip, done); });
+        Loop::post([zip, done] { onUnpacked(zip, done); });
     };
-    if (Engine::running()->options().headless) work();
+    if (Engine::instance()->options().headless) work();
     else Workers::run(std::move(work));
 }
 }  // namespace
@@ -137,14 +139,14 @@ void downloadIni(const Pack& pack) {
     current = pack;
     const bool desktop = shell().platform() == Platform::windows;
     if (!pack.open || (desktop && !pack.windows)) return Events::dispatch(downloadNoticeFail);
-    AM::dlRes(address(getIniName()), getIniName(), folder(), compare, iniFailed);
+    AM::dlRes(address(getIniName()), getIniName(), folder(), compareVersions, onIniFailed);
 }
 
 void onNativePack(int key, const std::string& value) {
     if (key != NativeCommand::downloadFileInfo) return;
     const Json notice = Json::parse(value);
     const int64_t status = notice["status"].integer(failed);
-    if (status != failed) tellFailure(false);
+    if (status != failed) updateFailureToast(false);
     switch (status) {
         case done:
             return unpack();

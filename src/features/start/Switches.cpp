@@ -14,7 +14,7 @@ Json shareRow(const char* name, const char* type) {
     return {{"background", SET::host + PM.defaultHeadId}, {"name", name}, {"type", type}, {"status", "1"}};
 }
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::shareOpen = PD::addStarOpen = PD::showExchangeCodeBtn = true;
     PD::zhanbuActiveOpen = PD::newUserBagOpen = PD::oneRecharge = PD::isReviveCard = false;
     PD::day7AdvInterval = 0;

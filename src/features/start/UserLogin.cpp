@@ -24,7 +24,7 @@ void markVipPopup(const Json& data) {
 }
 
 void takeCharmLevels(const Json& levels) {
-    if (!levels.given()) return;
+    if (!levels.isSet()) return;
     std::vector<double> all;
     for (const Json& level : levels) all.push_back(level.number());
     PD::setCharmLev(all);
@@ -58,13 +58,13 @@ LoginPart parts[] = {
     {"location",
      [](const Json& data) {
          const Json& place = data["location"];
-         if (place.given()) PD::setProvinceAndCity(given::text(place["province"]), given::text(place["city"]));
+         if (place.isSet()) PD::setProvinceAndCity(given::text(place["province"]), given::text(place["city"]));
      }},
     // The frame and the avatar came before it: whether they last is for the server's clock to say.
     {"timestamp",
      [](const Json& data) {
-         if (data["timestamp"].given()) PD::setServerTime(data["timestamp"].integer());
-         PD::beginDays(data["timezone"]);
+         if (data["timestamp"].isSet()) PD::setServerTime(data["timestamp"].integer());
+         PD::startDayTracking(data["timezone"]);
          MainAssist::checkHeadBoxLeftTime();
          MainAssist::checkHeadTime();
      }},
@@ -73,7 +73,7 @@ LoginPart parts[] = {
     {"pendantInuseId", [](const Json& data) { PD::setPendantID(given::id(data["pendantInuseId"])); }},
     {"kill_audio",
      [](const Json& data) {
-         if (data["kill_audio"].given()) PD::setKillEffectType(int(data["kill_audio"]["type"].integer()));
+         if (data["kill_audio"].isSet()) PD::setKillEffectType(int(data["kill_audio"]["type"].integer()));
      }},
     {"match_shield", [](const Json& data) { PD::updateInviteData(data["match_shield"]); }},
     {"show_vip_entrance", [](const Json& data) { PD::showVipEntrance = data["show_vip_entrance"]; }},
@@ -83,7 +83,7 @@ LoginPart parts[] = {
          if (data["vip_surplus_time"].exists()) PD::setVipTime(data["vip_surplus_time"].integer());
      }},
     {"packet", [](const Json& data) { PD::setPacket(data["packet"]); }},
-    {"mail_tips", [](const Json& data) { PD::setHaveNewMail(data["mail_tips"].given()); }},
+    {"mail_tips", [](const Json& data) { PD::setHaveNewMail(data["mail_tips"].isSet()); }},
     {"special_user", [](const Json& data) { PM.specialAdvSkip = data["special_user"].integer() == 1; }},
     {"loginMarks", [](const Json&) { user.fromLogin = PM.isFirstToHall = true; }},
     {"charmLev", [](const Json& data) { takeCharmLevels(data["charmLev"]); }},

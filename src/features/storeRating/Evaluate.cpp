@@ -4,7 +4,7 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::evaluateData = {};
     PD::evaluate_from_code = false;
 });
@@ -37,5 +37,5 @@ EvaluateData::EvaluateData(const Json& data)
 }
 
 void PD::setEvaluateData(const Json& data) {
-    if (data.given()) evaluateData = EvaluateData(data);
+    if (data.isSet()) evaluateData = EvaluateData(data);
 }

@@ -25,7 +25,7 @@ std::string urlDecoded(const std::string& text) {
     return plain;
 }
 
-void ask(const Json& propId = {}) {
+void showPrompt(const Json& propId = {}) {
     Machine::requestMsg("showEvaluate",
                         {{"praise_link", urlDecoded(evaluateData.praise_link)},
                          {"feedback_link", evaluateData.feedback_link},
@@ -33,20 +33,20 @@ void ask(const Json& propId = {}) {
                         [propId](const Reply& reply) {
                             if (reply["status"].integer() != kRates) return;
                             evaluateData.show = 0;
-                            AM::insist("evaluate_save", {{"propId", propId}});
+                            AM::sendUntilAnswered("evaluate_save", {{"propId", propId}});
                         },
                         {.withAnimi = false});
 }
 
-void takeOne() {
+void countPrompt() {
     --evaluateData.prop_num;
-    AM::insist("propSave", {});
+    AM::sendUntilAnswered("propSave", {});
 }
 
-void askIf(bool wanted) {
+void showPromptIf(bool wanted) {
     if (!wanted) return;
-    takeOne();
-    ask();
+    countPrompt();
+    showPrompt();
 }
 
 void requestOwnSkins(std::function<void(const Json& data)> take) {
@@ -56,13 +56,13 @@ void requestOwnSkins(std::function<void(const Json& data)> take) {
 }
 
 void askForCode(const Json& item, Node* node) {
-    takeOne();
+    countPrompt();
     Ref<BaseGame> gift;
     if (evaluateData.code_param == 1 && node) gift = Panels::create("EvaluateSaveSurprisesGift");
-    if (!gift) return ask(item);
+    if (!gift) return showPrompt(item);
     node->addChild(gift);
     gift->whenDecided([item](const Json& takesGift) {
-        if (takesGift.given()) ask(item);
+        if (takesGift.isSet()) showPrompt(item);
     });
 }
 }  // namespace
@@ -73,18 +73,19 @@ void checkEvaluateSave(int type, const Json& param, Node* node) {
     if (shell().platform() != Platform::ios || now.show == 0 || now.prop_num < 1) return;
     switch (type) {
         case evaluateType::nichang:
-            return askIf(now.ni_switch == 1);
+            return showPromptIf(now.ni_switch == 1);
         case evaluateType::skin:
             if (now.skin_switch != 1) return;
             return requestOwnSkins(
-                [](const Json& data) { askIf(int(data["skins"].size()) >= evaluateData.skin_param); });
+                [](const Json& data) { showPromptIf(int(data["skins"].size()) >= evaluateData.skin_param); });
         case evaluateType::endless:
-            return askIf(now.endless_switch == 1 && param.number() >= now.endless_param);
+            return showPromptIf(now.endless_switch == 1 && param.number() >= now.endless_param);
         case evaluateType::code:
             if (now.code_switch == 1) askForCode(param, node);
             return;
         default:
-            askIf(type <= evaluateType::recharge6 && now.recharge_switch == 1 && now.recharge_param.contains(type));
+            showPromptIf(type <= evaluateType::recharge6 && now.recharge_switch == 1 &&
+                         now.recharge_param.contains(type));
     }
 }
 

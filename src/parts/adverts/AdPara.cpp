@@ -21,7 +21,7 @@ Json getADPara(Json data, const std::string& linkName) {
     const std::string slot = data["gameType"].text();
     const Json& scenario = GD::ads[slot];  // one for all channels, or one for each
     data.set("scenario", (scenario.isText() ? scenario : scenario[index]).text());
-    if (!PM.onChannel("youyi") || (linkName != "AD" && linkName != "settle_QPAD")) return data;
+    if (!PM.isChannel("youyi") || (linkName != "AD" && linkName != "settle_QPAD")) return data;
     data.set("order_id", "rewardvideonormal")
         .set("cp_order_id", PD::user.accid + "_" + std::to_string(Clock::seconds()))
         .set("goods_id", slot)

@@ -4,7 +4,7 @@
 #include "src/parts/requests/Machine.h"
 
 namespace AM {
-bool isQPADPlatform() { return !PM.onChannel("youyi") && !PM.onChannel("kuaishou"); }
+bool isQPADPlatform() { return !PM.isChannel("youyi") && !PM.isChannel("kuaishou"); }
 
 void preloadAd(const std::string& placement) {
     if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", placement}}, {}, {.withAnimi = false});

@@ -5,8 +5,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
@@ -20,26 +20,26 @@
 
 namespace {
 using BD::BagItem;
-constexpr int kFirst = 10;  // once connected
+constexpr int kConnectOrder = 10;  // once connected
 constexpr int64_t kNever = -1, kSoon = 12 * 3600;
 constexpr int64_t kTimedReviveCard = 45047;
-constexpr double kCalm = 1, kNextTry = 5;
+constexpr double kReloadDelay = 1, kRetrySeconds = 5;
 
-struct Watch {  // finds its entry by id and limit, and outlives it
+struct Expiry {  // finds its entry by id and limit, and outlives it
     int64_t id, limit;
 };
 
 std::vector<BagItem> items;
-std::vector<Watch> watches;
+std::vector<Expiry> expiries;
 std::set<int64_t> shownIds;
 int64_t clockOffset = 0;
-int sweep = 0;
-int loadsAsked = 0, loadShown = 0;  // a full load that was overtaken by a later one is of no use
-int lateLoad = 0;                   // waits for calm
+int sweepTimer = 0;
+int lastRequestedLoad = 0, lastAppliedLoad = 0;  // a full load that was overtaken by a later one is of no use
+int reloadTimer = 0;                             // waits for calm
 
 void empty() {
     items.clear();
-    watches.clear();
+    expiries.clear();
 }
 
 // What the header shows, too.
@@ -48,9 +48,10 @@ void mirrorMoney(int64_t id, int64_t num) {
     if (id == TM::ID_GOLD) PD::setCoin(double(num));
 }
 
-void watch(const BagItem& item) {
-    auto same = [&](const Watch& w) { return w.id == item.id && w.limit == item.limit; };
-    if (item.limit > 0 && std::none_of(watches.begin(), watches.end(), same)) watches.push_back({item.id, item.limit});
+void watchExpiry(const BagItem& item) {
+    auto same = [&](const Expiry& w) { return w.id == item.id && w.limit == item.limit; };
+    if (item.limit > 0 && std::none_of(expiries.begin(), expiries.end(), same))
+        expiries.push_back({item.id, item.limit});
 }
 
 void store(int64_t id, int64_t num, int64_t limit, const Json& serialNo) {
@@ -58,7 +59,7 @@ void store(int64_t id, int64_t num, int64_t limit, const Json& serialNo) {
     if (limit >= 0 && limit <= BD::getServerTime()) return;
     items.push_back({id, std::max<int64_t>(0, num), limit, serialNo});
     mirrorMoney(id, items.back().num);
-    watch(items.back());
+    watchExpiry(items.back());
 }
 
 void removeEntry(int64_t id, int64_t limit) {
@@ -67,14 +68,14 @@ void removeEntry(int64_t id, int64_t limit) {
     if (found != items.rend()) items.erase(std::next(found).base());
 }
 
-void removeWhatRanOut() {
-    if (watches.empty()) return;
+void removeExpired() {
+    if (expiries.empty()) return;
     const int64_t now = BD::getServerTime();
-    std::vector<Watch> due;  // whoever hears of one may change the bag
-    for (auto w = watches.rbegin(); w != watches.rend(); ++w)
+    std::vector<Expiry> due;  // whoever hears of one may change the bag
+    for (auto w = expiries.rbegin(); w != expiries.rend(); ++w)
         if (w->limit < now) due.push_back(*w);
-    std::erase_if(watches, [&](const Watch& w) { return w.limit < now; });
-    for (const Watch& w : due) {  // two of a kind may run out at once
+    std::erase_if(expiries, [&](const Expiry& w) { return w.limit < now; });
+    for (const Expiry& w : due) {  // two of a kind may run out at once
         std::erase_if(items, [&w](const BagItem& item) { return item.id == w.id && item.limit == w.limit; });
         Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_TIMEOUT);
     }
@@ -82,8 +83,8 @@ void removeWhatRanOut() {
 
 void replaceAll(const Json& knapsack) {
     empty();
-    SchedulerUtils::unschedule(sweep);
-    sweep = SchedulerUtils::schedule([](double) { removeWhatRanOut(); }, 1);
+    SchedulerUtils::unschedule(sweepTimer);
+    sweepTimer = SchedulerUtils::schedule([](double) { removeExpired(); }, 1);
     for (const Json& entry : knapsack)
         store(entry["id"].integer(), entry["num"].integer(), entry["limit"].integer(kNever), {});
     const auto held = [](int64_t id) { return double(BD::GetBackpackCountByItemId(id)); };
@@ -103,22 +104,22 @@ void applyPushed(const Json& entry) {
 }
 
 void show(const Json& data, int number) {
-    loadShown = number;
+    lastAppliedLoad = number;
     if (data["nowTime"].exists()) {  // told while the answer was on its way
         const int64_t least = data["nowTime"].integer() - Clock::seconds();
-        clockOffset = std::clamp(clockOffset, least, least + PD::sinceAsked());
+        clockOffset = std::clamp(clockOffset, least, least + PD::replyDelaySeconds());
     }
     replaceAll(data["knapsack"]);
     Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_COUNT);
 }
 
 // What has no list changes nothing, and is asked for again: the purse may still be unknown.
-void take(const Reply& reply, int number, bool awaited) {
-    if (number <= loadShown) return;
+void handleLoadReply(const Reply& reply, int number, bool awaited) {
+    if (number <= lastAppliedLoad) return;
     if (reply.ok() && reply.data()["knapsack"].isList()) return show(reply.data(), number);
     if (awaited && !reply.ok()) TipMg::showTip(reply.message());
-    SchedulerUtils::unschedule(lateLoad);
-    lateLoad = SchedulerUtils::scheduleOnce(BD::loadWhenCalm, kNextTry);
+    SchedulerUtils::unschedule(reloadTimer);
+    reloadTimer = SchedulerUtils::scheduleOnce(BD::scheduleReload, kRetrySeconds);
 }
 
 template <class Fits>
@@ -141,16 +142,16 @@ std::string largestUnit(int64_t seconds) {
     return std::to_string(left.seconds) + LG::second;
 }
 
-PD::Topic login([] {
+PD::ResetAtLogin login([] {
     empty();
     clockOffset = 0;
-    loadShown = loadsAsked;
-    SchedulerUtils::unschedule(std::exchange(lateLoad, 0));
+    lastAppliedLoad = lastRequestedLoad;
+    SchedulerUtils::unschedule(std::exchange(reloadTimer, 0));
 });
 MainAssist::Service service("BagService", [] {
-    hear({{Messages::GAME_PUSH_INVENTORY_CHG, BD::ResponsesUpdteItem, "背包道具变化推送"}});
+    registerHandlers({{Messages::GAME_PUSH_INVENTORY_CHG, BD::ResponsesUpdteItem, "背包道具变化推送"}});
 });
-MainAssist::OnGameConnected connected(kFirst, BD::init);
+MainAssist::OnGameConnected connected(kConnectOrder, BD::init);
 }  // namespace
 
 namespace BD {
@@ -173,7 +174,7 @@ void reqPackbackShow() {
         for (const Json& id : reply.data()) shownIds.insert(id.integer());
         if (shownIds.empty())
             for (const Item& item : GD::items.rows())
-                if (item.more["showInbag"].integer() == 1) shownIds.insert(item.id);
+                if (item.fields["showInbag"].integer() == 1) shownIds.insert(item.id);
         if (!reply.ok()) TipMg::showTip(reply.message());
         Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
     });
@@ -181,29 +182,31 @@ void reqPackbackShow() {
 
 // Who has gone on into a match meanwhile needs the cards and the money there, too.
 void rquestBackPackData() {
-    auto answered = [number = ++loadsAsked](const Reply& reply) { take(reply, number, true); };
+    auto answered = [number = ++lastRequestedLoad](const Reply& reply) { handleLoadReply(reply, number, true); };
     Machine::requestMsg("backpack", {}, answered, {.forceCallBack = true});
 }
 
-void loadWhenCalm() {
-    SchedulerUtils::unschedule(lateLoad);
-    lateLoad = SchedulerUtils::scheduleOnce(
+void scheduleReload() {
+    SchedulerUtils::unschedule(reloadTimer);
+    reloadTimer = SchedulerUtils::scheduleOnce(
         [] {
-            auto answered = [number = ++loadsAsked](const Reply& reply) { take(reply, number, false); };
+            auto answered = [number = ++lastRequestedLoad](const Reply& reply) {
+                handleLoadReply(reply, number, false);
+            };
             Machine::requestMsg("backpack", {}, answered, {.withAnimi = false, .forceCallBack = true});
         },
-        kCalm);
+        kReloadDelay);
 }
 
-int loads() { return loadShown; }
-int asked() { return loadsAsked; }
-void booked(int loadsBefore) {
-    if (loadsBefore != loadShown || loadsAsked != loadShown) loadWhenCalm();
+int appliedLoads() { return lastAppliedLoad; }
+int requestedLoads() { return lastRequestedLoad; }
+void reloadIfOvertaken(int loadsBefore) {
+    if (loadsBefore != lastAppliedLoad || lastRequestedLoad != lastAppliedLoad) scheduleReload();
 }
 
 void ResponsesUpdteItem(const Json& push) {
     for (const Json& entry : push["items"]) applyPushed(entry);
-    booked(loadShown);  // a load on its way may not know it
+    reloadIfOvertaken(lastAppliedLoad);  // a load on its way may not know it
     Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
 }
 
@@ -225,7 +228,7 @@ int64_t GetBackpackCountByItemId(int64_t id) {
     return count;
 }
 
-bool hasForGood(int64_t id) {
+bool ownsPermanently(int64_t id) {
     return std::ranges::any_of(items,
                                [id](const BagItem& item) { return item.id == id && item.num > 0 && item.limit < 0; });
 }
@@ -253,7 +256,7 @@ ReviveCards GetReviveCardInfo() {
     return cards;
 }
 
-void spentReviveCards(double count, int64_t timed) {
+void deductReviveCards(double count, int64_t timed) {
     if (const double others = count - double(timed); others > 0) PD::setReviveCard(-others, true);
 }
 }  // namespace BD

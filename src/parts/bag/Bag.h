@@ -32,11 +32,11 @@ void init();                // empty, then both requests
 void reloadData();          // both requests
 void reqPackbackShow();     // which items the backpack shows
 void rquestBackPackData();  // the full load
-void loadWhenCalm();        // the same, a little later, and until it succeeds: an answer about goods got lost
-int loads(), asked();       // full loads so far, and those that were asked for
+void scheduleReload();      // the same, a little later, and until it succeeds: an answer about goods got lost
+int appliedLoads(), requestedLoads();  // full loads so far, and those that were asked for
 // Something was booked that began when there had been so many loads. One that was on its way at the same time has it,
 // or has it not: then the bag is asked for afresh.
-void booked(int loadsBefore);
+void reloadIfOvertaken(int loadsBefore);
 void ResponsesUpdteItem(const Json& push);
 
 int64_t getServerTime();
@@ -47,7 +47,7 @@ std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds);
 std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool shown = true);  // in the backpack
 std::vector<BagItem> GetBackpackDataByItemId(int64_t id);  // also what has a count of 0
 int64_t GetBackpackCountByItemId(int64_t id);
-bool hasForGood(int64_t id);  // and not just for a time
+bool ownsPermanently(int64_t id);  // and not just for a time
 
 std::optional<int64_t> Islimit(const BagItem& item);  // seconds left, below 0 when over; none: it never runs out
 bool GetBackPackItemLimit();                          // something runs out within twelve hours
@@ -59,5 +59,5 @@ struct ReviveCards {
 };
 ReviveCards GetReviveCardInfo();
 // So many went into a revival, when so many were there that run out. Those go first, and the bag tells of them by itself.
-void spentReviveCards(double count, int64_t timed);
+void deductReviveCards(double count, int64_t timed);
 }  // namespace BD

@@ -14,7 +14,7 @@ void ask(const Json& params, const Opened& opened, const std::function<void()>& 
         TipMg::showTip(reply.message());
         if (failed) failed();
     };
-    Machine::requestMsg("openBox", params, answered, {.books = true});
+    Machine::requestMsg("openBox", params, answered, {.changesAccount = true});
 }
 }  // namespace
 

@@ -7,24 +7,24 @@
 #include "engine/base/Log.h"
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
-#include "src/base/hub/Asked.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/RequestWatch.h"
 #include "src/base/io/Log.h"
 #include "src/base/settings/ParMg.h"
 
 namespace {
-constexpr double kBeat = 5, kComeBack = 2, kLoginTakes = 15, kAnswerTakes = 15;
+constexpr double kHeartbeatSeconds = 5, kReconnectSeconds = 2, kLoginTimeout = 15, kReplyTimeout = 15;
 
 using Connections = std::array<Connection*, Connection::fight + 1>;
 Connections& connections() {
     static Connections all{};
     return all;
 }
-struct Awaited {
-    std::function<void(bool well)> told;
+struct PendingReply {
+    std::function<void(bool well)> onEnd;
     bool ended = false;
 };
-std::map<int, std::vector<std::shared_ptr<Awaited>>> awaited;  // by message
+std::map<int, std::vector<std::shared_ptr<PendingReply>>> pendingReplies;  // by message
 }  // namespace
 
 Connection::Connection(Kind kind, ConnectionNames names, bool& isConnecting)
@@ -32,10 +32,10 @@ Connection::Connection(Kind kind, ConnectionNames names, bool& isConnecting)
     connections()[kind] = this;
 }
 
-bool Connection::alive() const { return native().call(names_.check, "").flag(); }
+bool Connection::isConnected() const { return native().call(names_.check, "").flag(); }
 
 bool Connection::mayConnect() {
-    if (alive()) Log::info(names_.connected);
+    if (isConnected()) Log::info(names_.connected);
     else if (isConnecting_) Log::info(names_.connecting);
     else return true;
     return false;
@@ -47,20 +47,20 @@ void Connection::open(const std::string& ip, int port) {
 }
 
 void Connection::close() {
-    cancelComeBack();
+    cancelReconnect();
     if (MainScene::root()) MainScene::root()->cancel(login_);
     dropOverlays();
-    if (std::exchange(isConnecting_, false) || alive()) native().call(names_.disconnect, "");
+    if (std::exchange(isConnecting_, false) || isConnected()) native().call(names_.disconnect, "");
 }
 
 void Connection::send(const SocketMessage& message) {
     if (!message.tip.empty()) AM::printLog({{"key", message.key}, {"value", message.value}}, message.tip);
-    if (!message.noLoad && alive()) showOverlay();
-    if (auto told = Asked::awaited()) {
-        auto answer = std::make_shared<Awaited>(Awaited{std::move(told)});
-        awaited[message.key].push_back(answer);
-        MainScene::root()->after(kAnswerTakes, [answer] {  // it may still come
-            if (!answer->ended) answer->told(false);
+    if (!message.noLoad && isConnected()) showOverlay();
+    if (auto told = RequestWatch::addRequest()) {
+        auto answer = std::make_shared<PendingReply>(PendingReply{std::move(told)});
+        pendingReplies[message.key].push_back(answer);
+        MainScene::root()->after(kReplyTimeout, [answer] {  // it may still come
+            if (!answer->ended) answer->onEnd(false);
         });
     }
     const Json& body = message.value;
@@ -71,79 +71,79 @@ void Connection::awaitLogin(void (*connect)()) {
     Node* root = MainScene::root();
     if (!root) return;
     root->cancel(login_);
-    login_ = root->after(kLoginTakes, [this, connect] {
-        if (!alive()) return;  // lost, and on its way back
+    login_ = root->after(kLoginTimeout, [this, connect] {
+        if (!isConnected()) return;  // lost, and on its way back
         close();
         connect();
     });
 }
 
-void Connection::startBeat(void (*afterBeat)()) {
-    stopBeat();
+void Connection::startHeartbeat(void (*afterBeat)()) {
+    stopHeartbeat();
     Node* root = MainScene::root();
     if (!root) return;
     root->cancel(login_);
-    beat_ = root->every(kBeat, [this, afterBeat](double) {
-        if (!alive()) return stopBeat();
+    heartbeatTimer_ = root->every(kHeartbeatSeconds, [this, afterBeat](double) {
+        if (!isConnected()) return stopHeartbeat();
         send({.key = names_.heartbeat, .noLoad = true});
         if (afterBeat) afterBeat();
     });
 }
 
-void Connection::stopBeat() {
-    if (!beat_) return;
-    if (MainScene::root()) MainScene::root()->cancel(beat_);
-    beat_ = 0;
-    AM::printLog(names_.beatStopped);
+void Connection::stopHeartbeat() {
+    if (!heartbeatTimer_) return;
+    if (MainScene::root()) MainScene::root()->cancel(heartbeatTimer_);
+    heartbeatTimer_ = 0;
+    AM::printLog(names_.heartbeatStopped);
 }
 
-void Connection::comeBack(void (*connect)()) {
-    cancelComeBack();
+void Connection::scheduleReconnect(void (*connect)()) {
+    cancelReconnect();
     Node* root = MainScene::root();
     if (!root) return;
-    back_ = root->after(kComeBack, [this, connect] {
-        back_ = 0;
+    reconnectTimer_ = root->after(kReconnectSeconds, [this, connect] {
+        reconnectTimer_ = 0;
         if (PM.autoConnect) connect();
     });
 }
 
-void Connection::cancelComeBack() {
-    if (MainScene::root()) MainScene::root()->cancel(back_);
-    back_ = 0;
+void Connection::cancelReconnect() {
+    if (MainScene::root()) MainScene::root()->cancel(reconnectTimer_);
+    reconnectTimer_ = 0;
 }
 
 // --- The loading overlay
 
 void Connection::showOverlay(const LoadPara& para) {
     if (!LoadMg::showLoad(para)) return;
-    overlays_.push_back(MainScene::root()->after(kAnswerTakes, [this] {
-        overlays_.erase(overlays_.begin());  // the oldest
+    overlayTimers_.push_back(MainScene::root()->after(kReplyTimeout, [this] {
+        overlayTimers_.erase(overlayTimers_.begin());  // the oldest
         LoadMg::removeLoad();
     }));
 }
 
 // The latest: so one that nobody answers ends in its own time, however much is said and answered meanwhile.
 void Connection::dropOverlay() {
-    if (overlays_.empty()) return;
-    if (MainScene::root()) MainScene::root()->cancel(overlays_.back());
-    overlays_.pop_back();
+    if (overlayTimers_.empty()) return;
+    if (MainScene::root()) MainScene::root()->cancel(overlayTimers_.back());
+    overlayTimers_.pop_back();
     LoadMg::removeLoad();
 }
 
 void Connection::dropOverlays() {
-    while (!overlays_.empty()) dropOverlay();
+    while (!overlayTimers_.empty()) dropOverlay();
 }
 
-void Connection::answered(int messageId) {
-    const Kind kind = Messages::onChat(messageId) ? chat : Messages::onFight(messageId) ? fight : game;
+void Connection::dropOverlayFor(int messageId) {
+    const Kind kind = Messages::isChat(messageId) ? chat : Messages::isFight(messageId) ? fight : game;
     Connection* from = connections()[kind];
     if (from) from->dropOverlay();
 }
 
-void Connection::ended(int messageId, bool well) {
-    for (const auto& answer : std::exchange(awaited[messageId], {})) {
+void Connection::finishRequest(int messageId, bool well) {
+    for (const auto& answer : std::exchange(pendingReplies[messageId], {})) {
         answer->ended = true;
-        answer->told(well);
+        answer->onEnd(well);
     }
 }
 

@@ -9,8 +9,8 @@
 #include "src/parts/popups/LoadPanel.h"
 
 struct ConnectionNames {
-    int connect, disconnect, check, heartbeat;         // ids
-    const char *connected, *connecting, *beatStopped;  // log lines
+    int connect, disconnect, check, heartbeat;              // ids
+    const char *connected, *connecting, *heartbeatStopped;  // log lines
 };
 
 class Connection {
@@ -18,7 +18,7 @@ public:
     enum Kind { game, chat, fight };
     Connection(Kind kind, ConnectionNames names, bool& isConnecting);
 
-    bool alive() const;
+    bool isConnected() const;
     bool mayConnect();  // neither connected nor connecting; says so in the log otherwise
     void open(const std::string& ip, int port);
     void close();  // also ends a reconnect that is due, and lets the next connect through
@@ -27,22 +27,22 @@ public:
     void send(const SocketMessage& message);
     void showOverlay(const LoadPara& para = {});
     void dropOverlays();
-    static void answered(int messageId);
-    static void ended(int messageId, bool well);  // for who waits to know what came of it (Asked.h)
-    static void dropAllOverlays();                // a new connection closes every overlay, also those of others
+    static void dropOverlayFor(int messageId);
+    static void finishRequest(int messageId, bool well);  // for who waits to know what came of it (RequestWatch.h)
+    static void dropAllOverlays();                        // a new connection closes every overlay, also those of others
 
     // A server that takes the connection and says nothing to the login is connected anew. The first beat ends the wait.
     void awaitLogin(void (*connect)());
-    void startBeat(void (*afterBeat)() = nullptr);
-    void stopBeat();
+    void startHeartbeat(void (*afterBeat)() = nullptr);
+    void stopHeartbeat();
 
-    void comeBack(void (*connect)());  // after a loss, in two seconds, unless told not to meanwhile
-    void cancelComeBack();
+    void scheduleReconnect(void (*connect)());  // after a loss, in two seconds, unless told not to meanwhile
+    void cancelReconnect();
 
 private:
     ConnectionNames names_;
     bool& isConnecting_;
     void dropOverlay();
-    int beat_ = 0, back_ = 0, login_ = 0;
-    std::vector<int> overlays_;  // the end of each
+    int heartbeatTimer_ = 0, reconnectTimer_ = 0, login_ = 0;
+    std::vector<int> overlayTimers_;  // the end of each
 };

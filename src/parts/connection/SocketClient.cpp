@@ -17,13 +17,14 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kSilentLosses = 2;  // the next counted loss asks the player
+constexpr int kQuietReconnects = 2;  // the next counted loss asks the player
 constexpr const char* kVersion = "1.1.1";
 
-Connection wire(Connection::game,
-                {NativeCommand::connectSocket, NativeCommand::disConnect, NativeCommand::checkSocket,
-                 Messages::HeartBeat, "socket 已经连接了，忽略再次连接", "socket 正在连接中，请稍后···", "停止心跳包"},
-                SocketClient::isConnecting);
+Connection connection(Connection::game,
+                      {NativeCommand::connectSocket, NativeCommand::disConnect, NativeCommand::checkSocket,
+                       Messages::HeartBeat, "socket 已经连接了，忽略再次连接", "socket 正在连接中，请稍后···",
+                       "停止心跳包"},
+                      SocketClient::isConnecting);
 
 bool testAccount() { return shell().platform() == Platform::windows && SET::testUserData.isTest; }
 
@@ -54,13 +55,13 @@ void askPlayer() {
     // Screens may take it away without an answer.
     if (dialog)
         dialog->whenExited([] {
-            if (!SocketClient::isConnecting) wire.comeBack(SocketClient::connect);
+            if (!SocketClient::isConnecting) connection.scheduleReconnect(SocketClient::connect);
         });
 }
 
-void connectAgain() {
+void reconnectOrAsk() {
     if (PM.forceNoShowNet || PM.forceNoShowResetNet) return SocketClient::connect();
-    if (++PM.resetConnectNum <= kSilentLosses) return SocketClient::connect();
+    if (++PM.resetConnectNum <= kQuietReconnects) return SocketClient::connect();
     PM.resetConnectNum = 0;
     askPlayer();
 }
@@ -74,27 +75,27 @@ void connect() {
                                     {{"userReleaseLink", PM.userReleaseLink}, {"status", "start socket"}});
         return Events::dispatch(TM::UPDATE_ResetconnectGame);
     }
-    if (!wire.mayConnect()) return;
-    wire.showOverlay({.content = LG::ljfwq, .type = MainScene::status == MainScene::login ? 2 : 1});
+    if (!connection.mayConnect()) return;
+    connection.showOverlay({.content = LG::ljfwq, .type = MainScene::status == MainScene::login ? 2 : 1});
     if (desktop) {
         const SET::Server& chosen = SET::server[size_t(SET::serverSel - 1)];
-        return wire.open(chosen.ip, chosen.port);
+        return connection.open(chosen.ip, chosen.port);
     }
-    wire.open(PM.serverPort.ip, PM.serverPort.port);
+    connection.open(PM.serverPort.ip, PM.serverPort.port);
     AM::reportConnectSocketInfo(AM::ConnectReport::game, {{"ip", PM.serverPort.ip},
                                                           {"port", PM.serverPort.port},
                                                           {"connect", 1},
                                                           {"userReleaseLink", PM.userReleaseLink}});
 }
 
-void sendData(SocketMessage message) { wire.send(message); }
+void sendData(SocketMessage message) { connection.send(message); }
 void disConnect() {
-    wire.stopBeat();
-    wire.close();
+    connection.stopHeartbeat();
+    connection.close();
 }
-bool checkSocket() { return wire.alive(); }
-void startHeartPing() { wire.startBeat(); }
-void stopHeartPing() { wire.stopBeat(); }
+bool checkSocket() { return connection.isConnected(); }
+void startHeartPing() { connection.startHeartbeat(); }
+void stopHeartPing() { connection.stopHeartbeat(); }
 }  // namespace SocketClient
 
 void connectSuccess() {
@@ -109,13 +110,14 @@ void connectSuccess() {
                   {"nickname", parameters["nickname"]},
                   {"portrait", PD::user.headUrl}};
     SocketClient::sendData({.key = Messages::LoginIn, .value = login, .tip = "请求登录"});
-    MainAssist::gameConnected();
-    if (MainScene::status != MainScene::login) wire.awaitLogin(SocketClient::connect);  // there the screen waits itself
+    MainAssist::runGameConnected();
+    if (MainScene::status != MainScene::login)
+        connection.awaitLogin(SocketClient::connect);  // there the screen waits itself
 }
 
 void resetConnect() {
-    wire.dropOverlays();
+    connection.dropOverlays();
     if (!PM.autoConnect) return;
     SocketClient::isConnecting = false;
-    wire.comeBack(connectAgain);
+    connection.scheduleReconnect(reconnectOrAsk);
 }

@@ -1,7 +1,7 @@
 #pragma once
 // The three connections to the servers. Each sends messages as JSON by id, keeps its heartbeat and comes back by itself
 // after a loss. What the servers send comes in at `onNativeNet` (features/phone/NativeBridge.cpp), which tells whoever
-// listens (base/hub/Hear.h).
+// listens (base/hub/MessageHandlers.h).
 
 #include "src/parts/connection/SocketMessage.h"
 

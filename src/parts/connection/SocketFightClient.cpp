@@ -12,39 +12,39 @@
 #include "src/parts/requests/Reports.h"
 
 namespace {
-Connection wire(Connection::fight,
-                {NativeCommand::connectFightSocket, NativeCommand::disFightConnect, NativeCommand::checkFightSocket,
-                 Messages::HeartBeat2, "[socket fight] 已经连接了，忽略再次连接",
-                 "[socket fight] 正在连接中，请稍后···", "停止心跳包"},
-                SocketFightClient::isConnecting);
+Connection connection(Connection::fight,
+                      {NativeCommand::connectFightSocket, NativeCommand::disFightConnect,
+                       NativeCommand::checkFightSocket, Messages::HeartBeat2, "[socket fight] 已经连接了，忽略再次连接",
+                       "[socket fight] 正在连接中，请稍后···", "停止心跳包"},
+                      SocketFightClient::isConnecting);
 }
 
 namespace SocketFightClient {
 void connect() {
-    if (!wire.mayConnect()) return;
+    if (!connection.mayConnect()) return;
     const ServerPort& server = PM.serverPortFight;
     if (!server.known()) return Log::info("没有拿到战斗服socket的ip和port");
     Log::info("连接战斗服 " + server.ip + " " + std::to_string(server.port));
-    wire.open(server.ip, server.port);
+    connection.open(server.ip, server.port);
     AM::reportConnectSocketInfo(AM::ConnectReport::fight, {{"ip", server.ip}, {"port", server.port}});
 }
 
-void sendData(SocketMessage message) { wire.send(message); }
-void disConnect() { wire.close(); }
-bool checkSocket() { return wire.alive(); }
-void startHeartPing() { wire.startBeat(); }
+void sendData(SocketMessage message) { connection.send(message); }
+void disConnect() { connection.close(); }
+bool checkSocket() { return connection.isConnected(); }
+void startHeartPing() { connection.startHeartbeat(); }
 }  // namespace SocketFightClient
 
 void connectFightSuccess() {
     SocketFightClient::isConnecting = false;
-    MainAssist::fightConnected();
+    MainAssist::runFightConnected();
     if (MainScene::status == MainScene::fight)
-        wire.awaitLogin(SocketFightClient::connect);  // else the match's loading waits
+        connection.awaitLogin(SocketFightClient::connect);  // else the match's loading waits
 }
 
 void resetFightConnect() {
-    wire.dropOverlays();
+    connection.dropOverlays();
     if (!PM.autoConnect) return;
     SocketFightClient::isConnecting = false;
-    wire.comeBack(SocketFightClient::connect);
+    connection.scheduleReconnect(SocketFightClient::connect);
 }

@@ -1,14 +1,14 @@
 #include "src/parts/connection/SystemService.h"
 
 #include "engine/scene/Events.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/parts/connection/SocketClient.h"
 
 namespace {
-constexpr int kLast = 40;  // once connected, after the bag, the family and the red dots
+constexpr int kConnectOrder = 40;  // once connected, after the bag, the family and the red dots
 
 ItemShopTab tabOf(const Json& row) {
     ItemShopTab tab{row["tagName"].text(), row["shopType"], {}};
@@ -20,17 +20,17 @@ void tellFeatures(const Json& message) { Events::dispatch(TM::GET_COMMON_MSG, me
 
 MainAssist::Service service("SystemService", [] {
     SystemService::model = {};
-    hear({{Messages::CONF_SETTING, [](const Json& message) { SystemService::model.decodeFamilySystemConfig(message); },
-           "系统配置"},
-          {Messages::RAW_BIZ_REQ, tellFeatures, "通用业务响应"},
-          {Messages::RAW_BIZ_PUSH, tellFeatures, "通用业务推送"}});
+    registerHandlers({{Messages::CONF_SETTING,
+                       [](const Json& message) { SystemService::model.decodeFamilySystemConfig(message); }, "系统配置"},
+                      {Messages::RAW_BIZ_REQ, tellFeatures, "通用业务响应"},
+                      {Messages::RAW_BIZ_PUSH, tellFeatures, "通用业务推送"}});
 });
-MainAssist::OnGameConnected connected(kLast, SystemService::c2sSystemConfig);
+MainAssist::OnGameConnected connected(kConnectOrder, SystemService::c2sSystemConfig);
 }  // namespace
 
 void SystemModel::decodeFamilySystemConfig(const Json& message) {
     const Json& family = message["familyConfig"];
-    if (!family.given()) return AM::printLog("云控配置错误");
+    if (!family.isSet()) return AM::printLog("云控配置错误");
     createCostItemVo_ = ItemVO::decodeList(family["createCost"]);
     nameLimit_ = int(family["nameLimit"].integer());
     noticeLimit_ = int(family["noticeLimit"].integer());

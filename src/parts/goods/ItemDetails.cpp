@@ -1,4 +1,4 @@
-#include "engine/input/TellingWindow.h"
+#include "engine/input/InfoWindow.h"
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr Color kInk{106, 108, 165};
 constexpr double kWidth = 300, kSize = 24;  // of the description
 
-struct Description : Node, TellingWindow {};
+struct Description : Node, InfoWindow {};
 }  // namespace
 
 namespace AM {
@@ -34,7 +34,7 @@ void awardDetails(Node* parentNode, int64_t id) {
         showItemIcon(view.node<Image>("quality/icon"), *icon, 1.4);
         showItemIcon(view.node<Image>("box/icon2"), *icon, 2);
     }
-    view.setVisible("box", item->more["IsNiChang"].integer() != 0);
+    view.setVisible("box", item->fields["IsNiChang"].integer() != 0);
     if (auto list = view.node<ListView>("ListView_1")) {
         list->setBar(false);
         addRichText(list, {.width = kWidth})->push({.color = kInk, .text = item->itemDes, .size = kSize});

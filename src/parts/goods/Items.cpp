@@ -1,6 +1,6 @@
 #include "src/parts/goods/Items.h"
 
-#include "engine/text/LetterText.h"
+#include "engine/text/BitmapText.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/hub/TagMg.h"
@@ -13,7 +13,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/ByName.h"
 #include "src/parts/widgets/Common.h"
-#include "src/parts/widgets/Remembered.h"
+#include "src/parts/widgets/PerNode.h"
 
 namespace {
 // What dressing adds to a widget, so that the next item finds it bare.
@@ -103,8 +103,8 @@ Text* addText(Node* parent, const std::string& words, double size, Vec2 at, Colo
 void showConversion(Node* front, const AM::ItemPara& para) {
     const Item* became = GD::items[para.changeId];
     if (!became) return;
-    AM::sayAbove(front, LG::convertTip + AM::plainName(became->itemName) + "×" + para.changeNum.text("0"),
-                 kConvertedWidth);
+    AM::addTextAbove(front, LG::convertTip + AM::plainName(became->itemName) + "×" + para.changeNum.text("0"),
+                     kConvertedWidth);
 }
 
 void showCount(Node* front, const AM::ItemPara& para, int kind, Size corner) {
@@ -117,7 +117,7 @@ void showCount(Node* front, const AM::ItemPara& para, int kind, Size corner) {
     }
     Ref<Node> mark;
     if (owned) mark = make<Image>("common/alreadyHave.png");
-    else mark = make<LetterText>("font/mnaghe_awardcount.fnt", times(para.count));
+    else mark = make<BitmapText>("font/mnaghe_awardcount.fnt", times(para.count));
     const Vec2 inset = owned ? kMarkInset : kCountInset;
     mark->setAnchor({1, 0});
     mark->setPosition({corner.width - inset.x, inset.y});
@@ -165,7 +165,7 @@ Node* addDebrisProgress(Node* parent, Vec2 at, double now, double need) {
     return back;
 }
 
-void sayAbove(Node* cell, const std::string& words, double width) {
+void addTextAbove(Node* cell, const std::string& words, double width) {
     auto* text = addText(cell, words, kConvertedSize, {cell->width() / 2, cell->height() + kOutside}, kConverted);
     text->setAlign(Align::centre);
     text->setShrink(true);
@@ -232,7 +232,7 @@ void setItemDataSimple(Node* item, int64_t id, const Json& num) {
         struct Scale {
             double given = 0, shown = 0;
         };
-        static Remembered<Scale> scales;
+        static PerNode<Scale> scales;
         Scale& scale = scales.of(image);
         if (image->scaleX() != scale.shown) scale.given = image->scaleX();  // else a cell that is used again
         image->removeChildren();
@@ -242,14 +242,14 @@ void setItemDataSimple(Node* item, int64_t id, const Json& num) {
     ByName(item).setText("num", times(num));
 }
 
-void showGoods(Node* cell, int64_t id, const Json& num, Node* screen) {
+void showItem(Node* cell, int64_t id, const Json& num, Node* screen) {
     setItemDataSimple(cell, id, num);
     const auto icon = getItemIcon(id);
     if (!cell || !icon) return;
     if (auto* frame = dynamic_cast<Image*>(cell)) frame->setPicture(icon->itemBg);
     cell->onClick([id, look = Weak<Node>(screen)] {
         playSound(TM::CLICK_BUT);
-        if (there(look) && getButtonState(kGuard)) awardDetails(look.get(), id);
+        if (isValid(look) && getButtonState(kGuard)) awardDetails(look.get(), id);
     });
 }
 

@@ -50,7 +50,7 @@ void setItemIcon(const ItemPara& para);
 // How far a fragment is on its way: a bar named "progressBg", which screens may hide for a while.
 Node* addDebrisProgress(Node* parent, Vec2 at, double now, double need);
 // What became of a prize that was owned already, above its cell: smaller where it would run into what its neighbours say.
-void sayAbove(Node* cell, const std::string& words, double width);
+void addTextAbove(Node* cell, const std::string& words, double width);
 
 // The common cell (layout common/item).
 struct CommonItem {
@@ -66,7 +66,7 @@ void updateCommonItem(Node* node, const CommonItem& data);
 // A small cell of "Image_icon" and "num". The icon's scale is that which the caller gave it, times that of the kind.
 void setItemDataSimple(Node* item, int64_t id, const Json& num);
 // The cell of a pack or a prize (layout common/goods): frame, icon and count. A tap opens the details over `screen`.
-void showGoods(Node* cell, int64_t id, const Json& num, Node* screen);
+void showItem(Node* cell, int64_t id, const Json& num, Node* screen);
 
 void awardDetails(Node* parentNode, int64_t id);  // what the item is and does, over a screen; a tap closes it
 

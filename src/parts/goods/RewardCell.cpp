@@ -141,11 +141,11 @@ void showConversion(Node* cell, const RewardRow& row) {
     if (count <= 0) return;
     if (auto tip = AM::getNode(cell, "tip")) tip->setVisible(true);
     if (const Item* debris = AM::getDebrisDataBySkinId(row[1].integer()))
-        AM::sayAbove(cell, LG::convertTip + debris->itemName + "×" + std::to_string(count), kAboveWidth);
+        AM::addTextAbove(cell, LG::convertTip + debris->itemName + "×" + std::to_string(count), kAboveWidth);
 }
 
 Node* addProgress(Node* cell, const RewardRow& row) {
-    if (!row[3].given() || row[3].integer() != 0) return nullptr;
+    if (!row[3].isSet() || row[3].integer() != 0) return nullptr;
     Node* bar =
         AM::addDebrisProgress(cell, {cell->width() / 2, cell->height() + kAboveCell}, row[4].number(), row[5].number());
     bar->setVisible(false);
@@ -197,7 +197,7 @@ Node* fillRewardCell(Node* cell, const RewardRow& row) {
     const Item* item = GD::items[row[1].integer()];
     const Item* before = kind == TM::COMMON_TYPE ? GD::items[row[3].integer()] : nullptr;  // gold came in its place
     if (before && before->skin) before = GD::items[before->skin];
-    if (before) AM::sayAbove(cell, LG::alreadyHave + AM::plainName(before->itemName), kAboveWidth);
+    if (before) AM::addTextAbove(cell, LG::alreadyHave + AM::plainName(before->itemName), kAboveWidth);
     if (kind == TM::COMMON_TYPE && item && item->itemTpye == BD::AVATAR) PD::setNewHeadId(int(item->id));
     return kind == TM::DEBRIS_TYPE ? addProgress(cell, row) : nullptr;
 }

@@ -11,7 +11,7 @@ struct PrizeLine {
     int prizes = 1;
     double pitch = 200;
     double left = 0, right = 0;  // the screen's edges
-    bool comesIn = false, leaves = false;
+    bool entersFromLeft = false, exitsRight = false;
 };
 
 class RewardSnake : public Node {
@@ -26,8 +26,8 @@ private:
 };
 
 // One or two prizes have a stage to themselves: they stand there so large, and so far apart, and the snake brings them.
-struct FewPrizes {
+struct PrizeStage {
     static constexpr double size = 1.7, pitch = 300;
-    static bool are(size_t prizes) { return prizes <= 2; }
-    static void bring(Node* stage, Vec2 middle, int prizes);  // behind what stands there
+    static bool fits(size_t prizes) { return prizes <= 2; }
+    static void addSnake(Node* stage, Vec2 middle, int prizes);  // behind what stands there
 };

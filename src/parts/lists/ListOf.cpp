@@ -10,9 +10,9 @@
 #include "src/parts/widgets/Layout.h"
 
 namespace {
-constexpr double kPulled = 1;       // points past the end
-constexpr double kAsksAgain = 1;    // seconds
-const std::string kCell = "cell_";  // and its index: the name of a look that has none, for play scripts
+constexpr double kPulled = 1;            // points past the end
+constexpr double kPageRetrySeconds = 1;  // seconds
+const std::string kCell = "cell_";       // and its index: the name of a look that has none, for play scripts
 }  // namespace
 
 struct RecordList::Body {
@@ -24,8 +24,8 @@ struct RecordList::Body {
     Weak<TableViewEx> list;
     Weak<Node> empty, rest;
     int chosen = -1;
-    double asked = 0;  // when the next page was asked for
-    double moved = 0;  // to the right, since few cells stand there
+    double pageRequestedAt = 0;  // when the next page was asked for
+    double rightShift = 0;       // to the right, since few cells stand there
 
     Ref<ListCell> newCell() const {
         auto cell = make<ListCell>();
@@ -39,18 +39,18 @@ struct RecordList::Body {
         cell.idx = index;
         Node* look = cell.children().front();
         if (look->name().empty() || look->name().starts_with(kCell)) look->setName(kCell + std::to_string(index));
-        if (clicked || para.chooses) look->onClick([self, &cell] { self->tapped(cell.idx); });
+        if (clicked || para.selectable) look->onClick([self, &cell] { self->tapped(cell.idx); });
         fill(cell, index);
         mark(cell);
     }
 
     void mark(const ListCell& cell) const {
-        if (Node* mark = para.chooses ? cell.maybe("chosen") : nullptr) mark->setVisible(cell.idx == chosen);
+        if (Node* mark = para.selectable ? cell.maybe("chosen") : nullptr) mark->setVisible(cell.idx == chosen);
     }
 
     void tapped(int index) {
-        if (!para.silent) AM::playSound(TM::CLICK_BUT);
-        if (para.chooses) choose(index);
+        if (!para.muted) AM::playSound(TM::CLICK_BUT);
+        if (para.selectable) choose(index);
         if (clicked) clicked(index);
     }
 
@@ -63,7 +63,7 @@ struct RecordList::Body {
                 for (const Ref<Node>& cell : row->children()) markIn(cell);
         }
         ListCell* row = index < 0 ? nullptr : list->getCellAtIndex(index / para.columns);
-        if (row) list->showWhole(*row);
+        if (row) list->scrollIntoView(*row);
         else if (index >= 0) list->jumpTo(index / para.columns, {}, true);
     }
     void markIn(const Node* node) const {
@@ -74,19 +74,20 @@ struct RecordList::Body {
         if (table.atRest()) return;  // the rows have changed, or don't fill it
         const bool past = para.isVertical ? table.offset().y > kPulled
                                           : table.offset().x < table.width() - table.innerSize().width - kPulled;
-        if (!past || Clock::running() < asked + kAsksAgain) return;
-        asked = Clock::running();
-        table.after(0, para.pastEnd);  // it may show other records
+        if (!past || Clock::uptime() < pageRequestedAt + kPageRetrySeconds) return;
+        pageRequestedAt = Clock::uptime();
+        table.after(0, para.onPastEnd);  // it may show other records
     }
     // Without rows a table doesn't tell of its moves: its first page may have failed.
     void pulled(TableView& table, Vec2 letGo) {
         const Vec2 by = letGo - table.offset();
-        if (list->getCellNum() == 0 && std::max(std::abs(by.x), std::abs(by.y)) > kPulled) table.after(0, para.pastEnd);
+        if (list->getCellNum() == 0 && std::max(std::abs(by.x), std::abs(by.y)) > kPulled)
+            table.after(0, para.onPastEnd);
     }
 
     TableViewPara tablePara();
     void widen();
-    double filled(int count) const {  // so much of the host's height
+    double contentHeight(int count) const {  // so much of the host's height
         const double rows = std::ceil(double(count) / para.columns), row = sample->height() + para.gap.y;
         return para.first + rows * row - para.gap.y + para.last;
     }
@@ -103,7 +104,7 @@ void RecordList::Body::widen() {
 
 // Measures such that the cells stand in the middle of the host, with gaps between them only.
 TableViewPara RecordList::Body::tablePara() {
-    if (para.widens) widen();
+    if (para.fillsWideScreen) widen();
     const Size cell = sample->size(), room = para.host->size();
     const Vec2 gap = para.gap;
     TableViewPara table{.host = para.host, .isVertical = para.isVertical};
@@ -123,14 +124,14 @@ TableViewPara RecordList::Body::tablePara() {
 }
 
 RecordList::RecordList() : body_(std::make_shared<Body>()) {}
-Found<TableViewEx> RecordList::list() const { return body_->list.get(); }
+CheckedPtr<TableViewEx> RecordList::list() const { return body_->list.get(); }
 void RecordList::choose(int index) { body_->choose(index); }
-double RecordList::endRight(bool on) {
+double RecordList::alignRight(bool on) {
     if (!list()) return 0;
     const ListPara& para = body_->para;
     const double cells = list()->getCellNum() * (body_->sample->width() + para.gap.x) - para.gap.x;
     const double room = std::max(0.0, para.host->width() - para.first - cells - para.last), moved = on ? room : 0;
-    list()->setX(list()->x() + moved - std::exchange(body_->moved, moved));
+    list()->setX(list()->x() + moved - std::exchange(body_->rightShift, moved));
     return moved;
 }
 void RecordList::whenClicked(std::function<void(int)> fn) { body_->clicked = std::move(fn); }
@@ -145,7 +146,7 @@ void RecordList::build(ListPara para, Fill fill) {
     Body& body = *body_;
     if (para.sample) body.sample = para.sample;
     else if (!para.layout.empty()) body.sample = Layouts::load(para.layout);
-    else if (const auto& there = host->inside()->children(); there.empty()) body.sample = nullptr;
+    else if (const auto& there = host->contentNode()->children(); there.empty()) body.sample = nullptr;
     else if (there.front().get() != body.list.get()) body.sample = there.front();  // else it is built again
     if (!body.sample) return;
     if (para.sample) para.sample->setVisible(false);
@@ -155,12 +156,12 @@ void RecordList::build(ListPara para, Fill fill) {
     body.fill = std::move(fill);
     body.para = std::move(para);
     body.chosen = -1;
-    body.moved = 0;
+    body.rightShift = 0;
 
     TableViewPara table = body.tablePara();
     table.cell = [self = body_](int) { return self->newCell(); };
     table.fill = [self = body_](ListCell& cell, int index) { self->fillCell(self, cell, index); };
-    if (body.para.pastEnd) {
+    if (body.para.onPastEnd) {
         table.onScrollViewScroll = [self = body_](TableView& view) { self->scrolled(view); };
         table.onScrollViewScrollFinish = [self = body_](TableView& view, Vec2 letGo) { self->pulled(view, letGo); };
     }
@@ -171,12 +172,12 @@ void RecordList::build(ListPara para, Fill fill) {
 
 void RecordList::fitWindow(int count) const {
     const ListPara& para = body_->para;
-    AM::fitWindow(para.window, para.host, count == 0 ? para.host->height() : body_->filled(count));
+    AM::fitWindow(para.window, para.host, count == 0 ? para.host->height() : body_->contentHeight(count));
 }
 
 void RecordList::showRest(int count) const {
     const Node &host = *body_->para.host, &rest = *body_->rest.get();
-    const double room = host.height() - body_->filled(count);
+    const double room = host.height() - body_->contentHeight(count);
     body_->rest->setVisible(count > 0 && room >= rest.height());
     body_->rest->setY(host.y() - host.anchor().y * host.height() + room / 2);
 }
@@ -187,8 +188,8 @@ void RecordList::show(int count, UpdatePara para) {
     if (!view) return;
     if (body_->empty) body_->empty->setVisible(count == 0);
     if (body_->rest) showRest(count);
-    if (body_->para.window && body_->para.host->shown()) fitWindow(count);
-    body_->asked = -kAsksAgain;
+    if (body_->para.window && body_->para.host->visibleInTree()) fitWindow(count);
+    body_->pageRequestedAt = -kPageRetrySeconds;
     if (para.jumpTo) *para.jumpTo /= body_->para.columns;  // the table counts rows
     if (!para.jumpTo && body_->para.isVertical && view->getCellNum() > 0) {
         double above = view->getContentOffset().y - view->getMinOffsetY();

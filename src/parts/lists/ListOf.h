@@ -23,26 +23,26 @@ struct ListPara {
     Node* sample = nullptr;  // a node that they are copies of; without one it is the first thing in the host
     int columns = 1;
     bool isVertical = true;
-    bool widens = false;            // on a wide screen it goes on to the right, with more columns or more room between
-    Vec2 gap;                       // between cells
-    double first = 0, last = 0;     // space before the first and after the last one
-    bool chooses = false;           // a tap chooses the cell, which shows its node "chosen"
-    bool silent = false;            // a tap makes no sound
-    Node* empty = nullptr;          // shown while there is nothing to list
-    Node* window = nullptr;         // around it: as low as the rows allow
-    Node* rest = nullptr;           // beside the host: shown where few rows leave room for it below them
-    std::function<void()> pastEnd;  // the player has pulled it past its last row: time for the next page
+    bool fillsWideScreen = false;  // on a wide screen it goes on to the right, with more columns or more room between
+    Vec2 gap;                      // between cells
+    double first = 0, last = 0;    // space before the first and after the last one
+    bool selectable = false;       // a tap chooses the cell, which shows its node "chosen"
+    bool muted = false;            // a tap makes no sound
+    Node* empty = nullptr;         // shown while there is nothing to list
+    Node* window = nullptr;        // around it: as low as the rows allow
+    Node* rest = nullptr;          // beside the host: shown where few rows leave room for it below them
+    std::function<void()> onPastEnd;  // the player has pulled it past its last row: time for the next page
 };
 
 // What ListOf does whatever it lists. A handle: copies stand for the same list, which lives as long as its host.
 class RecordList {
 public:
     RecordList();
-    Found<TableViewEx> list() const;  // nothing before `build`, or without a host
-    void refresh();                   // fills the cells in view again
-    void choose(int index);           // and brings it into view. -1: none. Calls nobody
+    CheckedPtr<TableViewEx> list() const;  // nothing before `build`, or without a host
+    void refresh();                        // fills the cells in view again
+    void choose(int index);                // and brings it into view. -1: none. Calls nobody
     // Cells that don't fill a horizontal list stand at its right end, or as usual at the left one. So far they moved.
-    double endRight(bool on);
+    double alignRight(bool on);
 
 protected:
     using Fill = std::function<void(ListCell& cell, int index)>;

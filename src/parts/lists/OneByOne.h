@@ -12,7 +12,7 @@ class OneByOne {
 public:
     // Empties the host first.
     void show(Node* host, int count, std::function<void(int index)> add) {
-        if (there(host_)) host_->cancel(timer_);
+        if (isValid(host_)) host_->cancel(timer_);
         host_ = host;
         if (!host) return;
         host->removeChildren();

@@ -24,20 +24,20 @@ PagedScroll::PagedScroll(const Node& tempView, PagesPara para) : para_(para) {
     onScroll([this](Event) { reachedEnd(); });
 }
 
-void PagedScroll::lacks(const std::string& function) {
+void PagedScroll::warnMissing(const std::string& function) {
     Log::warn("-->>>>>>>>>ERROR: self." + function + "需要重写此方法");
 }
 
 void PagedScroll::start() {
-    getData([this, list = lists_](const Page& page) {
-        if (list == lists_) updateLevelList(page);
+    getData([this, list = restarts_](const Page& page) {
+        if (list == restarts_) updateLevelList(page);
     });
 }
 
 void PagedScroll::clean() {
     page_ = 1;
     count_ = 0;
-    ++lists_;
+    ++restarts_;
     stopActions();  // a look for the next page
     nextData_.reset();
     asking_ = false;
@@ -88,8 +88,8 @@ void PagedScroll::showNewPage(int items) {
 
 void PagedScroll::request(std::function<void(Page)> arrived) {
     if (std::exchange(asking_, true)) return;
-    getData([this, list = lists_, arrived = std::move(arrived)](Page page) {
-        if (list != lists_) return;
+    getData([this, list = restarts_, arrived = std::move(arrived)](Page page) {
+        if (list != restarts_) return;
         asking_ = false;
         arrived(std::move(page));
     });

@@ -38,7 +38,7 @@ protected:
     virtual void fillCell(Node& cell, int number) = 0;
     virtual void forgetItems() = 0;
     void updateLevelList(const Page& page);
-    static void lacks(const std::string& function);
+    static void warnMissing(const std::string& function);
 
 private:
     int lines(int items) const { return (items + para_.row - 1) / para_.row; }
@@ -52,7 +52,7 @@ private:
     int page_ = 1, count_ = 0;
     std::optional<Page> nextData_;
     bool asking_ = false, gateOpen_ = true;
-    int lists_ = 0;  // counts the fresh starts: a page that was asked for before one is dropped
+    int restarts_ = 0;  // counts the fresh starts: a page that was asked for before one is dropped
 };
 
 template <class T>
@@ -85,15 +85,15 @@ private:
         return {size, [this, items = std::move(items)] { items_.insert(items_.end(), items.begin(), items.end()); }};
     }
     void getData(std::function<void(Page)> callback) override {
-        if (!source_.getDataFunc) return lacks("getDataFunc");
-        source_.getDataFunc(alive(this, [this, callback](Items items) { callback(page(std::move(items))); }));
+        if (!source_.getDataFunc) return warnMissing("getDataFunc");
+        source_.getDataFunc(ifValid(this, [this, callback](Items items) { callback(page(std::move(items))); }));
     }
     Ref<Node> newCell() override {
         if (source_.createCell) return source_.createCell();
-        return lacks("createCell"), nullptr;
+        return warnMissing("createCell"), nullptr;
     }
     void fillCell(Node& cell, int number) override {
-        if (!source_.updateCell) return lacks("updateCell");
+        if (!source_.updateCell) return warnMissing("updateCell");
         source_.updateCell(cell, items_[size_t(number) - 1]);
     }
     void forgetItems() override { items_.clear(); }

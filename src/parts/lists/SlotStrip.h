@@ -45,7 +45,7 @@ public:
         to_ = std::clamp(to_ - steps, 0, last);
         moving_ = true;
     }
-    void bring(int cell) {
+    void moveTo(int cell) {
         if ((cell < at_ && cell < to_) || (cell > at_ && cell > to_)) move(at_ - cell);
     }
     // So far has a finger gone since the last step. True: far enough for another one.

@@ -13,7 +13,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/ButtonEx.h"
 #include "src/parts/widgets/Color.h"
-#include "src/parts/widgets/Remembered.h"
+#include "src/parts/widgets/PerNode.h"
 
 namespace {
 constexpr const char* kBar = "TabButtonsTableViewEx";
@@ -244,7 +244,7 @@ struct CommonTabs {
     bool isVertical = false;
     Size cellSize;
 };
-Remembered<CommonTabs> commonTabs;
+PerNode<CommonTabs> commonTabs;
 
 constexpr Size kTabSize{116, 60};
 
@@ -287,7 +287,7 @@ Ref<TabButtons> TabButtonsHelper::createTabButtons(TabPara para) {
     if (button) button->remove();
     if (Node* old = para.rootPanel->child(kBar)) old->remove();
     auto bar = make<TabButtons>(std::move(para), button);
-    bar->moveIn();
+    bar->addToHost();
     bar->reload({.jumpTo = bar->selectIndex()});
     return bar;
 }

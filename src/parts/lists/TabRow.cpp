@@ -31,7 +31,7 @@ void TabRow::choose(int chosen) {
         for (auto [part, visible] : {std::pair{"on", on}, {"Image_select", on}, {"off", !on}, {"Image_normal", !on}})
             if (Node* shown = tabs_[i]->child(part)) shown->setVisible(visible);
         for (const char* name : {"title", "text", "Text_name"})
-            if (auto title = tabs_[i]->child<Text>(name); title && para_.inks)
-                title->setColor(on ? para_.inks->chosen : para_.inks->other);
+            if (auto title = tabs_[i]->child<Text>(name); title && para_.textColors)
+                title->setColor(on ? para_.textColors->chosen : para_.textColors->other);
     }
 }

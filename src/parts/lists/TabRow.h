@@ -16,21 +16,21 @@
 
 class TabRow {
 public:
-    struct Inks {
+    struct TextColors {
         Color chosen, other;
     };
     struct Para {
         ByName host{nullptr};
         int count = 2;
-        std::string tabs = "tab_", pages;  // what they are called, without their numbers; pages: none
-        int first = 1;                     // the owner's number for the first tab
-        std::optional<Inks> inks;          // of its "title" or "text" (of old "Text_name")
-        double gap = 0;                    // seconds, as in `ByName::onTap`
+        std::string tabs = "tab_", pages;      // what they are called, without their numbers; pages: none
+        int first = 1;                         // the owner's number for the first tab
+        std::optional<TextColors> textColors;  // of its "title" or "text" (of old "Text_name")
+        double gap = 0;                        // seconds, as in `ByName::onTap`
     };
     void build(Para para, std::function<void(int tab)> tapped);
     void choose(int tab);
     int chosen() const { return chosen_; }
-    Found<Node> tab(int tab) const { return tabs_[size_t(tab - para_.first)].get(); }
+    CheckedPtr<Node> tab(int tab) const { return tabs_[size_t(tab - para_.first)].get(); }
     ByName operator[](int tab) const { return ByName(this->tab(tab)); }
 
 private:

@@ -35,7 +35,7 @@ public:
     virtual void onTableViewDidScroll(TableView&) {}                    // at each step of a scroll: keep it cheap
 
 protected:
-    Ref<Node> fresh() const override { return make<TableViewCellBase>(); }
+    Ref<Node> newInstance() const override { return make<TableViewCellBase>(); }
 
 private:
     friend class TableViewEx;

@@ -11,7 +11,7 @@
 #include "src/base/hub/SchedulerUtils.h"
 
 namespace {
-constexpr double kComesIn = 0.3, kShowsWhole = 0.2;  // seconds
+constexpr double kEnterSeconds = 0.3, kScrollSeconds = 0.2;  // seconds
 constexpr double kQuarterTurn = 90;
 
 double limited(double value, double low, double high) { return std::min(high, std::max(low, value)); }
@@ -26,10 +26,10 @@ TableViewEx::TableViewEx(TableViewPara para) : para_(std::move(para)) {
     }
     setAnchor({0, 0});
     setSize(size);
-    table_ = add<TableView>(para_.isVertical ? Axis::upright : Axis::sideways);
+    table_ = add<TableView>(para_.isVertical ? Axis::vertical : Axis::horizontal);
     table_->setAnchor({0, 0});
     table_->setSize(size);
-    table_->setClips(!para_.ignoreClipping);
+    table_->setClipping(!para_.ignoreClipping);
     table_->setBounce(para_.bounceable);
     table_->onScroll([this](ScrollView::Event event) { scrolled(event); });
 
@@ -39,7 +39,7 @@ TableViewEx::TableViewEx(TableViewPara para) : para_(std::move(para)) {
     owner.tapped = [this](TableCell* cell) {
         if (touchable_ && para_.onTableCellTouched) para_.onTableCellTouched(cell);
     };
-    owner.each = each;
+    owner.cellSize = each;
     bool alike = !para_.onCellSizeForTable && para_.firstCellPadding == 0 && para_.lastCellPadding == 0;
     if (!alike) owner.size = [this](int index) { return sizeOf(index); };
     table_->setOwner(std::move(owner));
@@ -51,11 +51,11 @@ TableViewEx::~TableViewEx() {
     for (const Ref<TableViewCellBase>& cell : cells_) cell->tableViewEx = nullptr;
 }
 
-void TableViewEx::moveIn() {
+void TableViewEx::addToHost() {
     Node* host = para_.host;
     if (!host) return;
     if (para_.removeParentChilds) host->removeChildren();
-    if (auto* panel = dynamic_cast<Panel*>(host)) panel->setClips(!para_.ignoreClipping);
+    if (auto* panel = dynamic_cast<Panel*>(host)) panel->setClipping(!para_.ignoreClipping);
     host->addChild(this);
 }
 
@@ -93,7 +93,7 @@ TableViewCellBase* TableViewEx::getCellAtIndex(int idx) const {
 
 Ref<TableViewCellBase> TableViewEx::cellFor(int index) {
     Ref<TableViewCellBase> cell;
-    if (!para_.notReUse) cell = dynamic_cast<TableViewCellBase*>(table_->reusable().get());
+    if (!para_.notReUse) cell = dynamic_cast<TableViewCellBase*>(table_->dequeueCell().get());
     if (!cell) {
         if (para_.notReUse) std::erase_if(cells_, [](const Ref<TableViewCellBase>& old) { return !old->parent(); });
         cell = para_.cell(index);
@@ -150,7 +150,7 @@ void TableViewEx::handleCellClicked(TableViewCellBase& cell, bool isFirstSelect)
     Ref<Node> hold(&cell);
     bool isFirst = selected_ < 0;
     choose(cell);
-    if (!isFirst) showWhole(cell);
+    if (!isFirst) scrollIntoView(cell);
     cell.onCellClicked(isFirstSelect);
 }
 
@@ -161,13 +161,13 @@ void TableViewEx::forceClickCell(int cellIdx) {
     handleCellClicked(*cell);
 }
 
-void TableViewEx::showWhole(const TableViewCellBase& cell) {
+void TableViewEx::scrollIntoView(const TableViewCellBase& cell) {
     Vec2 to = getContentOffset(), at = cell.position() + to;
     double &along = para_.isVertical ? to.y : to.x, cellAt = para_.isVertical ? at.y : at.x;
     double room = para_.isVertical ? height() - para_.cellSize.height : width() - para_.cellSize.width;
     if (room <= 0 || (cellAt >= 0 && cellAt <= room)) return;
     along += (cellAt > room ? room : 0) - cellAt;
-    setContentOffset(to, kShowsWhole);
+    setContentOffset(to, kScrollSeconds);
 }
 
 // --- Updates
@@ -187,7 +187,7 @@ void TableViewEx::updateData(int cellNum, UpdatePara para) {
     setTouchEnabled(false);
     table_->reload();
     if (!para.withAnimation || !para_.isVertical) return complete(para, stay);
-    double seconds = comeIn(para);
+    double seconds = animateCellsIn(para);
     run(Act::sequence({Act::wait(seconds), Act::call([this, para, stay] { complete(para, stay); })}));
 }
 
@@ -198,7 +198,7 @@ void TableViewEx::settle(TableViewCellBase& cell) {
     if (cell.resting_) cell.setPosition(*std::exchange(cell.resting_, {}));
 }
 
-double TableViewEx::comeIn(const UpdatePara& para) {
+double TableViewEx::animateCellsIn(const UpdatePara& para) {
     std::stable_sort(cells_.begin(), cells_.end(), [](const auto& a, const auto& b) { return a->y() > b->y(); });
     double seconds = 0;
     for (size_t i = 0; i < cells_.size(); ++i) {
@@ -209,9 +209,10 @@ double TableViewEx::comeIn(const UpdatePara& para) {
         cell->setPosition(rest - para.from);
         cell->setVisible(false);
         double wait = double(i + 1) * para.onceDelay;
-        cell->run(Act::sequence({Act::wait(wait), Act::show(), Act::ease(Ease::backOut, Act::moveTo(kComesIn, rest)),
-                                 Act::call([cell] { cell->resting_.reset(); })}));
-        seconds = wait + kComesIn;
+        cell->run(
+            Act::sequence({Act::wait(wait), Act::show(), Act::ease(Ease::backOut, Act::moveTo(kEnterSeconds, rest)),
+                           Act::call([cell] { cell->resting_.reset(); })}));
+        seconds = wait + kEnterSeconds;
     }
     return seconds;
 }
@@ -294,11 +295,11 @@ void TableViewEx::setTouchEnabled(bool enable) {
 }
 
 void TableViewEx::scrolled(ScrollView::Event event) {
-    if (event == ScrollView::Event::dragEnded) letGo_ = getContentOffset();
+    if (event == ScrollView::Event::dragEnded) releaseOffset_ = getContentOffset();
     if (event == ScrollView::Event::atRest && para_.onScrollViewScrollFinish) {
-        para_.onScrollViewScrollFinish(*table_, letGo_.value_or(getContentOffset()));
+        para_.onScrollViewScrollFinish(*table_, releaseOffset_.value_or(getContentOffset()));
     }
-    if (event == ScrollView::Event::atRest) letGo_.reset();
+    if (event == ScrollView::Event::atRest) releaseOffset_.reset();
     if (event != ScrollView::Event::moved) return;
     if (para_.onScrollViewScroll) para_.onScrollViewScroll(*table_);
     for (size_t i = 0; i < cells_.size(); ++i) cells_[i]->onTableViewDidScroll(*table_);

@@ -56,8 +56,8 @@ class TableViewEx : public Node {
 public:
     // Stops with "Invalid param" when a size or a function is missing.
     explicit TableViewEx(TableViewPara para);
-    void moveIn();   // into its host
-    void fitHost();  // which has another height now; the cells stay as wide as they are
+    void addToHost();  // into its host
+    void fitHost();    // which has another height now; the cells stay as wide as they are
     virtual void updateData(int cellNum, UpdatePara para = {});
     void refreshCells();  // fills those in view again, where they stand
 
@@ -65,8 +65,8 @@ public:
     void handleCellClicked(TableViewCellBase& cell, bool isFirstSelect = false);
     void forceClickCell(int cellIdx);  // as if nothing were chosen; only when it is in view
     void setSelectCellIdx(int idx) { selected_ = idx; }
-    int getSelectCellIdx() const { return selected_; }  // -1: none
-    void showWhole(const TableViewCellBase& cell);      // scrolls until nothing of it is cut off
+    int getSelectCellIdx() const { return selected_; }   // -1: none
+    void scrollIntoView(const TableViewCellBase& cell);  // scrolls until nothing of it is cut off
 
     // Index on top, or in the middle, as far as the content goes.
     void jumpTo(int index, std::optional<double> duration = {}, bool centred = false);
@@ -101,7 +101,7 @@ private:
     void fillCell(TableViewCellBase& cell, int index);
     void choose(TableViewCellBase& cell);
 
-    double comeIn(const UpdatePara& para);  // how long it takes
+    double animateCellsIn(const UpdatePara& para);  // how long it takes
     void settle(TableViewCellBase& cell);
     void complete(const UpdatePara& para, std::optional<Vec2> stay);
 
@@ -122,7 +122,7 @@ private:
         double min, max;
     };
     std::optional<Range> rangeX_;
-    std::optional<Vec2> focus_, letGo_;
+    std::optional<Vec2> focus_, releaseOffset_;
     bool touchable_ = true, filling_ = false;
     int updates_ = 0;
     Weak<Slider> slider_;

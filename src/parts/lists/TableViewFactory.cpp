@@ -45,7 +45,7 @@ TableViewPara inRows(TableViewPara para, int col, std::shared_ptr<int> total) {
 }
 
 Ref<TableViewEx> placed(Ref<TableViewEx> list) {
-    list->moveIn();
+    list->addToHost();
     return list;
 }
 }  // namespace

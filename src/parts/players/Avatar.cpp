@@ -16,7 +16,7 @@
 #include "src/base/tables/GameData.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/widgets/Remembered.h"
+#include "src/parts/widgets/PerNode.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/ChatEntry.h"
 #include "src/player/User.h"
@@ -34,9 +34,9 @@ std::string cachePath(const std::string& folder, const std::string& link) {
 }
 
 // What each node was last asked to show: a slow download for an earlier link only fills the cache.
-Remembered<std::string> wanted;
+PerNode<std::string> wanted;
 bool stillWants(const Weak<Node>& node, const std::string& link) {
-    return there(node) && wanted.of(node.get()) == link;
+    return isValid(node) && wanted.of(node.get()) == link;
 }
 
 // A cached file that is no picture is thrown away, so that it is fetched again.
@@ -54,7 +54,7 @@ FrameRef avatar(const std::string& link) {
     if (const auto found = shown.find(path); found != shown.end() && !found->second.expired())
         return found->second.lock();
     FrameRef frame = link.empty() ? nullptr : cached(path);
-    Pictures::drop(path);
+    Pictures::unload(path);
     std::erase_if(shown, [](const auto& one) { return one.second.expired(); });
     if (frame) shown[path] = frame;
     return frame;
@@ -177,8 +177,8 @@ void openUserInfoPanel(const std::string& accid, bool showFamilyBtn) {
     const std::string who = accid.empty() ? PD::user.accid : accid;
     const bool own = who == PD::user.accid;
     std::erase_if(profiles, [own](const OpenProfile& open) {
-        if (there(open.panel) && (open.accid == PD::user.accid) != own) return false;
-        if (there(open.panel)) open.panel->remove();
+        if (isValid(open.panel) && (open.accid == PD::user.accid) != own) return false;
+        if (isValid(open.panel)) open.panel->remove();
         return true;
     });
     BaseGame* panel =

@@ -52,7 +52,7 @@ PlayerCard::PlayerCard(const Json& record)
       picFrameId(record["picFrameId"].integer()),
       sex(int(record["sex"].integer())) {
     const Json& level = record.has("dress_lv") ? record["dress_lv"] : record["dress"]["dress_up_lv"];
-    if (level.given()) dressLv = int(level.integer());
+    if (level.isSet()) dressLv = int(level.integer());
     if (const Json& rank = record["rank"]; rank.has("id"))
         tier = Tier(int(rank["id"].integer()), "×" + rank["star"].text("0"));
 }
@@ -102,7 +102,7 @@ void showTier(const ByName& row, const Tier& tier) {
     show(row, "star", !tier.stars.empty());
 }
 
-void showPlace(const ByName& row, std::optional<int64_t> place) {
+void showBoardRank(const ByName& row, std::optional<int64_t> place) {
     const bool medal = place && *place >= 1 && *place <= kMedals;
     show(row, "img_rank", medal);
     if (auto image = row.maybe<Image>("img_rank"); image && medal)

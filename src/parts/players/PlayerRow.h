@@ -43,5 +43,5 @@ void showPlayer(const ByName& row, const PlayerCard& player, int nameWidth = 12)
 void showHead(Node* holder, const PlayerCard& player);
 void showDressBadge(Node* badge, std::optional<int> level);
 void showTier(const ByName& row, const Tier& tier);
-void showPlace(const ByName& row, std::optional<int64_t> place);  // below 1: not on the board; absent: not known
+void showBoardRank(const ByName& row, std::optional<int64_t> place);  // below 1: not on the board; absent: not known
 }  // namespace AM

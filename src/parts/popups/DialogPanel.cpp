@@ -11,7 +11,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/WayOut.h"
+#include "src/parts/windows/KeyNavigation.h"
 
 namespace {
 constexpr Color kInk{42, 50, 87};
@@ -47,7 +47,7 @@ public:
         });
     }
 
-    bool outlivesPlace() const override { return para_.anyState || para_.showType == network; }
+    bool survivesStateChange() const override { return para_.anyState || para_.showType == network; }
 
 private:
     void build() {
@@ -92,8 +92,9 @@ private:
         answer("btn_close", {}, true);
         if (para_.showType == okOnly) {
             setVisible("btn_close", false);
-            if (Node* seen = node("btn_qd")) seen->setTag(WayOut::plainButton);
-            setPicture("bg/peek", para_.trouble ? "kit/face-dizzy" : "kit/face-pleased");  // it tells, it does not ask
+            if (Node* seen = node("btn_qd")) seen->setTag(KeyNavigation::dismissButton);
+            setPicture("bg/peek",
+                       para_.isFailure ? "kit/face-dizzy" : "kit/face-pleased");  // it tells, it does not ask
         }
         if (!para_.cofirmText.empty()) renameOk();
         coverAdvert();
@@ -126,13 +127,13 @@ private:
             text->setDefaults(36, kInk);
             text->setMarkup(content_);
             constexpr double kRoom = 180;
-            AM::makeRoom(node("bg"), text->height(), kRoom);
+            AM::growCard(node("bg"), text->height(), kRoom);
         }
         answerSilently("Button_confirm", para_.func);
         answerSilently("Button_cancel", para_.func2);
         answerSilently("Button_close", para_.func3);
         setVisible("Button_close", para_.showClose);
-        if (Node* cancel = node("Button_cancel"); cancel && !para_.func2) cancel->setTag(WayOut::plainButton);
+        if (Node* cancel = node("Button_cancel"); cancel && !para_.func2) cancel->setTag(KeyNavigation::dismissButton);
         if (!para_.cofirmText.empty()) setText("Button_confirm", para_.cofirmText);
         if (!para_.cancelText.empty()) setText("Button_cancel", para_.cancelText);
     }

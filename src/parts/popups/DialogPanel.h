@@ -37,7 +37,7 @@ struct DialogPara {
     bool showClose = false;  // custom ones
     // A plain one stays in any scene state, and its answer counts there.
     bool anyState = false;
-    bool trouble = false;  // okOnly: it tells of a failure, and the snake looks it
+    bool isFailure = false;  // okOnly: it tells of a failure, and the snake looks it
 };
 
 namespace DialogMg {

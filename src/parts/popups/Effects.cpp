@@ -12,7 +12,7 @@
 
 namespace {
 constexpr int kCoins = 10, kSpreadFrom = -74, kSpreadTo = 75;
-constexpr double kSpreads = 0.2, kRests = 0.1, kFlies = 0.5, kTapGap = 0.5;
+constexpr double kSpreadSeconds = 0.2, kRestSeconds = 0.1, kFlySeconds = 0.5, kTapGap = 0.5;
 constexpr int kTitleOrder = 10;
 constexpr const char* kTitle = "chatTile";
 
@@ -57,8 +57,8 @@ void coinFly(const std::string& imageName, double scale, Vec2 endPos) {
         coin->setPosition(middle);
         MainScene::root()->addChild(coin, TM::tier::reward);
         const Vec2 spread = middle + Vec2{double(offset()), double(offset())};
-        coin->run(Act::sequence(
-            {Act::moveTo(kSpreads, spread), Act::wait(kRests), Act::moveTo(kFlies, endPos), Act::removeSelf()}));
+        coin->run(Act::sequence({Act::moveTo(kSpreadSeconds, spread), Act::wait(kRestSeconds),
+                                 Act::moveTo(kFlySeconds, endPos), Act::removeSelf()}));
     }
 }
 

@@ -11,7 +11,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/WayOut.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/player/User.h"
 
 namespace {
@@ -28,8 +28,8 @@ constexpr double kLow = 118, kTurns = 44, kHandLong = 108, kHalfHand = 52, kOnTa
 constexpr double kBeside = 16, kPointer = 9;
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
 constexpr int64_t kFirstSkin = 1;
-constexpr const char* kLeaf = "taizi/ani_snack";  // of the hall
-constexpr int kSteps = 40;                        // in which the body's curve is measured
+constexpr const char* kHallSnake = "taizi/ani_snack";  // of the hall
+constexpr int kSteps = 40;                             // in which the body's curve is measured
 
 // All of a copy, so that the real control below it gets the touch.
 void letThrough(Node* node) {
@@ -41,11 +41,11 @@ void letThrough(Node* node) {
 void GameGuidePanel::onEnter() {
     load("hall/CommonGuide.csb");
     dim();
-    hearDrags();
+    listenForDrags();
     showTip();
     auto hand = node("guideNode");
     hand->setOrder(kHand);
-    hand->setPosition(para_.pos ? place(*para_.pos) : Vec2{});
+    hand->setPosition(para_.pos ? toViewPoint(*para_.pos) : Vec2{});
     if (!para_.donotPlayHand) Timelines::play(hand, "hall/hand/circle.csb", "animation0", true);
     if (Ref<Node> target = para_.createWidget ? para_.createWidget() : nullptr) showTarget(target);
     else showNotice();
@@ -53,18 +53,18 @@ void GameGuidePanel::onEnter() {
     auto light = node("light");
     light->setPosition(hand->position());
     const double tip = hand->y() + hand->find("arm")->y() * hand->scaleY();
-    if (para_.below) hand->setY(hand->y() - std::max(0.0, tip - place({0, *para_.below}).y));
+    if (para_.maxHandY) hand->setY(hand->y() - std::max(0.0, tip - toViewPoint({0, *para_.maxHandY}).y));
     light->setVisible(true);
     showSnake();
-    if (para_.waits > 0) comeLater();
+    if (para_.delaySeconds > 0) showAfterDelay();
 }
 
-void GameGuidePanel::comeLater() {
+void GameGuidePanel::showAfterDelay() {
     const auto show = [this](bool on) {
         for (const char* part : {"guideNode", "body", "light", "touchArea"}) setVisible(part, on);
     };
     show(false);
-    after(para_.waits, [show] { show(true); });
+    after(para_.delaySeconds, [show] { show(true); });
 }
 
 void GameGuidePanel::dim() {
@@ -75,7 +75,7 @@ void GameGuidePanel::dim() {
             if (phase == TouchPhase::began) closeSoon(kLetThrough, false);
         });
         touch->onClick([this] { closeSoon(kLetThrough, false); });
-        touch->setTag(WayOut::plainButton);
+        touch->setTag(KeyNavigation::dismissButton);
     }
     const int target = para_.alphaBgNum.value_or(para_.alphaBg ? 0 : kDim);
     touch->setOpacity(para_.showFade ? 0 : target);
@@ -110,7 +110,7 @@ void GameGuidePanel::showTip() {
     Vec2 at = para_.tipPos;
     const double above = bubble->height() + kLeastFace * node("face")->height();
     if (para_.pos && at.y + above > Stage::size().height) at.y = para_.pos->y - kBelowTarget - bubble->height();
-    bubble->setPosition(place(at));
+    bubble->setPosition(toViewPoint(at));
 }
 
 // The head stands at the bubble's upper corner, smaller where room lacks; without a bubble the body
@@ -119,8 +119,8 @@ void GameGuidePanel::showSnake() {
     auto bubble = node("guideTipBg"), face = node("face"), hand = node("guideNode");
     bool left = hand->x() > kWrist.x * 2;  // of the hand
     Vec2 neck = hand->position() + Vec2{left ? -200.0 : 200.0, 0};
-    neck.y = place({0, 0}).y - kNeckRing;
-    const std::optional<double> lies = lyingTip();
+    neck.y = toViewPoint({0, 0}).y - kNeckRing;
+    const std::optional<double> lies = lyingHandY();
     beside_ = lies && bubble->visible() && standBeside(*lies + kHalfHand);
     if (beside_) {
         neck = face->position();
@@ -128,23 +128,24 @@ void GameGuidePanel::showSnake() {
     } else if (bubble->visible()) {
         const bool mirrored = bubble->scaleX() < 0;
         auto corner = [&](bool leftOne) {
-            return view()->ownPoint(bubble->worldPoint({leftOne != mirrored ? 0 : bubble->width(), bubble->height()}));
+            return view()->localPoint(
+                bubble->worldPoint({leftOne != mirrored ? 0 : bubble->width(), bubble->height()}));
         };
-        left = corner(true).x - kFaceBeside - face->width() / 2 > place({0, 0}).x;
+        left = corner(true).x - kFaceBeside - face->width() / 2 > toViewPoint({0, 0}).x;
         if (left == mirrored) {
             auto pointer = bubble->find("pointer");
             pointer->setX(bubble->width() - pointer->x());
             pointer->setScale(-1, 1);
         }
         const Vec2 foot = corner(left);
-        const double room = place({0, Stage::size().height}).y - foot.y, size = face->height() + kFaceAbove;
+        const double room = toViewPoint({0, Stage::size().height}).y - foot.y, size = face->height() + kFaceAbove;
         const double scale = std::clamp(room / size, kLeastFace, 1.0);
         face->setScale(left ? scale : -scale, scale);
         neck = foot + Vec2{left ? -kFaceBeside : kFaceBeside, size / 2 * scale};
         face->setPosition(neck);
     }
     face->setVisible(bubble->visible());
-    if (face->visible()) leaveLeaf();
+    if (face->visible()) hideHallSnake();
     hand->find("arm")->setScale(left ? -1 : 1, 1);
     wrist_ = lies ? layHand(left, *lies, node("touchArea")->box().width) : kWrist;
 
@@ -167,8 +168,8 @@ bool GameGuidePanel::standBeside(double foot) {
     auto bubble = node("guideTipBg"), face = node("face");
     const Rect target = node("touchArea")->box(), safe = Stage::safeArea();
     const double wide = bubble->width() + face->width() + 3 * kBeside;
-    const bool left = target.right() + wide > place({safe.right(), 0}).x;
-    if (left && target.x - wide < place({safe.x, 0}).x) return false;
+    const bool left = target.right() + wide > toViewPoint({safe.right(), 0}).x;
+    if (left && target.x - wide < toViewPoint({safe.x, 0}).x) return false;
     const double side = left ? -1 : 1, edge = left ? target.x : target.right();
     bubble->setAnchor({0.5, 0});
     bubble->setPosition({edge + side * (kBeside + bubble->width() / 2), foot});
@@ -182,10 +183,10 @@ bool GameGuidePanel::standBeside(double foot) {
 }
 
 // How high the tip of the hand is where it lies; nothing where it has room to stand.
-std::optional<double> GameGuidePanel::lyingTip() {
+std::optional<double> GameGuidePanel::lyingHandY() {
     auto hand = node("guideNode");
     if (view()->worldPoint(hand->position()).y >= kLow) return {};
-    return std::max(hand->y() + hand->find("arm")->y() * hand->scaleY(), place({0, 0}).y + kHalfHand);
+    return std::max(hand->y() + hand->find("arm")->y() * hand->scaleY(), toViewPoint({0, 0}).y + kHalfHand);
 }
 
 // Beside a control that is so wide. Gives the wrist.
@@ -198,11 +199,11 @@ Vec2 GameGuidePanel::layHand(bool left, double y, double wide) {
     return {std::abs(tip.x) + kHandLong, -tip.y};
 }
 
-Node* GameGuidePanel::inLight(Node* real) {
+Node* GameGuidePanel::addLitStandIn(Node* real) {
     Node* lit = node("body")->add<Node>();
     lit->setName("lit");
     lit->setOrder(-1);
-    auto follow = [this, lit, real = Ref<Node>(real)](double) { lit->setPosition(place(real->worldPoint({}))); };
+    auto follow = [this, lit, real = Ref<Node>(real)](double) { lit->setPosition(toViewPoint(real->worldPoint({}))); };
     follow(0);
     lit->onTick(follow);
     lit->whenExited([real = Ref<Node>(real)] { real->setVisible(true); });
@@ -211,15 +212,15 @@ Node* GameGuidePanel::inLight(Node* real) {
 }
 
 // Who wears the first skin sees the hall's own snake explain.
-void GameGuidePanel::leaveLeaf() {
-    Node* worn = PD::user.skinID == kFirstSkin ? MainScene::root()->find(kLeaf).get() : nullptr;
+void GameGuidePanel::hideHallSnake() {
+    Node* worn = PD::user.skinID == kFirstSkin ? MainScene::root()->find(kHallSnake).get() : nullptr;
     if (!worn || !worn->visible()) return;
     worn->setVisible(false);
-    leaf_ = worn;
+    hallSnake_ = worn;
 }
 
 void GameGuidePanel::onExit() {
-    if (::there(leaf_)) leaf_->setVisible(true);
+    if (::isValid(hallSnake_)) hallSnake_->setVisible(true);
 }
 
 // Along a curve that swings out to the side, the rings closer together towards the tail.
@@ -276,13 +277,13 @@ void GameGuidePanel::showNotice() {
     if (para_.noTargetTipScale) notice->setScale(*para_.noTargetTipScale);
     setText("Text_noTargetTip", para_.noTargetTipStr);
     auto exit = node("Button_exit");
-    node("guideNode")->setPosition(place(exit->worldPoint({exit->width() / 2, exit->height() / 2})));
-    if (const auto lies = lyingTip()) layHand(true, *lies, exit->width() * notice->scaleX());
+    node("guideNode")->setPosition(toViewPoint(exit->worldPoint({exit->width() / 2, exit->height() / 2})));
+    if (const auto lies = lyingHandY()) layHand(true, *lies, exit->width() * notice->scaleX());
     exit->onClick([this] { closeSoon(kNextFrame, true); });
     if (!para_.forceGuide) notice->onClick([this] { closeSoon(kNextFrame, false); });  // as any touch does
 }
 
-void GameGuidePanel::hearDrags() {
+void GameGuidePanel::listenForDrags() {
     auto area = node("dragArea");
     AM::setSize(area);
     area->setOrder(kAboveTarget);
@@ -303,7 +304,7 @@ void GameGuidePanel::closeSoon(double seconds, bool inWidget) {
 }
 
 void GameGuidePanel::removeSelf(bool inWidget) {
-    if (!there()) return;
+    if (!isValid()) return;
     auto closed = para_.closeCallback;
     close();
     if (closed) closed(inWidget);

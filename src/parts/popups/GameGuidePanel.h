@@ -9,8 +9,8 @@
 struct GuidePara {
     Node* parent = nullptr;
     bool forceGuide = false;
-    std::optional<Vec2> pos;      // of the control's middle; all places are world points
-    std::optional<double> below;  // the foot of its name: the hand points no higher, so that it covers no word
+    std::optional<Vec2> pos;         // of the control's middle; all places are world points
+    std::optional<double> maxHandY;  // the foot of its name: the hand points no higher, so that it covers no word
     // The copy of the control, with its handlers in a forced guide, where it takes the tap. None: the notice.
     std::function<Ref<Node>()> createWidget;
     std::function<void(bool inWidget)> closeCallback;  // false: a free guide was closed by a touch elsewhere
@@ -24,7 +24,7 @@ struct GuidePara {
     std::optional<Vec2> noTargetTipPos;  // in the layout
     std::optional<double> noTargetTipScale;
     bool donotPlayHand = false;
-    double waits = 0;  // seconds until the hand comes and the control can be tapped
+    double delaySeconds = 0;  // seconds until the hand comes and the control can be tapped
     std::function<void(Vec2)> dragOnTouchBegan, dragOnTouchMoved, dragOnTouchEnded;  // for every touch on the screen
 };
 
@@ -35,29 +35,29 @@ public:
     void onExit() override;
     void removeSelf(bool inWidget = false);
     // Where another `real` stands for it, not dim, as long as the guide is open. However that ends, `real` is back.
-    Node* inLight(Node* real);
+    Node* addLitStandIn(Node* real);
 
 private:
     void dim();
     void showTip();
     void showSnake();
     bool standBeside(double foot);
-    std::optional<double> lyingTip();
+    std::optional<double> lyingHandY();
     Vec2 layHand(bool left, double y, double wide);
-    void comeLater();
-    void leaveLeaf();
+    void showAfterDelay();
+    void hideHallSnake();
     void placeBody(Vec2 neck, bool left);
     void showTarget(Ref<Node> target);
     void showNotice();
-    void hearDrags();
+    void listenForDrags();
     void closeSoon(double seconds, bool inWidget);
-    Vec2 place(Vec2 world) const { return view()->ownPoint(world); }
+    Vec2 toViewPoint(Vec2 world) const { return view()->localPoint(world); }
 
     GuidePara para_;
     bool beside_ = false;       // bubble and head stand beside the control
     Vec2 wrist_;                // from the hand's place
     std::vector<Node*> rings_;  // of the body, from the tail on
-    Weak<Node> leaf_;           // where the hall's snake is missing meanwhile
+    Weak<Node> hallSnake_;      // where the hall's snake is missing meanwhile
 };
 
 namespace AM {

@@ -11,26 +11,26 @@
 
 namespace {
 // How the overlay comes: requests that answer soon show nothing but a screen that takes no touch.
-enum Kind { patient, dimmed, login, toHall };
-constexpr double kPatience = 2, kLoginPatience = 0.5;
+enum Kind { delayed, dimmed, login, toHall };
+constexpr double kBoxDelay = 2, kLoginBoxDelay = 0.5;
 constexpr int kDim = 155, kDimToHall = 100;
 
 // One overlay, shared by all that wait, with the number of those that do.
 class Overlay {
 public:
     Overlay(const char* name, const char* layout, const char* spinner, Kind usual)
-        : name_(name), layout_(layout), spinner_(spinner), usual_(usual) {}
+        : name_(name), layout_(layout), spinner_(spinner), defaultKind_(usual) {}
 
     bool show(const LoadPara& para) {
         Node* root = MainScene::root();
         Node* parent = para.node ? para.node : root;
         if (!parent) return false;
         if (root_.get() != root) root_ = root, open_ = 0;  // the game was started afresh
-        if (!there(panel_)) build(parent, para);           // the first one, or the old one went with its parent
-        if (!there(panel_)) return false;
-        say(para.content);
+        if (!isValid(panel_)) build(parent, para);         // the first one, or the old one went with its parent
+        if (!isValid(panel_)) return false;
+        setMessage(para.content);
         panel_->setVisible(true);
-        apply(para.type.value_or(usual_));
+        apply(para.type.value_or(defaultKind_));
         AM::setGlobalOrder(panel_.get(), para.order.value_or(TM::tier::loadjz));
         ++open_;
         return true;
@@ -38,7 +38,7 @@ public:
 
     void remove(bool all) {
         open_ = all ? 0 : std::max(0, open_ - 1);
-        if (open_ == 0 && there(panel_)) panel_->setVisible(false);
+        if (open_ == 0 && isValid(panel_)) panel_->setVisible(false);
     }
 
     Node* panel() const { return panel_.get(); }
@@ -57,30 +57,30 @@ private:
         if (para.posy) bg->setY(*para.posy);
         if (Skeleton* spinner = AM::addSpine(bg, spinner_)) spinner->setOrder(-1);
         panel_ = panel, touch_ = touch, bg_ = bg, tip_ = tip;
-        usualText_ = tip->text();
+        defaultText_ = tip->text();
     }
 
     // A text stays until the next one, or until nobody waits any more.
-    void say(const std::string& content) {
+    void setMessage(const std::string& content) {
         if (!content.empty()) tip_->setText(content);
-        else if (open_ == 0) tip_->setText(usualText_);
+        else if (open_ == 0) tip_->setText(defaultText_);
     }
 
     void apply(int kind) {
         touch_->setTouchEnabled(true);  // nothing below it takes a touch while it is shown
         switch (kind) {
-            case patient:
+            case delayed:
                 touch_->setOpacity(0);
-                showBox(kPatience);
+                showBox(kBoxDelay);
                 break;
             case dimmed:
                 touch_->setOpacity(kDim);
                 break;
             case login:
-                showBox(kLoginPatience, kDim);
+                showBox(kLoginBoxDelay, kDim);
                 break;
             case toHall:
-                if (usual_ != patient) break;  // adverts do not know it
+                if (defaultKind_ != delayed) break;  // adverts do not know it
                 touch_->setOpacity(kDimToHall);
                 bg_->stopActions();
                 bg_->setVisible(true);
@@ -101,16 +101,16 @@ private:
     const char* name_;
     const char* layout_;
     const char* spinner_;
-    Kind usual_;
+    Kind defaultKind_;
     int open_ = 0;
-    std::string usualText_;
+    std::string defaultText_;
     Weak<Node> root_, panel_, touch_, bg_;
     Weak<Text> tip_;
 };
 
-Overlay plain("LoadPanel", "common/load.csb", "spine/loading/loading", patient);
+Overlay plain("LoadPanel", "common/load.csb", "spine/loading/loading", delayed);
 Overlay advert("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
-constexpr double kAdvertWaits = 10;
+constexpr double kAdTimeout = 10;
 }  // namespace
 
 namespace LoadMg {
@@ -121,7 +121,7 @@ void removeLoad(bool bFin) { plain.remove(bFin); }
 namespace LoadMg2 {
 bool showLoad(LoadPara para) {
     if (!advert.show(para)) return false;
-    advert.panel()->run(Act::sequence({Act::wait(kAdvertWaits), Act::call([] { removeLoad(); })}));
+    advert.panel()->run(Act::sequence({Act::wait(kAdTimeout), Act::call([] { removeLoad(); })}));
     return true;
 }
 void removeLoad(bool bFin) { advert.remove(bFin); }

@@ -31,19 +31,19 @@ constexpr double kRoundEnd = 24;  // of a gift's banner: no text stands there
 constexpr double kOnlineHold = 3, kOnlineMove = 0.2;
 constexpr Vec2 kBanner{350, 100};
 
-struct Room {  // has its buttons where banners stand
+struct ReservedArea {  // has its buttons where banners stand
     Weak<Node> panel;
     double below;
 };
-std::vector<Room> rooms;
+std::vector<ReservedArea> reservedAreas;
 
 Vec2 bannerPlace() {
-    std::erase_if(rooms, [](const Room& room) { return !there(room.panel); });
-    if (rooms.empty()) return kBanner;
-    return {Stage::size().width / 2, Stage::size().height - kBanner.y / 2 - rooms.back().below};
+    std::erase_if(reservedAreas, [](const ReservedArea& room) { return !isValid(room.panel); });
+    if (reservedAreas.empty()) return kBanner;
+    return {Stage::size().width / 2, Stage::size().height - kBanner.y / 2 - reservedAreas.back().below};
 }
 
-PD::Topic queues([] { PD::giftTipMsgQueue = PD::onlineMsgQueue = {}; });
+PD::ResetAtLogin resetState([] { PD::giftTipMsgQueue = PD::onlineMsgQueue = {}; });
 
 // Other players' clients write the notices: what cannot be a name or a number of gifts is none.
 bool isNick(const Json& nick) {
@@ -62,11 +62,11 @@ Ref<Action> fadeThrough(double hold, std::function<void()> end = {}) {
 }
 
 // Where a window is open, or opens now, the button below a banner is what the finger means.
-void hearInTheHall(Node* part) {
+void disableUnderWindows(Node* part) {
     constexpr double kLooks = 0.1;
-    part->setTouchEnabled(Panels::calm());
+    part->setTouchEnabled(Panels::isHallIdle());
     part->every(kLooks, [part](double) {
-        if (!Panels::calm()) part->setTouchEnabled(false);
+        if (!Panels::isHallIdle()) part->setTouchEnabled(false);
     });
 }
 
@@ -84,7 +84,7 @@ public:
             name->setTouchEnabled(false);
             AM::openUserInfoPanel(accid);
         });
-        hearInTheHall(name.get());
+        disableUnderWindows(name.get());
         place(name);
     }
     void addPicture(const std::string& picture) { place(make<Image>(picture)); }
@@ -114,7 +114,7 @@ private:
 };
 
 // What bursts over the whole screen waits until nothing lies there. Who gives has seen it already.
-bool bursts(const Json& data) {
+bool coversScreen(const Json& data) {
     const PlainRow* row = GD::giftData[data["giftId"].integer()];
     const int64_t kind = row ? (*row)["playType"].integer() : 0;
     return kind == 2 || kind == 3 || (kind == 5 && data["senderAccid"].text() != PD::user.accid);
@@ -136,12 +136,12 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     banner->setOrder(TM::tier::tip);
 
     auto background = make<Image>("spine/userinfo/gift/giftAdd/tipbg_" + id + ".png");
-    hearInTheHall(background.get());
+    disableUnderWindows(background.get());
     banner->addChild(background, -1);
     const Json& rect = row["noticeRect"];
     const double room = background->width() - kRoundEnd - rect[0].number();
     auto* window = background->add<Panel>(Size{std::min(rect[2].number(), room), rect[3].number()});
-    window->setClips(true);
+    window->setClipping(true);
     window->setAnchor({0, 0});
     window->setPosition({rect[0].number(), (background->height() - window->height()) / 2 + rect[1].number()});
 
@@ -165,7 +165,7 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     }));
 }
 
-void tellGift(const Json& data, const PlainRow& row) {
+void showGiftToast(const Json& data, const PlainRow& row) {
     double num = data["giftNum"].number();
     TipMg::showTip(data["senderNick"].text() + LG::userinfoTip::ninxiang + LG::userinfoTip::zengsongle +
                        Json(num).text() + LG::userinfoTip::ge + row["name"].text() + LG::userinfoTip::shouhuzhiTS +
@@ -173,16 +173,16 @@ void tellGift(const Json& data, const PlainRow& row) {
                    {.posy = 200});
 }
 
-using Player = void (*)(const Json&, std::function<void()>);
+using PlayNotice = void (*)(const Json&, std::function<void()>);
 
 // Takes notices off a queue until one plays; those that show nothing are passed over without waiting.
-void playNext(PD::NoticeQueue& queue, Player play) {
+void playNext(PD::NoticeQueue& queue, PlayNotice play) {
     static int played = 0, again = 0;
     Node* hall = MainScene::panel(MainScene::hall);
     while (hall && !queue.playing && !queue.data.empty()) {
-        if (bursts(queue.data.front()["data"]) && !Panels::calm()) {
+        if (coversScreen(queue.data.front()["data"]) && !Panels::isHallIdle()) {
             hall->cancel(again);
-            again = hall->after(Panels::kLooksAgain, [&queue, play] { playNext(queue, play); });
+            again = hall->after(Panels::kIdleCheckSeconds, [&queue, play] { playNext(queue, play); });
             return;
         }
         const Json record = queue.data.front();
@@ -230,7 +230,7 @@ void addNoticeMsg(const Json& record) {
 }
 
 void keepNoticesAbove(Node* panel, double below) {
-    rooms.push_back({Weak<Node>(panel), below});
+    reservedAreas.push_back({Weak<Node>(panel), below});
     if (Node* playing = banner(giftBanner)) playing->setPosition(bannerPlace());
 }
 
@@ -249,10 +249,10 @@ void playGiftTip(const Json& data, std::function<void()> callback) {
     const int64_t kind = row ? (*row)["playType"].integer() : 0;
     if ((kind == 4 || kind == 5) && banner) {
         playBanner(data, banner->json, callback);
-        if (bursts(data)) playEffect(*row);
+        if (coversScreen(data)) playEffect(*row);
     } else if (kind == 2 || kind == 3) {
         playEffect(*row, callback);
-        tellGift(data, *row);
+        showGiftToast(data, *row);
     } else {
         callback();
     }
@@ -282,7 +282,7 @@ void playPlayerOnLineTip(const Json& data, std::function<void()> callback) {
         bg->setTouchEnabled(false);
         openUserInfoPanel(accid);
     });
-    hearInTheHall(bg);
+    disableUnderWindows(bg);
 
     banner->run(
         Act::sequence({Act::together({Act::fadeIn(kOnlineMove), Act::moveTo(kOnlineMove, rest)}), Act::call([bg] {

@@ -19,7 +19,7 @@ constexpr Color kInk{0, 0, 0};
 std::string stampKey(const std::string& key) { return key + "_for"; }
 std::string today() { return AM::isSameDay({}).second + "_" + PD::user.accid; }
 
-bool silent(const std::string& key) {
+bool isConfirmedForToday(const std::string& key) {
     if (AM::getLocalData(key, "0") != "1") return false;
     std::string stamp = AM::getLocalData(stampKey(key));
     if (stamp.empty()) AM::saveLocalData(stampKey(key), today());
@@ -59,7 +59,7 @@ void UseDiamondDialog::onEnter() {
     text->setDefaults(kFont, kInk, "font/TTDaYuanJ.ttf");
     text->setMarkup(markup_);
     constexpr double kRoom = 120;
-    AM::makeRoom(node("bg"), text->height(), kRoom);
+    AM::growCard(node("bg"), text->height(), kRoom);
     AM::nodeAction(node("bg"));
 }
 
@@ -69,7 +69,7 @@ void ask(const std::string& key, const std::string& markup, std::function<void()
 }
 void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price,
          std::function<void(const std::string&)> counts) {
-    if (silent(key) && price <= PD::user.diamond) return pay();
+    if (isConfirmedForToday(key) && price <= PD::user.diamond) return pay();
     Node* root = MainScene::root();
     if (!root) return;
     auto agreed = [key, pay, counts](bool ticked) {

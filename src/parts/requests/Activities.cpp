@@ -15,7 +15,7 @@
 namespace {
 constexpr int kCoinActivity = 1, kPlayGame = 26, kFollow = 27;  // kinds of pages
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     PD::activityData = {};
     PD::activityData2.clear();
     PD::actShow_propList.clear();
@@ -35,7 +35,7 @@ PD::LoginPart parts[] = {
     {"activityProps", [](const Json& data) { PD::setActivityProps(data["activityProps"]); }},
     {"act_show_props",
      [](const Json& data) {
-         if (data["act_show_props"].given()) PD::actShow_props = data["act_show_props"].text();
+         if (data["act_show_props"].isSet()) PD::actShow_props = data["act_show_props"].text();
      }},
 };
 
@@ -78,7 +78,7 @@ Activity::Activity(const Json& row)
 
 namespace PD {
 void setActivityData(const Json& data) {
-    if (!data.given()) return;
+    if (!data.isSet()) return;
     activityData.onoff = data["switch"].flag();
     if (!activityData.onoff) return;
     activityData = {.onoff = true,
@@ -93,7 +93,7 @@ void setActivityData(const Json& data) {
 }
 
 void setActivityData2(const Json& list) {
-    if (!list.given()) return;
+    if (!list.isSet()) return;
     actShow_propList.clear();
     activityData2.clear();
     for (const Json& row : list) {
@@ -152,7 +152,7 @@ bool activityRedpoint() {
 }
 
 void setActivityProps(const Json& list) {
-    if (!list.given()) return;
+    if (!list.isSet()) return;
     activityProps.clear();
     for (const Json& row : list) {
         activityProps.push_back({.id = row["id"].integer(),
@@ -173,13 +173,13 @@ const ActivityProp* getActivityPropsData(int64_t id) {
 }
 
 void setSnakeCarnivalState(const Json& data) {
-    if (!data.given()) {
+    if (!data.isSet()) {
         carnival.state = Carnival::closed;
         carnival.reward = Json::object();
     }
-    if (data["state"].given()) carnival.state = int(data["state"].integer());
-    if (data["reward"].given()) carnival.reward = data["reward"];
-    if (data["frontCover"].given()) {
+    if (data["state"].isSet()) carnival.state = int(data["state"].integer());
+    if (data["reward"].isSet()) carnival.reward = data["reward"];
+    if (data["frontCover"].isSet()) {
         carnival.frontCover = data["frontCover"].text();
         if (!carnival.frontCover.empty()) AM::loadImage(nullptr, carnival.frontCover);  // into the cache
     }

@@ -6,7 +6,7 @@
 #include "src/parts/requests/Machine.h"
 
 namespace {
-constexpr int kServerTunes = 180;
+constexpr int kTuningServerVersion = 180;
 using Fields = std::initializer_list<const char*>;
 
 void store(const Json& data, Fields fields) {
@@ -17,7 +17,8 @@ void store(const Json& data, Fields fields) {
     }
 }
 
-void request(const std::string& link, Json params, std::function<void(const Json& data)> take, AM::Told failed) {
+void request(const std::string& link, Json params, std::function<void(const Json& data)> take,
+             AM::FailureHandler failed) {
     Machine::requestMsg(link, std::move(params), [take, failed](const Reply& reply) {
         if (reply.ok()) return take(reply.data());
         if (failed) failed(reply.message());
@@ -31,8 +32,8 @@ void call(const std::function<void()>& callback) {
 }  // namespace
 
 namespace AM {
-void reqAiConfig(std::function<void()> callback, Told failed) {
-    if (MainConfig::gameVersionServer < kServerTunes) return call(callback);
+void reqAiConfig(std::function<void()> callback, FailureHandler failed) {
+    if (MainConfig::gameVersionServer < kTuningServerVersion) return call(callback);
     auto take = [callback](const Json& data) {
         store(data, {"aiData_dj_old", "deathEnergyChange", "djConfig", "modelChange_dj_old", "setting", "skin_dj",
                      "map", "deadLenthExtra", "deadExtra"});
@@ -43,8 +44,8 @@ void reqAiConfig(std::function<void()> callback, Told failed) {
     request("fight_ai_config", {}, take, std::move(failed));
 }
 
-void reqBigFight_config(const std::string& scene_key, std::function<void()> callback, Told failed) {
-    if (MainConfig::gameVersionServer < kServerTunes) return call(callback);
+void reqBigFight_config(const std::string& scene_key, std::function<void()> callback, FailureHandler failed) {
+    if (MainConfig::gameVersionServer < kTuningServerVersion) return call(callback);
     auto take = [callback](const Json& data) {
         store(data, {"aiData_dld", "deadExtra_dld", "deadLenthExtra_dld", "deathEnergyChange_dld", "djConfig_dld",
                      "modelChange_dld", "setting_dld", "skin_dld"});

@@ -22,7 +22,7 @@ void loadPage(PagedList& list, const std::string& link, Json params, int page, P
     if (page > 1 && (list.isLoading || list.loadOver)) return;
     if (page <= 1 || list.page == 0) {  // no other before the first has come
         page = 1;
-        list = {.data = std::move(list.data), .known = list.known, .number = ++lists};
+        list = {.data = std::move(list.data), .hasLoaded = list.hasLoaded, .number = ++lists};
     }
     list.isLoading = true;
     params.set("page", page);
@@ -38,7 +38,7 @@ void loadPage(PagedList& list, const std::string& link, Json params, int page, P
         const Json& entries = reply.data()["list"];
         for (const Json& entry : entries) list.data.push_back(entry);
         list.page = page;
-        list.known = true;
+        list.hasLoaded = true;
         list.fans_type = reply.data()["type"];
         list.offset = reply.data()["offset"];
         list.loadOver = entries.size() == 0;

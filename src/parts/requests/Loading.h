@@ -19,7 +19,7 @@ void loadData(const std::string& link, const Json& params, std::function<void(co
 
 // Page 1 starts the list afresh, which keeps its old rows until the new ones are there; later pages only while there
 // are more and none is on its way. While the first has not come, it is asked for, whatever `page` says. `callback`
-// hears how many came, `unasked` is called where there is none. A page that comes for a list that was started afresh
+// hears how many came, `isUnrequested` is called where there is none. A page that comes for a list that was started afresh
 // meanwhile is dropped.
 void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback = {},
               Loaded unasked = {});

@@ -11,8 +11,8 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
-#include "src/base/hub/Asked.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/RequestWatch.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/settings/ParMg.h"
@@ -23,7 +23,7 @@
 #include "src/parts/adverts/AdPara.h"
 #include "src/parts/popups/LoadPanel.h"
 #include "src/parts/popups/TipPanel.h"
-#include "src/parts/requests/Booking.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/VipInfo.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/State.h"
@@ -36,13 +36,15 @@ const std::map<std::string, std::vector<std::string>> kYouYi = {{"endlessSettleC
                                                                 {"snake_feed_endless_reward", {"vidhsjsbj"}},
                                                                 {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
 
-constexpr int kNotSent = -1;  // as the phone says it
+constexpr int kUnanswered = -1;  // as the phone says it
 }  // namespace
 
 Reply::Reply(std::string raw) : text(std::move(raw)), json(Json::parse(native().reSaveJsonData(text))) {}
 bool Reply::ok() const { return json["code"].exists() && json["code"].integer(-1) == 0; }
 bool Reply::done() const { return json["result"].exists() && json["result"].integer(-1) == 0; }
-bool Reply::unanswered() const { return json["code"].integer() == kNotSent || json["result"].integer() == kNotSent; }
+bool Reply::unanswered() const {
+    return json["code"].integer() == kUnanswered || json["result"].integer() == kUnanswered;
+}
 std::string Reply::message() const {
     std::string told = json["message"].text();
     return told.empty() ? LG::serverDataLoadFailed : told;
@@ -51,14 +53,14 @@ std::string Reply::message() const {
 namespace {
 constexpr int kAckTries = 3;
 constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
-constexpr double kWhyNoAd = 0.5;  // the advert's own screen has gone by then
+constexpr double kReasonDelay = 0.5;  // the advert's own screen has gone by then
 constexpr const char* kErrorCode = "100010";
 
 // The last order of each ad placement, until the reward link that belongs to it takes it along.
 std::map<std::string, std::string> adOrders;
 
 // One request on its way: what it showed, and to whom its answer goes.
-struct Flight {
+struct PendingRequest {
     std::string link;
     LinkRow row;
     Json params;
@@ -67,11 +69,11 @@ struct Flight {
     std::string eventKey;
     MainScene::State state = MainScene::none;
     int login = PD::loginNumber;
-    Booking booking = {};
-    bool overlay = false;  // this request shows one, and takes it away once
-    bool ended = false;    // it was answered; a second answer is none
-    std::function<void(bool well)> awaited = {};
-    int64_t asked = Clock::seconds();
+    IdempotentRequest idempotency = {};
+    bool overlay = false;     // this request shows one, and takes it away once
+    bool isAnswered = false;  // it was answered; a second answer is none
+    std::function<void(bool well)> onEnd = {};
+    int64_t sentAt = Clock::seconds();
 
     void showOverlay() {
         if (!para.withAnimi) return;
@@ -87,25 +89,25 @@ struct Flight {
     }
     bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
     void deliver(const std::string& text) {
-        const PD::Hearing hearing(row.url.empty() ? 0 : asked);  // the phone answers when the player has
-        pass(text);
-        if (const auto told = std::exchange(awaited, nullptr)) told(Reply(text).ok());
+        const PD::ReplyScope hearing(row.url.empty() ? 0 : sentAt);  // the phone answers when the player has
+        forwardReply(text);
+        if (const auto told = std::exchange(onEnd, nullptr)) told(Reply(text).ok());
     }
-    void pass(const std::string& text) const {
+    void forwardReply(const std::string& text) const {
         const bool concerns = login == PD::loginNumber || !row.isRemove || para.anyLogin;
         if (!concerns) return;  // another player's, whose record came afresh
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
-        if (!callback || !(para.forceCallBack || para.books || MainScene::status == state)) return;
+        if (!callback || !(para.forceCallBack || para.changesAccount || MainScene::status == state)) return;
         const Reply reply(text);
-        para.books ? booking.answered(reply, [&] { callback(reply); }) : callback(reply);
+        para.changesAccount ? idempotency.handleReply(reply, [&] { callback(reply); }) : callback(reply);
     }
 };
-using FlightRef = std::shared_ptr<Flight>;
-std::weak_ptr<Flight> lastPage;  // the last advert or payment that was handed to the phone
-FlightRef notices;               // who hears the phone's own, on a desktop
+using PendingRef = std::shared_ptr<PendingRequest>;
+std::weak_ptr<PendingRequest> lastPhonePage;  // the last advert or payment that was handed to the phone
+PendingRef notices;                           // who hears the phone's own, on a desktop
 
 // On the youyi channel a watched ad counts only once the server has acknowledged its order.
-void acknowledge(FlightRef ad, int tries, const std::string& order) {
+void acknowledge(PendingRef ad, int tries, const std::string& order) {
     Node* root = MainScene::root();
     if (!root) return;
     auto ask = [ad, tries, order] {
@@ -119,12 +121,12 @@ void acknowledge(FlightRef ad, int tries, const std::string& order) {
     root->run(Act::sequence({Act::wait(tries >= kAckTries ? kFirstAckWait : kNextAckWait), Act::call(ask)}));
 }
 
-void answered(FlightRef flight, const std::string& text) {
-    if (std::exchange(flight->ended, true) && flight->row.isRemove) return;
+void receiveReply(PendingRef flight, const std::string& text) {
+    if (std::exchange(flight->isAnswered, true) && flight->row.isRemove) return;
     flight->removeOverlay();
     if (!text.empty()) flight->log("return data: " + text);
     if (!flight->callback && flight->eventKey.empty()) return;
-    if (flight->isVideo() && PM.onChannel("youyi") && !PD::user.isVip) {
+    if (flight->isVideo() && PM.isChannel("youyi") && !PD::user.isVip) {
         const std::string order = flight->params["cp_order_id"].text();
         adOrders[flight->params["gameType"].text()] = order;
         if (Reply(text).done()) return acknowledge(flight, kAckTries, order);
@@ -133,16 +135,16 @@ void answered(FlightRef flight, const std::string& text) {
 }
 
 // It never got as far as an answer. Whoever waits, behind a button that is dead meanwhile, reads why and goes on.
-void failed(FlightRef flight, const std::string& why) {
+void failRequest(PendingRef flight, const std::string& why) {
     flight->removeOverlay();
-    flight->deliver(Json{{"code", kNotSent}, {"result", kNotSent}, {"message", why}}.dump());
+    flight->deliver(Json{{"code", kUnanswered}, {"result", kUnanswered}, {"message", why}}.dump());
 }
 
 // The desktop kind has no shell: the test servers are asked directly, or the table answers.
-void sendFromDesktop(FlightRef flight, const std::string& envelope) {
+void sendFromDesktop(PendingRef flight, const std::string& envelope) {
     if (flight->link == "commonFunc") notices = flight;
-    if (flight->link == "logout" && notices) answered(notices, R"({"type":"login"})");  // as a phone tells after it
-    if (!SET::testUserData.isTest || flight->row.url.empty()) return answered(flight, flight->row.defaultDatas);
+    if (flight->link == "logout" && notices) receiveReply(notices, R"({"type":"login"})");  // as a phone tells after it
+    if (!SET::testUserData.isTest || flight->row.url.empty()) return receiveReply(flight, flight->row.defaultDatas);
     Json params = ReqMg::getPublicParameter();
     for (const auto& [key, value] : flight->params.members()) params.set(key, value);
     std::string query;
@@ -157,29 +159,29 @@ void sendFromDesktop(FlightRef flight, const std::string& envelope) {
                        {"Cache-Control", "no-cache"},
                        {"Content-Type", "application/x-www-form-urlencoded"}};
     Http::send(std::move(request), [flight](HttpReply reply) {
-        if (reply.ok()) return answered(flight, reply.body);
+        if (reply.ok()) return receiveReply(flight, reply.body);
         AM::printLog("协议状态异常 linkName =【" + flight->link + "】, url =【" + flight->row.url + "】,status =【" +
                      std::to_string(reply.status) + "】");
-        failed(flight, "");
+        failRequest(flight, "");
     });
 }
 
-void handOver(FlightRef flight, const std::string& envelope) {
+void handOver(PendingRef flight, const std::string& envelope) {
     if (shell().platform() == Platform::windows) return sendFromDesktop(flight, envelope);
-    if (flight->isVideo() || flight->link == "pay") lastPage = flight;
-    if (shell().postMessage(envelope, [flight](const std::string& text) { answered(flight, text); })) return;
+    if (flight->isVideo() || flight->link == "pay") lastPhonePage = flight;
+    if (shell().postMessage(envelope, [flight](const std::string& text) { receiveReply(flight, text); })) return;
     AM::printLog("postMessage was refused: " + flight->link);
-    failed(flight, "");
+    failRequest(flight, "");
 }
 
 // A VIP sees no ads, once the server has confirmed the time that is left.
-void askVip(FlightRef ad, const std::string& envelope) {
+void askVip(PendingRef ad, const std::string& envelope) {
     Machine::requestMsg("center_vip_info", {},
                         [ad, envelope](Reply reply) {
-                            if (!reply.ok()) return failed(ad, reply.message());
+                            if (!reply.ok()) return failRequest(ad, reply.message());
                             if (const Json& left = reply.data()["vip_surplus_time"]; left.exists())
                                 PD::setVipTime(left.integer());
-                            if (PD::user.isVip) return answered(ad, ad->row.defaultDatas);
+                            if (PD::user.isVip) return receiveReply(ad, ad->row.defaultDatas);
                             PD::addWatchAdTime();
                             handOver(ad, envelope);
                         },
@@ -189,7 +191,7 @@ void askVip(FlightRef ad, const std::string& envelope) {
 // A reward that belongs to an ad carries that ad's order.
 void addOrder(const std::string& link, Json& params) {
     auto rewarded = kYouYi.find(link);
-    if (!PM.onChannel("youyi") || rewarded == kYouYi.end()) return;
+    if (!PM.isChannel("youyi") || rewarded == kYouYi.end()) return;
     params.set("cp_order_id", "");
     for (const std::string& placement : rewarded->second) {
         auto order = adOrders.find(placement);
@@ -199,21 +201,21 @@ void addOrder(const std::string& link, Json& params) {
     }
 }
 
-void send(FlightRef flight) {
+void send(PendingRef flight) {
     const LinkRow* row = ReqMg::getPlatformCallData(flight->link);
     if (!row) return Log::warn("没有找到linkName " + flight->link + ": it has no row in res/tables/links.json");
     flight->row = *row;
     if (!flight->params.isObject()) flight->params = Json::object();
-    flight->para.books |= !row->chooses.empty();
-    if (flight->para.books)
-        flight->booking =
-            Booking(row->url.empty() ? "" : flight->link + flight->params.dump(), flight->para, row->chooses);
+    flight->para.changesAccount |= !row->choiceKey.empty();
+    if (flight->para.changesAccount)
+        flight->idempotency = IdempotentRequest(row->url.empty() ? "" : flight->link + flight->params.dump(),
+                                                flight->para, row->choiceKey);
     if (AM::isAdLink(flight->link)) flight->params = AM::getADPara(flight->params, flight->link);
     else addOrder(flight->link, flight->params);
 
     Json params = flight->params;
-    for (const auto& [what, value] : flight->para.seen.members()) params.set(what, value);
-    if (!flight->booking.number().empty()) params.set("requestId", flight->booking.number());
+    for (const auto& [what, value] : flight->para.shownValues.members()) params.set(what, value);
+    if (!flight->idempotency.number().empty()) params.set("requestId", flight->idempotency.number());
     params.set("needEncryptRequest", row->encryptRequest)
         .set("needDecryptResult", row->decryptResult)
         .set("extraEncryptType", row->extraEncryptType);
@@ -225,12 +227,12 @@ void send(FlightRef flight) {
         {"method", row->mehodName},
         {"isRemove", row->isRemove}}.dump();
     flight->state = MainScene::status;
-    if (!row->url.empty()) flight->awaited = Asked::awaited();
+    if (!row->url.empty()) flight->onEnd = RequestWatch::addRequest();
     flight->showOverlay();
     flight->log("send data: " + envelope);
 
     if (flight->isVideo()) {
-        if (!SET::delelopWithAd) return answered(flight, row->defaultDatas);
+        if (!SET::delelopWithAd) return receiveReply(flight, row->defaultDatas);
         if (PD::user.isVip) return askVip(flight, envelope);
         PD::addWatchAdTime();
     }
@@ -245,55 +247,55 @@ void init() {
 }
 
 void requestMsg(const std::string& linkName, Json params, Callback callback, RequestPara para) {
-    send(std::make_shared<Flight>(
-        Flight{.link = linkName, .params = std::move(params), .para = para, .callback = std::move(callback)}));
+    send(std::make_shared<PendingRequest>(
+        PendingRequest{.link = linkName, .params = std::move(params), .para = para, .callback = std::move(callback)}));
 }
 
 void requestEvent(const std::string& linkName, Json params, const std::string& eventKey, RequestPara para) {
-    send(std::make_shared<Flight>(
-        Flight{.link = linkName, .params = std::move(params), .para = para, .eventKey = eventKey}));
+    send(std::make_shared<PendingRequest>(
+        PendingRequest{.link = linkName, .params = std::move(params), .para = para, .eventKey = eventKey}));
 }
 
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para) {
     if (button && !button->touchEnabled()) return;
     if (!ReqMg::getPlatformCallData(linkName)) return requestMsg(linkName);  // says so; nobody will answer
     auto setDead = [button = Weak<Node>(button), others = Weak<Node>(para.others)](bool dead) {
-        if (there(button)) button->setTouchEnabled(!dead);
-        if (there(others)) others->setEnabled(!dead);
+        if (isValid(button)) button->setTouchEnabled(!dead);
+        if (isValid(others)) others->setEnabled(!dead);
     };
     Node* stays = para.others ? para.others : button;  // a list may have made other rows meanwhile
     auto request = [=, screen = Weak<Node>(stays)] {
         requestMsg(linkName, params,
                    [=](const Reply& reply) {
                        setDead(false);
-                       if (para.book) para.book(reply);
-                       if (para.show && there(screen)) para.show(reply);
+                       if (para.apply) para.apply(reply);
+                       if (para.show && isValid(screen)) para.show(reply);
                    },
-                   {.withAnimi = para.withAnimi, .books = true, .asksAfresh = para.asksAfresh});
+                   {.withAnimi = para.withAnimi, .changesAccount = true, .callerReloads = para.callerReloads});
     };
     setDead(true);
-    Input::swapped();
+    Input::blockCostlyClicks();
     // For what nobody answered the advert has been seen.
     if (!params.isObject()) params = Json::object();
-    if (para.ad.empty() || Booking::isUnheard(linkName + params.dump())) return request();
+    if (para.ad.empty() || IdempotentRequest::isUnanswered(linkName + params.dump())) return request();
     watchAd(stays, para.ad, [=](bool seen) {
         if (!seen) return setDead(false);
-        if (para.watched) para.watched();
+        if (para.onAdWatched) para.onAdWatched();
         request();
     });
 }
 
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then) {
     auto answered = [screen, then = std::move(then)](const Reply& reply) {
-        if (!reply.done()) screen->after(kWhyNoAd, [why = reply.message()] { TipMg::showTip(why); });
+        if (!reply.done()) screen->after(kReasonDelay, [why = reply.message()] { TipMg::showTip(why); });
         then(reply.done());
     };
-    requestMsg("AD", {{"gameType", placement}}, alive(screen, answered), {.forceCallBack = true});
+    requestMsg("AD", {{"gameType", placement}}, ifValid(screen, answered), {.forceCallBack = true});
 }
 
-bool takePhonePage() {
-    const FlightRef page = std::exchange(lastPage, {}).lock();
-    return page && !page->ended;
+bool consumePhonePage() {
+    const PendingRef page = std::exchange(lastPhonePage, {}).lock();
+    return page && !page->isAnswered;
 }
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype, const std::string& actid,
@@ -306,7 +308,7 @@ void uploadDot(const std::string& actentryid, const std::string& entrytype, cons
         shell().uploadDot(actentryid, entrytype, act, subactid, materialid, ptype);
 }
 
-void pageDot(int page, const std::string& ptype, const std::string& materialid) {
+void trackPage(int page, const std::string& ptype, const std::string& materialid) {
     uploadDot(GPD::ID(page), GPD::ENTRYTYPE_PAGE, {}, {}, materialid, ptype);
 }
 

@@ -27,14 +27,14 @@ public:
 struct RequestPara {
     bool withAnimi = true;  // the link's loading overlay while it is out
     bool withLog = true;
-    bool forceCallBack = false;  // also when the scene state has changed meanwhile
-    bool books = false;          // it charges or grants (Booking.h): called back as above, and done once
-    std::string number = {};     // ... under this one (`newNumber`), and whoever asks will ask until it is answered
-    bool behind =
+    bool forceCallBack = false;   // also when the scene state has changed meanwhile
+    bool changesAccount = false;  // it charges or grants (IdempotentRequest.h): called back as above, and done once
+    std::string number = {};      // ... under this one (`newNumber`), and whoever asks will ask until it is answered
+    bool isRetry =
         false;  // ... which the player has been told: this try shows and refreshes nothing unless it goes well
-    bool asksAfresh = false;  // ... and whoever asks loads what is shown again when it fails; else all windows do
-    Json seen = {};           // what the player saw, such as a price: it goes along, and makes no other request
-    bool anyLogin = false;    // also when a new login has begun: the answer does not concern the player's record
+    bool callerReloads = false;  // ... and whoever asks loads what is shown again when it fails; else all windows do
+    Json shownValues = {};       // what the player saw, such as a price: it goes along, and makes no other request
+    bool anyLogin = false;       // also when a new login has begun: the answer does not concern the player's record
 };
 
 namespace Machine {
@@ -51,28 +51,28 @@ void requestEvent(const std::string& linkName, Json params, const std::string& e
 // runs once, whether or not the screen is still there, and must not touch it. `show` runs after it, only while the
 // button is still there.
 struct ClaimPara {
-    std::function<void(const Reply&)> book, show;
+    std::function<void(const Reply&)> apply, show;
     bool withAnimi = true;
     // Dead meanwhile, too, with all that is in it: other ways to the same goods. Of a row in a list, the list: then the
     // claim goes on although the row has been made anew.
     Node* others = nullptr;
-    bool asksAfresh = false;  // as above
+    bool callerReloads = false;  // as above
     // An advert comes first, by its placement, but not once more where nobody answered. `watched` runs when it was seen to
     // its end; else the player reads why not, and nothing is claimed.
     std::string ad;
-    std::function<void()> watched;
+    std::function<void()> onAdWatched;
 };
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);
 // An advert for anything else than a claim. Was it seen to its end? If not, the player reads why. Once `screen` has
 // gone, nobody is called.
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then);
 // Asked at each return: it is from an advert or a payment that the game has opened. Each of these explains one return.
-bool takePhonePage();
+bool consumePhonePage();
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype = {}, const std::string& actid = {},
                const std::string& subactid = {}, const std::string& materialid = {}, const std::string& ptype = {});
 // The usual kind: a page or a button of the game, by its number in GPD, was shown, tapped or closed.
-void pageDot(int page, const std::string& ptype, const std::string& materialid = {});
+void trackPage(int page, const std::string& ptype, const std::string& materialid = {});
 void multipleTouchEnabled(bool on);
 bool IsAndroid();
 void errorLog(const std::string& message, const Json& type = {}, const Json& subtype = {}, const Json& content = {});

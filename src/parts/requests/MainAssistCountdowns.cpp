@@ -36,19 +36,19 @@ private:
 };
 Countdown frame, avatar, gifts, vip;
 
-bool runs(int64_t moment) { return PD::secondsTo(moment) > 0; }
-bool runsOut(const Json& gift) { return runs(gift["endTime"].integer(-1)); }
+bool isRunning(int64_t moment) { return PD::secondsUntil(moment) > 0; }
+bool isExpiring(const Json& gift) { return isRunning(gift["endTime"].integer(-1)); }
 
 bool stepGifts() {
-    const size_t gone = std::erase_if(PD::bagGiftData,
-                                      [](const Json& gift) { return PD::secondsTo(gift["endTime"].integer(-1)) == 0; });
+    const size_t gone = std::erase_if(
+        PD::bagGiftData, [](const Json& gift) { return PD::secondsUntil(gift["endTime"].integer(-1)) == 0; });
     if (gone) Events::dispatch(TM::UPDATE_BAG_GIFT_LIST);
-    return std::ranges::any_of(PD::bagGiftData, runsOut);
+    return std::ranges::any_of(PD::bagGiftData, isExpiring);
 }
 
 bool stepVip() {
-    if (runs(PD::user.vipEnds)) return true;
-    if (PD::user.vipEnds < 0) return false;
+    if (isRunning(PD::user.vipEndTime)) return true;
+    if (PD::user.vipEndTime < 0) return false;
     PD::setVipTime(0);
     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
     AM::askVipTime();  // a subscription renews itself
@@ -64,9 +64,9 @@ MainAssist::Service service("MainAssistCountdowns", [] {
 namespace MainAssist {
 void checkHeadBoxLeftTime() {
     frame.stop();
-    if (!runs(PD::user.headBoxTime)) return;
+    if (!isRunning(PD::user.headBoxTime)) return;
     frame.start([] {
-        if (runs(PD::user.headBoxTime)) return true;
+        if (isRunning(PD::user.headBoxTime)) return true;
         PD::setHeadBox(PM.defaultPicFrameId, -1);
         return false;
     });
@@ -74,9 +74,9 @@ void checkHeadBoxLeftTime() {
 
 void checkHeadTime() {
     avatar.stop();
-    if (!runs(PD::user.headUrl_time)) return;
+    if (!isRunning(PD::user.headUrl_time)) return;
     avatar.start([] {
-        if (runs(PD::user.headUrl_time)) return true;
+        if (isRunning(PD::user.headUrl_time)) return true;
         PD::setHeadUrl(SET::host + PM.defaultHeadId, -1);
         return false;
     });
@@ -84,11 +84,11 @@ void checkHeadTime() {
 
 void checkBagGiftLeftTime() {
     gifts.stop();
-    if (std::ranges::any_of(PD::bagGiftData, runsOut)) gifts.start(stepGifts);
+    if (std::ranges::any_of(PD::bagGiftData, isExpiring)) gifts.start(stepGifts);
 }
 
 void checkVipLeftTime() {
     vip.stop();
-    if (runs(PD::user.vipEnds)) vip.start(stepVip);
+    if (isRunning(PD::user.vipEndTime)) vip.start(stepVip);
 }
 }  // namespace MainAssist

@@ -14,8 +14,8 @@ struct Purchase {
     std::string prop_id;  // the item that the player chose, where there is a choice
     Json expandData;      // passed on as it is
     bool fromAdv = false;
-    int priceType = 0;  // 2: a subscription by the channel's own rules
-    int byWeChat = 0;   // the product instead where WeChat pays, which knows no subscriptions; 0: the same
+    int priceType = 0;        // 2: a subscription by the channel's own rules
+    int weChatProductId = 0;  // the product instead where WeChat pays, which knows no subscriptions; 0: the same
 
     static Purchase of(const Json& row) {  // of a list of goods
         return {.id = int(row["id"].integer()), .name = row["name"].text(), .price = row["price"]};

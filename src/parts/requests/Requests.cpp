@@ -7,7 +7,7 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/parts/popups/TipPanel.h"
-#include "src/parts/requests/Booking.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/Events.h"
@@ -19,12 +19,12 @@
 #include "src/player/User.h"
 
 namespace {
-PD::Topic matchStart([] {
+PD::ResetAtLogin resetMatchStart([] {
     PD::endlessSettle_NoviceParam = PD::surviveSettle_NoviceParam = {};
     PD::endlessTodayBestData = {};
     PD::wjSpecial = Json::object();
 });
-PD::Topic lists([] {
+PD::ResetAtLogin resetLists([] {
     PD::happyCoinIncomeData = PD::happyCoinExpenditureData = PD::happyUndoneOrderData = PD::happyDoneOrderData = {};
     PD::limitedSkinLotteryMainData = PD::soulSnakeData = PD::soulSnakeLevelAward = {};
 });
@@ -90,7 +90,7 @@ void askOnline(const std::shared_ptr<OnlineQuery>& query) {
                         {.withAnimi = false});
 }
 
-constexpr double kTellsAgain = 3;
+constexpr double kResendSeconds = 3;
 struct Report {
     std::string link;
     Json params;
@@ -100,46 +100,46 @@ struct Report {
     std::function<void()> ended = {};
 };
 
-void tell(const std::shared_ptr<Report>& report, bool again = false) {
+void sendReport(const std::shared_ptr<Report>& report, bool again = false) {
     constexpr int kTrouble = 500;  // the server could not do it, and has changed nothing
     constexpr double kTroubleLasts = 30;
     const auto later = [report](double seconds) {
-        SchedulerUtils::scheduleOnce([report] { tell(report, true); }, seconds);
+        SchedulerUtils::scheduleOnce([report] { sendReport(report, true); }, seconds);
     };
     const auto ended = [report] {
         if (report->ended) report->ended();
     };
-    if (PD::loggingIn()) return later(kTellsAgain);
+    if (PD::isLoggingIn()) return later(kResendSeconds);
     if (PD::user.accid != report->accid) return;
     auto heard = [=](const Reply& reply) {
-        if (PD::loggingIn()) return later(kTellsAgain);  // the server repeats its answer
+        if (PD::isLoggingIn()) return later(kResendSeconds);  // the server repeats its answer
         if (PD::user.accid != report->accid) return;
         if (report->answered && (!again || reply.ok())) report->answered(reply);
-        if (reply.unanswered()) later(kTellsAgain);
+        if (reply.unanswered()) later(kResendSeconds);
         else if (reply["code"].integer() == kTrouble) later(kTroubleLasts);
         else ended();
     };
     Machine::requestMsg(report->link, report->params, heard,
                         {.withAnimi = report->withAnimi && !again,
-                         .books = true,
+                         .changesAccount = true,
                          .number = report->number,
-                         .behind = again,
+                         .isRetry = again,
                          .anyLogin = true});
 }
 }  // namespace
 
 namespace AM {
-void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered, bool withAnimi,
-            std::function<void()> ended) {
+void sendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered,
+                       bool withAnimi, std::function<void()> ended) {
     withAnimi &= bool(answered);
-    tell(std::make_shared<Report>(
-        Report{link, params, std::move(answered), PD::player(), Booking::newNumber(), withAnimi, std::move(ended)}));
+    sendReport(std::make_shared<Report>(Report{link, params, std::move(answered), PD::player(),
+                                               IdempotentRequest::newNumber(), withAnimi, std::move(ended)}));
 }
 
-void insistBehind(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
-    const auto report =
-        std::make_shared<Report>(Report{link, params, std::move(answered), PD::player(), Booking::newNumber(), false});
-    SchedulerUtils::scheduleOnce([report] { tell(report, true); }, kTellsAgain);
+void resendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
+    const auto report = std::make_shared<Report>(
+        Report{link, params, std::move(answered), PD::player(), IdempotentRequest::newNumber(), false});
+    SchedulerUtils::scheduleOnce([report] { sendReport(report, true); }, kResendSeconds);
 }
 
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
@@ -171,7 +171,7 @@ void getLimitedSkinLotteryData(std::function<void(bool, const Json&)> callback) 
                         [callback](Reply reply) {
                             Json& pool = PD::limitedSkinLotteryMainData;
                             if (reply.ok()) pool = reply.data();
-                            if (reply.ok()) pool.set("ends", PD::momentIn(pool["surplus_seconds"].integer()));
+                            if (reply.ok()) pool.set("ends", PD::deadlineIn(pool["surplus_seconds"].integer()));
                             if (!callback) return;
                             if (reply.ok()) return callback(true, pool);
                             callback(false, reply["code"]);
@@ -204,12 +204,12 @@ void reqSkintipsInfo(std::function<void()> callback) {
                         },
                         {.withAnimi = bool(callback)});
 }
-void setGuideState(int type) { insist("setGuide", {{"type", type}}); }
+void setGuideState(int type) { sendUntilAnswered("setGuide", {{"type", type}}); }
 
 void checkUserOnlineState(OnlinePara para) { askOnline(std::make_shared<OnlineQuery>(OnlineQuery{std::move(para)})); }
 
 void reqDevourInfo(Node* node, std::function<void(const Reply&)> callback) {
-    Machine::requestMsg("devour_info", {{"model", "black_hole"}}, alive(node, [callback](const Reply& reply) {
+    Machine::requestMsg("devour_info", {{"model", "black_hole"}}, ifValid(node, [callback](const Reply& reply) {
                             const Json& rank = reply.data()["seasonInfo"];
                             if (reply.ok())
                                 PD::setDevourRankData({{"id", rank["id"].integer()}, {"star", rank["star"].integer()}});
@@ -221,7 +221,7 @@ void checkHaveNewMail() {
     Machine::requestMsg("mail_tips", {},
                         [](const Reply& reply) {
                             if (!reply.ok()) printLog(reply.message(), "mail_tips");
-                            else if (reply.data()["mail_tips"].given())
+                            else if (reply.data()["mail_tips"].isSet())
                                 Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
                         },
                         {.withAnimi = false});

@@ -21,10 +21,10 @@ namespace AM {
 // waits; after that only an answer that went well, whatever stands on the screen by then (`alive` for what touches one).
 // `withAnimi`: the link's loading overlay the first time; never where nobody hears the answer. `ended`: it isn't asked any
 // more, also after a late refusal.
-void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered = {},
-            bool withAnimi = true, std::function<void()> ended = {});
+void sendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered = {},
+                       bool withAnimi = true, std::function<void()> ended = {});
 // ... where the player has been told of the silence already: only what goes well is heard.
-void insistBehind(const std::string& link, const Json& params, std::function<void(const Reply&)> answered);
+void resendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered);
 
 // Tell the server that a match begins, with or without the skin on trial. `callback` only when it may; else the player
 // reads why, and `failed` follows.

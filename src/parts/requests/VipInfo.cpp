@@ -14,33 +14,33 @@
 
 namespace {
 constexpr int64_t kForEver = -1;
-constexpr double kAskAgain = 2, kNextTry = 5;
-int lateAsk = 0;
+constexpr double kRecheckSeconds = 2, kRetrySeconds = 5;
+int retryTimer = 0;
 
-PD::Topic topic([] {
-    SchedulerUtils::unschedule(std::exchange(lateAsk, 0));
+PD::ResetAtLogin resetState([] {
+    SchedulerUtils::unschedule(std::exchange(retryTimer, 0));
     PD::VIPConfigInfo = {};
     PD::reqVIPConfigCount = 5;
 });
 
-void take(const Json& info) {
+void storeVipInfo(const Json& info) {
     const Json& known = PD::VIPConfigInfo;
     if (!known.exists() || info["amount"].number() > known["amount"].number()) {
         PD::VIPConfigInfo = info;
         return Events::dispatch(TM::UPDATE_VIP_PRIVILEGE, "pay");
     }
-    if (PD::reqVIPConfigCount-- > 0 && MainScene::root()) MainScene::root()->after(kAskAgain, AM::reqvvipInfo);
+    if (PD::reqVIPConfigCount-- > 0 && MainScene::root()) MainScene::root()->after(kRecheckSeconds, AM::reqvvipInfo);
 }
 }  // namespace
 
 void AM::askVipTime() {
-    SchedulerUtils::unschedule(lateAsk);
-    auto answered = [was = PD::user.vipEnds](const Reply& reply) {
+    SchedulerUtils::unschedule(retryTimer);
+    auto answered = [was = PD::user.vipEndTime](const Reply& reply) {
         const Json& left = reply.data()["vip_surplus_time"];
-        const bool overtaken = PD::user.vipEnds != was;  // by time that it may not know of
+        const bool overtaken = PD::user.vipEndTime != was;  // by time that it may not know of
         if (!reply.ok() || !left.exists() || overtaken)
-            lateAsk = SchedulerUtils::scheduleOnce(AM::askVipTime, kNextTry);
-        else if (left.integer() != PD::secondsTo(PD::user.vipEnds)) PD::setVipTime(left.integer());
+            retryTimer = SchedulerUtils::scheduleOnce(AM::askVipTime, kRetrySeconds);
+        else if (left.integer() != PD::secondsUntil(PD::user.vipEndTime)) PD::setVipTime(left.integer());
     };
     Machine::requestMsg("center_vip_info", {}, answered, {.withAnimi = false, .forceCallBack = true});
 }
@@ -49,22 +49,23 @@ void AM::reqvvipInfo() {
     Machine::requestMsg("vvipInfo", {},
                         [](const Reply& reply) {
                             if (!reply.ok()) TipMg::showTip(reply.message());
-                            else if (reply.data().isObject()) take(reply.data());
+                            else if (reply.data().isObject()) storeVipInfo(reply.data());
                         },
                         {.withAnimi = false});
 }
 
 void PD::setVipTime(int64_t time, bool add) {
-    const int64_t left = secondsTo(user.vipEnds);
-    if (!add || time == kForEver) user.vipEnds = momentIn(time);
-    else if (left != kForEver) user.vipEnds = left > 0 ? Whole::sum(user.vipEnds, time) : momentIn(time);
-    user.isVip = user.vipEnds != 0;
+    const int64_t left = secondsUntil(user.vipEndTime);
+    if (!add || time == kForEver) user.vipEndTime = deadlineIn(time);
+    else if (left != kForEver) user.vipEndTime = left > 0 ? Whole::clampedSum(user.vipEndTime, time) : deadlineIn(time);
+    user.isVip = user.vipEndTime != 0;
     if (time > 0) MainAssist::checkVipLeftTime();
     // What was bought or won runs since the server gave it, and an answer may have waited while the app slept.
-    if (time > 0 && user.vipEnds != kForEver && (add || sinceAsked() > kAnswerLimit)) AM::askVipTime();
+    if (time > 0 && user.vipEndTime != kForEver && (add || replyDelaySeconds() > kRequestTimeoutSeconds))
+        AM::askVipTime();
     Events::dispatch(TM::UPDATE_VIP_TIME_OVER);
     Machine::requestMsg(
         "changeVipState",
-        {{"isVip", user.isVip}, {"vipTime", secondsTo(user.vipEnds)}, {"showVipEntrance", showVipEntrance}}, {},
+        {{"isVip", user.isVip}, {"vipTime", secondsUntil(user.vipEndTime)}, {"showVipEntrance", showVipEntrance}}, {},
         {.withAnimi = false});
 }

@@ -26,7 +26,7 @@ constexpr int kStepsAhead = 48;  // so that it moves already when it is first se
 constexpr int kPointsAStep = 3, kTurnAStep = 2, kFirstTurn = 12, kTurn = 18;
 // The snake that crawls: its beads' radii, how they grow with the length, and how far apart they are.
 constexpr double kBead = 28, kTailBead = 13, kFattens = 0.62, kBeadGap = 1.1;
-constexpr double kNod = 6, kNods = 1.2;
+constexpr double kNod = 6, kNodSeconds = 1.2;
 constexpr double kWobble = 10, kWobbleSeconds = 0.2, kClipSeconds = 2;
 constexpr double kHolderScale = 0.7, kPendantScale = 0.5;
 
@@ -99,7 +99,7 @@ void switchClips(Node* segment) {
     auto* skeleton = dynamic_cast<Skeleton*>(segment);
     if (!skeleton) return;
     skeleton->every(kClipSeconds, [skeleton](double) {
-        skeleton->play(skeleton->playing() == "animation0" ? "animation1" : "animation0", true);
+        skeleton->play(skeleton->currentClip() == "animation0" ? "animation1" : "animation0", true);
     });
 }
 
@@ -114,7 +114,7 @@ Node* addSegment(const SkinClient& skin, const AM::SnakePara& para, const Shape&
     segment->setRotation(shape.direction);
     segment->setScale(para.scale * skin.scale * (number == 1 ? para.headScale : 1));
     if (auto* picture = dynamic_cast<Image*>(segment.get()); picture && para.scale > kLarge)
-        picture->drawFiner(segment->scaleX());
+        picture->setResolutionScale(segment->scaleX());
     para.parent->addChild(segment, kFrontOrder + shape.count - 2 * number);
     if (para.swingStateLoop && !para.stop) switchClips(segment);
     return segment;
@@ -170,19 +170,19 @@ void hangPendant(Node* head, int64_t pendantID) {
     showPendant(head, pendantID, kDown);
 }
 
-const SkinClient* shownSkin(int64_t skinID) {
+const SkinClient* skinOrDefault(int64_t skinID) {
     const SkinClient* skin = GD::skinClient[skinID];
     return skin ? skin : GD::skinClient[GD::setting["skinDefault"].integer(1)];
 }
 
-Vec2 headAside(int64_t skinID, double scale) {
+Vec2 centredHeadOffset(int64_t skinID, double scale) {
     constexpr double kAside = 62;
-    const SkinClient* skin = shownSkin(skinID);
+    const SkinClient* skin = skinOrDefault(skinID);
     return {0, skin && directionOf(*skin) == kUp ? kAside * scale : -kAside * scale};
 }
 
 int directionOf(const SkinClient& skin) { return skin.skinType == 1 ? kDown : kUp; }
-double headTurned(const SkinClient& skin, double heading) {
+double headRotation(const SkinClient& skin, double heading) {
     constexpr double kLeans = 25;  // at most, as in a match
     return directionOf(skin) + kLeans * std::cos(heading * kPi / 180);
 }
@@ -200,7 +200,7 @@ Preview showSnake(const SnakePara& para) {
     if (!para.parent) return Preview::none;
     para.parent->removeChildren();
     para.parent->stopActions();
-    const SkinClient* skin = shownSkin(para.skinID);
+    const SkinClient* skin = skinOrDefault(para.skinID);
     if (!skin) return Preview::none;
 
     const Shape shape(*skin, para);
@@ -239,7 +239,7 @@ void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
     auto manager = getNode(layout, "Manager");
     if (!manager) return;
     layout->setScale(kPendantScale);
-    const SkinClient* worn = shownSkin(PD::user.skinID);
+    const SkinClient* worn = skinOrDefault(PD::user.skinID);
     if (dir.value_or(worn ? directionOf(*worn) : kDown) == kUp)
         manager->setScale(manager->scaleX(), -manager->scaleY());
 
@@ -273,7 +273,7 @@ Node* showCrawl(const CrawlPara& para) {
     auto* head = para.parent->add<Image>("kit/face");
     head->setPosition(on(para.to));
     head->setScale(para.head);
-    auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNods, {0, by})); };
+    auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNodSeconds, {0, by})); };
     head->run(Act::forever(Act::sequence({nod(kNod), nod(-kNod)})));
     return head;
 }

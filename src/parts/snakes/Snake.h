@@ -35,7 +35,8 @@ struct SnakePara {
 };
 enum class Preview { none, still, animated };
 Preview showSnake(const SnakePara& para);
-Vec2 headAside(int64_t skinID, double scale);  // its head's `pos` where the whole snake shall stand in the middle
+Vec2 centredHeadOffset(int64_t skinID,
+                       double scale);  // its head's `pos` where the whole snake shall stand in the middle
 
 // Its head alone, in the middle of `parent`: where there is no room for more. The face is two thirds of `size`.
 void showFace(Node* parent, int64_t skinID, double size);
@@ -45,10 +46,10 @@ void showFace(Node* parent, int64_t skinID, double size);
 void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir = {});
 void hangPendant(Node* head, int64_t pendantID);  // on a snake that is laid out otherwise
 
-const SkinClient* shownSkin(int64_t skinID);  // the default skin for an unknown one; null only without any
-int directionOf(const SkinClient& skin);      // where its previews look: 90 down, 270 up
+const SkinClient* skinOrDefault(int64_t skinID);  // the default skin for an unknown one; null only without any
+int directionOf(const SkinClient& skin);          // where its previews look: 90 down, 270 up
 // The rotation of a head that goes there: a face stays a face, and only leans that way.
-double headTurned(const SkinClient& skin, double heading);
+double headRotation(const SkinClient& skin, double heading);
 
 // One segment as a picture or a running animation, whatever the skin has; 1 is the head. Never null: where art is
 // missing, it is empty.

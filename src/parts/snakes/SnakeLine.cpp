@@ -11,7 +11,7 @@ constexpr double kUpright = 90;                          // a head's picture loo
 constexpr double kSlimmest = 0.5;
 constexpr double kGulp = 1.14, kGulpSeconds = 0.18;
 constexpr double kAhead = 2;  // points along the line that tell its direction
-constexpr double kCrawls = 0.9, kNods = 1.4, kNod = 6;
+constexpr double kCrawlSeconds = 0.9, kNodSeconds = 1.4, kNod = 6;
 constexpr double kEndRoom = 0.5;  // no segment lies nearer to the end; in radii
 
 // Of a large head, where the skin has a face of that size; it looks to the right, as all segments do.
@@ -39,12 +39,12 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
         if (i > 0) body_.push_back(segment);
         else head_ = segment;
     }
-    const SkinClient* skin = AM::shownSkin(shape.skinID);
+    const SkinClient* skin = AM::skinOrDefault(shape.skinID);
     const bool large = Pictures::declared("skin_face_" + std::to_string(shape.skinID));
     head_->setRotation(
         large || !skin ? kUpright : AM::directionOf(*skin));  // some look ahead with their chin, some with their brow
     head_->setScale(shape.headRadius / kHeadRadius);
-    reach(0);
+    moveHeadTo(0);
 }
 
 Vec2 SnakeLine::at(double distance) const {
@@ -65,23 +65,23 @@ void SnakeLine::put(Node* segment, double distance, double radius) const {
     segment->setScale(radius / kSegmentRadius);
 }
 
-void SnakeLine::reach(double distance) {
-    reached_ = std::clamp(distance, 0.0, length_);
-    head_->setPosition(at(reached_));
+void SnakeLine::moveHeadTo(double distance) {
+    headDistance_ = std::clamp(distance, 0.0, length_);
+    head_->setPosition(at(headDistance_));
     for (size_t i = 0; i < body_.size(); ++i) {
         const bool end = i + 1 == body_.size();
-        const double there = end ? 0 : reached_ - double(i + 1) * shape_.radius * kGap;
+        const double there = end ? 0 : headDistance_ - double(i + 1) * shape_.radius * kGap;
         body_[i]->setVisible(end || there > shape_.radius * kEndRoom);
         if (!body_[i]->visible()) continue;
-        const double grown = shape_.slimFor > 0 ? std::min(1.0, there / shape_.slimFor) : 1;
+        const double grown = shape_.taperLength > 0 ? std::min(1.0, there / shape_.taperLength) : 1;
         put(body_[i], there, shape_.radius * (kSlimmest + (1 - kSlimmest) * grown));
     }
 }
 
 void SnakeLine::crawl(double to, double seconds, std::function<void(double at)> moved) {
     stopActions();
-    run(Act::ease(Ease::out2, Act::change(seconds, reached_, std::clamp(to, 0.0, length_), [=, this](double at) {
-                      reach(at);
+    run(Act::ease(Ease::out2, Act::change(seconds, headDistance_, std::clamp(to, 0.0, length_), [=, this](double at) {
+                      moveHeadTo(at);
                       if (moved) moved(at);
                   })));
 }
@@ -93,19 +93,19 @@ void SnakeLine::gulp() {
     head_->run(Act::scaleTo(kGulpSeconds, size));
 }
 
-SnakeLine* seatSnake(Node* seat, const SnakeShape& shape, std::vector<Vec2> line) {
+SnakeLine* showSnakeAt(Node* seat, const SnakeShape& shape, std::vector<Vec2> line) {
     if (!seat) return nullptr;
     seat->removeChildren();
     Node* place = seat->add<Node>();
     place->setAnchor({0, 0});
     auto* snake = place->add<SnakeLine>(shape, std::move(line));
-    snake->crawl(snake->length(), kCrawls);
-    auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNods, {0, by})); };
+    snake->crawl(snake->length(), kCrawlSeconds);
+    auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNodSeconds, {0, by})); };
     place->run(Act::forever(Act::sequence({nod(kNod), nod(-kNod)})));
     return snake;
 }
 
-SnakeLine* seatSnake(Node* seat, int64_t skinID, double size, bool still) {
+SnakeLine* showSnakeAt(Node* seat, int64_t skinID, double size, bool still) {
     // Two rings on top of each other, from the tail on: it sticks out at the right. Then up to the head.
     std::vector<Vec2> line{{112, 86}, {110, 58}};
     constexpr struct { double high, across, up; } kRings[] = {{24, 84, 24}, {56, 54, 17}};
@@ -117,10 +117,10 @@ SnakeLine* seatSnake(Node* seat, int64_t skinID, double size, bool still) {
     }
     line.insert(line.end(), {{32, 74}, {12, 92}, {0, 140}});
     for (Vec2& point : line) point = point * size;
-    const SnakeShape shape{.skinID = skinID, .radius = 26 * size, .headRadius = 64 * size, .slimFor = 160 * size};
-    if (!still || !seat) return seatSnake(seat, shape, line);
+    const SnakeShape shape{.skinID = skinID, .radius = 26 * size, .headRadius = 64 * size, .taperLength = 160 * size};
+    if (!still || !seat) return showSnakeAt(seat, shape, line);
     seat->removeChildren();
     auto* snake = seat->add<SnakeLine>(shape, line);
-    snake->reach(snake->length());
+    snake->moveHeadTo(snake->length());
     return snake;
 }

@@ -13,7 +13,7 @@
 #include "src/parts/widgets/Layout.h"
 
 namespace {
-constexpr double kWhole = 10000;  // scales stand in ten thousandths
+constexpr double kRatioUnit = 10000;  // scales stand in ten thousandths
 
 // The last row whose key is at most `value`, else the first. Tables are in ascending order.
 const PlainRow* bandOf(const Table<PlainRow>& table, const char* key, int value) {
@@ -34,7 +34,7 @@ public:
     CircleSnake() { setName(kName); }
 
     void show(const AM::CirclePara& para) {
-        const SkinClient* skin = AM::shownSkin(para.skinID);
+        const SkinClient* skin = AM::skinOrDefault(para.skinID);
         if (!skin) return;
         area_ = para.contentSize;
         speed_ = para.speed;
@@ -133,8 +133,8 @@ private:
     void place(size_t segment) {
         const Point& point = track_[pointOf(segment)];
         segments_[segment]->setPosition(point.at);
-        const SkinClient* skin = segment == 0 ? AM::shownSkin(skin_) : nullptr;
-        segments_[segment]->setRotation(skin ? AM::headTurned(*skin, point.heading) : point.heading);
+        const SkinClient* skin = segment == 0 ? AM::skinOrDefault(skin_) : nullptr;
+        segments_[segment]->setRotation(skin ? AM::headRotation(*skin, point.heading) : point.heading);
     }
 
     // Near an edge it turns back inwards, and then looks at no edge for a moment.
@@ -208,7 +208,7 @@ int getSoulSnakeNodesBylv(int lv) {
 SoulScale getSoulSnakeScale(int lv) {
     const PlainRow* band = bandOf(GD::soulSnakeScale, "count", lv);
     if (!band) return {};
-    return {(*band)["scale"].number(kWhole) / kWhole, (*band)["snakeScale"].number(kWhole) / kWhole};
+    return {(*band)["scale"].number(kRatioUnit) / kRatioUnit, (*band)["snakeScale"].number(kRatioUnit) / kRatioUnit};
 }
 
 double getSoulSnakeMoveSpeed(int lv) {

@@ -15,9 +15,9 @@
 
 namespace {
 constexpr double kFrame = 1.0 / 60;
-constexpr double kPeeks = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25, kDucks = 0.15;
-constexpr int kLeft = 85;             // of the opacity, as a window closes
-constexpr double kSpineLeaves = 0.1;  // a finished one-shot stays so long, then goes
+constexpr double kPeekShare = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25, kDuckSeconds = 0.15;
+constexpr int kClosingOpacity = 85;        // of the opacity, as a window closes
+constexpr double kSpineRemoveDelay = 0.1;  // a finished one-shot stays so long, then goes
 
 Vec2 middleOf(const Node* node) { return {node->width() / 2, node->height() / 2}; }
 
@@ -27,31 +27,31 @@ bool nativeSound() {
     return kind == Platform::android || (kind == Platform::ios && PM.fightMode == fightMode_devour);
 }
 
-std::string ground;  // the music of the hall or the match, under that of the places in it
+std::string baseMusic;  // the music of the hall or the match, under that of the places in it
 
 // Stands in a place that has music of its own. The place that came last is heard, whichever of them goes first.
-class PlaceMusic : public Node {
+class ScreenMusic : public Node {
 public:
-    explicit PlaceMusic(std::string piece) : piece_(std::move(piece)) { open.push_back(this); }
+    explicit ScreenMusic(std::string piece) : piece_(std::move(piece)) { open.push_back(this); }
     void onExit() override;
-    static void playOn(bool isLoop, bool change);
+    static void resume(bool isLoop, bool change);
 
 protected:
-    ~PlaceMusic() override { std::erase(open, this); }
+    ~ScreenMusic() override { std::erase(open, this); }
 
 private:
-    static inline std::vector<const PlaceMusic*> open;
+    static inline std::vector<const ScreenMusic*> open;
     const std::string piece_;
 };
 
-void PlaceMusic::onExit() {
+void ScreenMusic::onExit() {
     const bool heard = open.back() == this, hallComes = MainScene::status == MainScene::hall && !MainScene::panel();
     std::erase(open, this);
-    if (heard && !hallComes) playOn(true, true);  // the hall begins its own
+    if (heard && !hallComes) resume(true, true);  // the hall begins its own
 }
 
-void PlaceMusic::playOn(bool isLoop, bool change) {
-    const std::string& piece = open.empty() ? ground : open.back()->piece_;
+void ScreenMusic::resume(bool isLoop, bool change) {
+    const std::string& piece = open.empty() ? baseMusic : open.back()->piece_;
     if (piece.empty() || Loop::closing() || (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic)) return;
     if (nativeSound()) native().call(NativeCommand::playMusic, piece);
     else if (PM.isPlayMusic) Sound::playMusic(piece, isLoop);
@@ -62,7 +62,7 @@ void PlaceMusic::playOn(bool isLoop, bool change) {
 void peekOut(Node* window) {
     Node* head = window->child("peek");
     if (!head) return;
-    const double up = head->height() * kPeeks;
+    const double up = head->height() * kPeekShare;
     head->setVisible(false);  // the window may still get its size
     head->run(Act::sequence({Act::wait(kPeekWaits), Act::call([head, up] {
                                  head->setY(head->y() - up);
@@ -88,12 +88,12 @@ void playAction(Node* node, const std::string& csb, ActionPara para) {
     if (para.loop) return Timelines::play(node, csb, para.actionName, true);
     Timelines::play(node, csb, para.actionName, false, [node = Weak<Node>(node), para] {
         if (para.func) para.func();
-        if (para.autoRemove && there(node)) node->remove();
+        if (para.autoRemove && isValid(node)) node->remove();
     });
 }
 
 Skeleton* addSpine(Node* parentNode, const std::string& spine, SpinePara para) {
-    if (!parentNode || !parentNode->there() || spine.empty()) return nullptr;
+    if (!parentNode || !parentNode->isValid() || spine.empty()) return nullptr;
     Ref<Skeleton> skeleton = Skeleton::create(spine);
     if (!skeleton) {
         // What waits for the end of an animation is told all the same.
@@ -121,7 +121,7 @@ void playSpine(Skeleton* skeleton, SpinePara para) {
         bool goes = leaves;
         hold->onEnd({});
         if (end) end();
-        if (goes) hold->run(Act::sequence({Act::wait(kSpineLeaves), Act::removeSelf()}));
+        if (goes) hold->run(Act::sequence({Act::wait(kSpineRemoveDelay), Act::removeSelf()}));
     });
 }
 
@@ -164,15 +164,15 @@ void nodeAction(Node* node, int ptype) {
     }
 }
 
-void duckAway(const Node* view) {
-    auto head = view && view->there() ? dynamic_cast<Image*>(view->find("peek").get()) : nullptr;
+void playCloseAnimation(const Node* view) {
+    auto head = view && view->isValid() ? dynamic_cast<Image*>(view->find("peek").get()) : nullptr;
     auto window = head ? dynamic_cast<Image*>(head->parent()) : nullptr;
     Node* root = MainScene::root();
-    if (!window || !head->shown() || !root) return;
+    if (!window || !head->visibleInTree() || !root) return;
     auto* last = root->add<Node>();
     last->setSize(window->size());
     last->setAnchor({0.5, 0.5});
-    last->setPosition(root->ownPoint(window->worldPoint({window->width() / 2, window->height() / 2})));
+    last->setPosition(root->localPoint(window->worldPoint({window->width() / 2, window->height() / 2})));
     auto* peek = last->add<Image>(head->picture());
     peek->setSize(head->size());
     peek->setPosition(head->position());
@@ -180,9 +180,9 @@ void duckAway(const Node* view) {
     paper->setSize(window->size());
     paper->setPosition({window->width() / 2, window->height() / 2});
     setGlobalOrder(last, window->globalOrder());
-    peek->run(Act::moveBy(kDucks, {0, -head->height() * kPeeks}));
-    last->setOpacity(kLeft);  // no blink: the sheet was bright, and all that stood on it has gone
-    last->run(Act::sequence({Act::fadeOut(kDucks), Act::removeSelf()}));
+    peek->run(Act::moveBy(kDuckSeconds, {0, -head->height() * kPeekShare}));
+    last->setOpacity(kClosingOpacity);  // no blink: the sheet was bright, and all that stood on it has gone
+    last->run(Act::sequence({Act::fadeOut(kDuckSeconds), Act::removeSelf()}));
 }
 
 void setNodeBubbling(Node* node, double timeScale) {
@@ -201,13 +201,13 @@ void playSound(const std::string& filename) {
 
 void playMusic(const std::string& filename, bool isLoop, bool change) {
     if (filename.empty()) return;
-    ground = filename;
-    PlaceMusic::playOn(isLoop, change);
+    baseMusic = filename;
+    ScreenMusic::resume(isLoop, change);
 }
 
-void placeMusic(Node* place, const std::string& piece) {
+void playMusicWhileOpen(Node* place, const std::string& piece) {
     const bool own = piece.find('/') == std::string::npos;
-    place->addChild(make<PlaceMusic>(own ? "sound/music/" + piece + ".mp3" : piece));
-    PlaceMusic::playOn(true, true);
+    place->addChild(make<ScreenMusic>(own ? "sound/music/" + piece + ".mp3" : piece));
+    ScreenMusic::resume(true, true);
 }
 }  // namespace AM

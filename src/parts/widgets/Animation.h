@@ -35,7 +35,7 @@ void stopSpineFrame(Skeleton* skeleton, int frameIndex = 0, const std::string& p
 // fades in; 5 comes from the right.
 void nodeAction(Node* node, int ptype = 1);
 // A window has closed: what is left for a moment is its paper, and the snake behind it ducks.
-void duckAway(const Node* view);
+void playCloseAnimation(const Node* view);
 void setNodeBubbling(Node* node, double timeScale = 1);  // breathes for ever
 
 void playSound(const std::string& filename);
@@ -43,5 +43,5 @@ void playSound(const std::string& filename);
 void playMusic(const std::string& filename, bool isLoop = true, bool change = false);
 // A place's own piece, as long as that place is open and none has opened after it. res/sounds/music/ has them:
 // placeMusic(this, "fair"). Other files by their path.
-void placeMusic(Node* place, const std::string& piece);
+void playMusicWhileOpen(Node* place, const std::string& piece);
 }  // namespace AM

@@ -1,7 +1,7 @@
 #include "src/parts/widgets/ButtonEx.h"
 
 #include "engine/widgets/Widgets.h"
-#include "src/parts/widgets/Remembered.h"
+#include "src/parts/widgets/PerNode.h"
 
 namespace {
 constexpr Color kDisabled{255, 255, 255}, kDisabledOutline = Color::hex(0x828282);
@@ -11,7 +11,7 @@ struct OwnLook {
     Color color, outline;
     double outlineWidth = 0;
 };
-Remembered<OwnLook> looks;
+PerNode<OwnLook> looks;
 
 void remember(Text& text, bool again) {
     OwnLook& look = looks.of(&text);

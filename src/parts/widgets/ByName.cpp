@@ -1,16 +1,18 @@
 #include "src/parts/widgets/ByName.h"
 
 #include "engine/base/Log.h"
-#include "engine/text/LetterText.h"
+#include "engine/text/BitmapText.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 
-Found<Node> ByName::maybe(std::string_view name) const { return root_ ? root_->find(name) : Found<Node>(nullptr); }
+CheckedPtr<Node> ByName::maybe(std::string_view name) const {
+    return root_ ? root_->find(name) : CheckedPtr<Node>(nullptr);
+}
 
-Found<Node> ByName::node(std::string_view name) const {
-    const Found<Node> found = maybe(name);
+CheckedPtr<Node> ByName::node(std::string_view name) const {
+    const CheckedPtr<Node> found = maybe(name);
     if (found || !root_) return found;
     const Node* known = root_;  // the panel's name says more than that of a part of it
     while (known->name().empty() && known->parent()) known = known->parent();
@@ -22,7 +24,7 @@ Found<Node> ByName::node(std::string_view name) const {
 void ByName::setText(std::string_view name, const std::string& text) const {
     Node* found = node(name);
     if (auto* plain = dynamic_cast<Text*>(found)) plain->setText(text);
-    else if (auto* letters = dynamic_cast<LetterText*>(found)) letters->setText(text);
+    else if (auto* letters = dynamic_cast<BitmapText*>(found)) letters->setText(text);
     else if (auto* button = dynamic_cast<Button*>(found)) button->setTitle(text);
 }
 

@@ -3,7 +3,7 @@
 //
 //     ByName(row).setText("title", mail.title);
 //
-// A name that the layout lacks is reported once, and nothing happens (Found.h).
+// A name that the layout lacks is reported once, and nothing happens (CheckedPtr.h).
 
 #include <functional>
 #include <string>
@@ -15,14 +15,14 @@ class ByName {
 public:
     explicit ByName(Node* root) : root_(root) {}
 
-    Found<Node> node(std::string_view name) const;
+    CheckedPtr<Node> node(std::string_view name) const;
     template <class T>
-    Found<T> node(std::string_view name) const {
+    CheckedPtr<T> node(std::string_view name) const {
         return dynamic_cast<T*>(node(name).get());
     }
-    Found<Node> maybe(std::string_view name) const;  // one that only some layouts have
+    CheckedPtr<Node> maybe(std::string_view name) const;  // one that only some layouts have
     template <class T>
-    Found<T> maybe(std::string_view name) const {
+    CheckedPtr<T> maybe(std::string_view name) const {
         return dynamic_cast<T*>(maybe(name).get());
     }
 
@@ -34,7 +34,7 @@ public:
     void onTap(std::string_view name, std::function<void()> fn, double gap = 0) const;
 
 protected:
-    void lookBelow(Node* root) { root_ = root; }
+    void setRoot(Node* root) { root_ = root; }
 
 private:
     Node* root_;

@@ -21,26 +21,26 @@ std::string folderOf(const std::string& dirPath) {
     return dirPath.empty() || dirPath.back() == '/' ? dirPath : dirPath + "/";
 }
 // Parts of these paths are ids from other players.
-bool inside(const std::string& path) { return path.empty() || Files::safeRelative(path); }
+bool isSafePath(const std::string& path) { return path.empty() || Files::isSafeRelative(path); }
 }  // namespace
 
 bool createDirs(const std::string& dirPath) {
-    if (inside(dirPath) && Files::makeFolder(Files::writablePath() + folderOf(dirPath))) return true;
+    if (isSafePath(dirPath) && Files::makeFolder(Files::writablePath() + folderOf(dirPath))) return true;
     printLog("文件夹" + Files::writablePath() + dirPath + "创建失败");
     return false;
 }
 
 void removeDirs(const std::string& dirPath) {
-    if (!dirPath.empty() && inside(dirPath)) Files::removeFolder(Files::writablePath() + dirPath);
+    if (!dirPath.empty() && isSafePath(dirPath)) Files::removeFolder(Files::writablePath() + dirPath);
 }
 
 bool writeStringToFile(const std::string& content, const std::string& dirPath, const std::string& fileName) {
-    return Files::plainName(fileName) && createDirs(dirPath) &&
+    return Files::isPlainName(fileName) && createDirs(dirPath) &&
            Files::write(Files::writablePath() + folderOf(dirPath) + fileName, content);
 }
 
 std::optional<std::string> readStringFromFile(const std::string& dirPath, const std::string& fileName) {
-    if (!Files::plainName(fileName) || !createDirs(dirPath)) return {};
+    if (!Files::isPlainName(fileName) || !createDirs(dirPath)) return {};
     return Files::read(Files::writablePath() + folderOf(dirPath) + fileName).value_or("");
 }
 
@@ -59,8 +59,8 @@ void checkAdState(Node* icon, std::function<void(Node*)> vip, std::function<void
 
 bool checkBtnCanClick(Node* list, Node* btn) {
     if (!list || !btn || !list->parent()) return false;
-    const double bottom = list->parent()->ownPoint(btn->worldPoint({0, 0})).y;
-    const double top = list->parent()->ownPoint(btn->worldPoint({0, btn->height()})).y;
+    const double bottom = list->parent()->localPoint(btn->worldPoint({0, 0})).y;
+    const double top = list->parent()->localPoint(btn->worldPoint({0, btn->height()})).y;
     const Rect view = list->box();
     return bottom <= view.y + view.height && top >= view.y;
 }

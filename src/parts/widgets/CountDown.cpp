@@ -3,7 +3,7 @@
 #include "engine/text/Text.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/texts/Text.h"
-#include "src/parts/widgets/Remembered.h"
+#include "src/parts/widgets/PerNode.h"
 #include "src/player/User.h"
 
 namespace {
@@ -12,7 +12,7 @@ struct CountDown {
     int64_t endTime = 0;
     CountDownPara para;
 };
-Remembered<CountDown> running;
+PerNode<CountDown> countDowns;
 
 std::string wording(int64_t left, const CountDownPara& para) {
     if (para.words) return para.words(left);
@@ -25,14 +25,14 @@ std::string wording(int64_t left, const CountDownPara& para) {
 }
 
 void step(Text& text) {
-    CountDown now = running.of(&text);  // the callbacks may start another one
+    CountDown now = countDowns.of(&text);  // the callbacks may start another one
     int64_t left = std::max<int64_t>(0, now.endTime - PD::getServerTime() / 1000);
     if (left == 0) {
         stopCountDown(&text);
-        running.of(&text).para.callback = {};  // it may have been started twice in this frame
+        countDowns.of(&text).para.callback = {};  // it may have been started twice in this frame
     }
     std::string words = wording(left, now.para);
-    text.setText(now.para.strFormat.empty() ? words : AM::fill(now.para.strFormat, {words}));
+    text.setText(now.para.strFormat.empty() ? words : AM::formatText(now.para.strFormat, {words}));
     if (now.para.updatefunc) now.para.updatefunc(left);
     if (left == 0 && now.para.callback) now.para.callback();
 }
@@ -44,15 +44,15 @@ void startCountDown(Text* text, int64_t endTime, CountDownPara para) {
     auto handle = std::make_shared<int>(0);
     *handle = SchedulerUtils::schedule(
         [text = Weak<Text>(text), handle](double) {
-            if (text && text->there()) step(*text.get());
+            if (text && text->isValid()) step(*text.get());
             else SchedulerUtils::unschedule(*handle);
         },
         1);
-    running.of(text) = {*handle, endTime, std::move(para)};
+    countDowns.of(text) = {*handle, endTime, std::move(para)};
     text->after(0, [text] { step(*text); });
 }
 
 void stopCountDown(Text* text) {
-    auto known = running.find(text);
+    auto known = countDowns.find(text);
     if (known) SchedulerUtils::unschedule(std::exchange(known->handle, 0));
 }

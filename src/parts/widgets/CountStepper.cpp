@@ -9,15 +9,15 @@
 #include "src/parts/widgets/Animation.h"
 
 namespace {
-constexpr double kHoldsAfter = 0.5, kGoesOn = 0.1, kQuickly = 0.01;
+constexpr double kHoldSeconds = 0.5, kRepeatSeconds = 0.1, kFastRepeatSeconds = 0.01;
 }
 
 void CountStepper::build(Para para) {
     para_ = std::move(para);
     field_ = dynamic_cast<TextField*>(para_.number);
     if (field_) listen();
-    bind(para_.less, -1);
-    bind(para_.more, 1);
+    bind(para_.minusButton, -1);
+    bind(para_.plusButton, 1);
 }
 
 // What is typed first takes the place of the old number, wherever the caret stands: 5 after 1 is 5, not 15.
@@ -35,14 +35,14 @@ void CountStepper::listen() {
             }
             if (para_.changed) para_.changed(std::clamp(count(), least_, most_));  // a price follows each digit
         }
-        if (event == Event::ended && !(para_.plain && text.empty())) set(count());
+        if (event == Event::ended && !(para_.singleStep && text.empty())) set(count());
         if (para_.typing && (event == Event::began || event == Event::ended)) para_.typing(event == Event::began);
     });
 }
 
 void CountStepper::bind(Node* button, int by) {
     if (!button) return;
-    if (para_.plain) button->onClick([this, by] { letGo(by); });
+    if (para_.singleStep) button->onClick([this, by] { finishPress(by); });
     else button->onTouch([this, by](TouchPhase phase, const Touch&) { press(phase, by); });
 }
 
@@ -78,21 +78,21 @@ bool CountStepper::step(int by) {
 
 void CountStepper::press(TouchPhase phase, int by) {
     if (phase == TouchPhase::moved) return;
-    Node* button = by < 0 ? para_.less : para_.more;
+    Node* button = by < 0 ? para_.minusButton : para_.plusButton;
     button->cancel(timer_);
-    if (para_.quick) {
+    if (para_.fastRepeat) {
         if (phase != TouchPhase::began) return;
         AM::playSound(TM::CLICK_BUT);
         set(count() + by);
-        timer_ = button->after(kHoldsAfter, [this, button, by] {
-            timer_ = button->every(kQuickly, [this, by](double) { set(count() + by); });
+        timer_ = button->after(kHoldSeconds, [this, button, by] {
+            timer_ = button->every(kFastRepeatSeconds, [this, by](double) { set(count() + by); });
         });
         return;
     }
     if (phase == TouchPhase::began) {
         atEnd_ = false;
-        timer_ = button->after(kHoldsAfter, [this, button, by] {
-            timer_ = button->every(kGoesOn, [this, button, by](double) {
+        timer_ = button->after(kHoldSeconds, [this, button, by] {
+            timer_ = button->every(kRepeatSeconds, [this, button, by](double) {
                 atEnd_ = !step(by);
                 if (atEnd_) button->cancel(timer_);
             });
@@ -100,10 +100,10 @@ void CountStepper::press(TouchPhase phase, int by) {
         return;
     }
     if (phase == TouchPhase::ended) AM::playSound(TM::CLICK_BUT);
-    letGo(by);
+    finishPress(by);
 }
 
-void CountStepper::letGo(int by) {
+void CountStepper::finishPress(int by) {
     if (para_.stepped) para_.stepped();
     if (!atEnd_) step(by);
     if (para_.changed) para_.changed(count_);

@@ -17,14 +17,14 @@ class TextField;
 class CountStepper {
 public:
     struct Para {
-        Node *less = nullptr, *more = nullptr;
+        Node *minusButton = nullptr, *plusButton = nullptr;
         Node* number = nullptr;                  // a text or a field
         std::function<void(int count)> changed;  // each digit that is typed; a held button when it is let go
         std::function<void()> stepped;           // a button was let go
         std::function<void()> full;              // more than the most was asked for
         std::function<void(bool on)> typing;     // begins, ends
-        bool plain = false;                      // silent, one step a tap, and a field that was emptied stays so
-        bool quick = false;                      // it counts from the press on, many steps a second, and tells each
+        bool singleStep = false;                 // silent, one step a tap, and a field that was emptied stays so
+        bool fastRepeat = false;                 // it counts from the press on, many steps a second, and tells each
     };
     void build(Para para);  // in the screen that holds this as a member
     void limit(int least, int most);
@@ -35,7 +35,7 @@ private:
     void bind(Node* button, int by);
     void listen();
     void press(TouchPhase phase, int by);
-    void letGo(int by);
+    void finishPress(int by);
     bool step(int by);  // false: it was at the end
     void show(int count);
 

@@ -5,10 +5,10 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
 #include "src/base/texts/Text.h"
-#include "src/parts/widgets/Remembered.h"
+#include "src/parts/widgets/PerNode.h"
 
 namespace {
-const Vec2 kDesignCentre{Stage::kDesign.width / 2, Stage::kDesign.height / 2};
+const Vec2 kDesignCentre{Stage::kDesignSize.width / 2, Stage::kDesignSize.height / 2};
 
 void collect(Node* node, std::map<std::string, Node*>& found) {
     found.emplace(node->name(), node);
@@ -23,7 +23,7 @@ void centre(Node* node) {
 }  // namespace
 
 namespace AM {
-Found<Node> getNode(Node* node, std::string_view name) { return node ? node->find(name) : nullptr; }
+CheckedPtr<Node> getNode(Node* node, std::string_view name) { return node ? node->find(name) : nullptr; }
 
 std::map<std::string, Node*> getNodeDic(Node* node) {
     std::map<std::string, Node*> found;
@@ -180,7 +180,7 @@ double getRAngle(double angle) {
     return rest < 0 ? rest + 360 : rest;
 }
 
-void makeRoom(Node* card, double needed, double room) {
+void growCard(Node* card, double needed, double room) {
     if (!card || needed <= room) return;
     card->setSize({card->width(), card->height() + needed - room});
     Layouts::refresh(*card);
@@ -188,13 +188,13 @@ void makeRoom(Node* card, double needed, double room) {
 
 void fitWindow(Node* window, const Node* list, double filled) {
     constexpr double kLowest = 340;
-    static Remembered<double> heights;  // as the layouts have them
-    static Remembered<bool> below;      // what stands there stays, though the list's end comes down to it
+    static PerNode<double> heights;  // as the layouts have them
+    static PerNode<bool> below;      // what stands there stays, though the list's end comes down to it
     if (!window || !list) return;
     double& whole = heights.of(window);
     if (whole == 0) {
         whole = window->height();
-        const double end = window->ownPoint(list->worldPoint({0, 0})).y;
+        const double end = window->localPoint(list->worldPoint({0, 0})).y;
         for (const Ref<Node>& child : window->children()) below.of(child) = child->box().y < end - 1;
     }
     const double spare = std::clamp(list->height() - filled, 0.0, std::max(0.0, whole - kLowest));

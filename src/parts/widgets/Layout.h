@@ -11,9 +11,9 @@
 namespace AM {
 // As `find` of a node, but asks none of nothing. Panels and cells have `node("...")`, which also
 // reports what is missing.
-Found<Node> getNode(Node* node, std::string_view name);
+CheckedPtr<Node> getNode(Node* node, std::string_view name);
 template <class T>
-Found<T> getNode(Node* node, std::string_view name) {
+CheckedPtr<T> getNode(Node* node, std::string_view name) {
     return dynamic_cast<T*>(getNode(node, name).get());
 }
 std::map<std::string, Node*> getNodeDic(Node* node);
@@ -54,7 +54,7 @@ void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para = {});
 void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue = 0, double offset = 2);
 
 // A card becomes higher when its text needs more than the room it has there.
-void makeRoom(Node* card, double needed, double room);
+void growCard(Node* card, double needed, double room);
 
 // A window is as low as its list allows, whose rows take `filled` points: what lies above the list's end moves along.
 // May be asked again, when there are more rows or fewer.

@@ -3,9 +3,9 @@
 #include "src/base/hub/MainScene.h"
 
 namespace {
-void hand(Node* node, Node* to) {
+void transfer(Node* node, Node* to) {
     node->onTick({});
-    node->moveTo(to);
+    node->reparent(to);
 }
 }  // namespace
 
@@ -21,13 +21,13 @@ Node* create(Node* parent) {
 }
 
 void put(Node* np, Node* node) {
-    if (np && node) hand(node, np);
+    if (np && node) transfer(node, np);
 }
 
 Node* get(Node* np, Node* parent) {
     if (size(np) == 0 || !parent) return nullptr;
     Node* node = np->children().front();
-    hand(node, parent);
+    transfer(node, parent);
     return node;
 }
 

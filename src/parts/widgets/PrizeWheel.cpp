@@ -9,12 +9,12 @@
 #include "engine/widgets/Widgets.h"
 
 namespace {
-constexpr double kWhole = 360, kNothing = 0.001;  // degrees
+constexpr double kFullTurn = 360, kAngleTolerance = 0.001;  // degrees
 constexpr const char* kWhirl = "whirl";
 
 double withinTurn(double degrees) {
-    const double left = degrees - kWhole * std::floor(degrees / kWhole);
-    return left > kWhole - kNothing ? 0 : left;
+    const double left = degrees - kFullTurn * std::floor(degrees / kFullTurn);
+    return left > kFullTurn - kAngleTolerance ? 0 : left;
 }
 
 Transform turned(double degrees, Vec2 around) {  // clockwise
@@ -63,13 +63,13 @@ private:
     void follow(double seconds) {
         Node* wheel = parent();
         const double pace =
-            std::abs(wheel->rotation() - std::exchange(at_, wheel->rotation())) / kWhole * prizes_ / seconds;
+            std::abs(wheel->rotation() - std::exchange(at_, wheel->rotation())) / kFullTurn * prizes_ / seconds;
         const double lasting = std::min(pace, std::exchange(pace_, pace));  // an easing may begin and end with a jerk
         const double left = std::clamp((kQuick - lasting) / (kQuick - kSharp), 0.0, 1.0);
         wheel->setOpacity(int(std::lround(opacity_ * (kShimmer + (1 - kShimmer) * left * left))));
         slow_ = left > 0 ? wheel->rotation() : slow_ + kSlow * seconds;  // else one would see two wheels
         lines_ += kLively * seconds;
-        if (!wheel->acting()) remove();
+        if (!wheel->hasActions()) remove();
     }
 
     double away(Vec2 middle) const {
@@ -108,8 +108,8 @@ void step(Node* node, const std::shared_ptr<LightRun>& run, int count) {
 
 void turnWheel(Node* wheel, WheelTurn turn) {
     const double from = withinTurn(wheel->rotation());
-    const double away = withinTurn(from + kWhole * turn.prize / std::max(turn.prizes, 1));
-    const double to = from + kWhole * turn.turns + kWhole - away;
+    const double away = withinTurn(from + kFullTurn * turn.prize / std::max(turn.prizes, 1));
+    const double to = from + kFullTurn * turn.turns + kFullTurn - away;
     if (auto former = wheel->child(kWhirl)) former->remove();
     wheel->addChild(make<Whirl>(turn.prizes, from), -1);
     wheel->run(Act::sequence({Act::ease(turn.ease, Act::change(turn.seconds, from, to,
@@ -122,7 +122,7 @@ void turnWheel(Node* wheel, WheelTurn turn) {
 }
 
 int prizeOnTop(const Node* wheel, int prizes) {
-    return int(std::lround(withinTurn(-wheel->rotation()) / kWhole * prizes)) % prizes;
+    return int(std::lround(withinTurn(-wheel->rotation()) / kFullTurn * prizes)) % prizes;
 }
 
 void runLight(Node* node, LightRun run) {
@@ -130,9 +130,9 @@ void runLight(Node* node, LightRun run) {
     step(node, std::make_shared<LightRun>(std::move(run)), first);
 }
 
-int placeAround(int count, int places) { return places < 1 ? 1 : (count - 1) % places + 1; }
+int loopPlace(int count, int places) { return places < 1 ? 1 : (count - 1) % places + 1; }
 
-int placeToAndFro(int count, int places) {
+int bouncePlace(int count, int places) {
     if (places < 2) return 1;
     const int back = 2 * (places - 1), at = (count - 1) % back;
     return (at < places ? at : back - at) + 1;

@@ -40,5 +40,5 @@ struct LightRun {
 void runLight(Node* node, LightRun run);
 
 // Where it is at a count, of places 1 to `places`: once round after the other, or from end to end and back.
-int placeAround(int count, int places);
-int placeToAndFro(int count, int places);
+int loopPlace(int count, int places);
+int bouncePlace(int count, int places);

@@ -8,14 +8,14 @@ Reel::Reel(Size window, std::vector<Ref<Node>> cells) : cells_(std::move(cells))
     std::erase(cells_, Ref<Node>());  // of a layout that cannot be read
     setAnchor({0, 0});
     setSize(window);
-    setClips(true);
+    setClipping(true);
     for (const Ref<Node>& cell : cells_) addChild(cell);
     place(0);
 }
 
 int Reel::shown() const { return cells_.empty() ? 0 : int(std::lround(at_)) % count(); }
 void Reel::show(int cell) { place(cell); }
-int Reel::ahead(int cell) const { return cells_.empty() ? 0 : (cell - shown() + count()) % count(); }
+int Reel::stepsTo(int cell) const { return cells_.empty() ? 0 : (cell - shown() + count()) % count(); }
 
 void Reel::turn(ReelTurn turn) {
     const double from = shown();

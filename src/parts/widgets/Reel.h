@@ -20,10 +20,10 @@ class Reel : public Node {
 public:
     Reel(Size window, std::vector<Ref<Node>> cells);  // clips what is not in the window
     int count() const { return int(cells_.size()); }
-    int shown() const;          // the cell in the window, counted from 0
-    void show(int cell);        // at once
-    int ahead(int cell) const;  // how many it passes until that one is in the window
-    void turn(ReelTurn turn);   // starts slowly, races, and comes to rest
+    int shown() const;            // the cell in the window, counted from 0
+    void show(int cell);          // at once
+    int stepsTo(int cell) const;  // how many it passes until that one is in the window
+    void turn(ReelTurn turn);     // starts slowly, races, and comes to rest
 
 private:
     void place(double at);

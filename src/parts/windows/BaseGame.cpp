@@ -19,7 +19,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/WayOut.h"
+#include "src/parts/windows/KeyNavigation.h"
 
 namespace {
 // By the pictures of what one pays with; money is written.
@@ -58,27 +58,27 @@ bool BaseGame::keyReleased(bool isSup) {
     if (backKey_ != BackKey::asksToExit) return false;
     static Weak<Node> asked;  // one question, however often the key is pressed
     const bool first = ++PM.keyboardIndex == 1;
-    if (!first || !isSup || ::there(asked)) return first;
+    if (!first || !isSup || ::isValid(asked)) return first;
     BaseGame* question = DialogMg::showDialog(LG::exitGame, {.func = [] {
-                                                  if (Engine* engine = Engine::running()) engine->quit();
+                                                  if (Engine* engine = Engine::instance()) engine->quit();
                                               }});
-    if (question) question->setTag(WayOut::exitQuestion);
+    if (question) question->setTag(KeyNavigation::exitQuestion);
     asked = Weak<Node>(question);
     return first;
 }
 
-bool BaseGame::costs(const Node& widget) const { return widget.isFinal() || showsPrice(widget); }
+bool BaseGame::isCostly(const Node& widget) const { return widget.isFinal() || showsPrice(widget); }
 
-bool BaseGame::covered() const {
+bool BaseGame::isCovered() const {
     return std::ranges::any_of(Input::widgetsAt(Stage::centre()), [this](const Node* hit) {
-        if (view_ && hit->isBelow(view_.get())) return false;
+        if (view_ && hit->isPartOf(view_.get())) return false;
         while (hit && !dynamic_cast<const BaseGame*>(hit)) hit = hit->parent();
         return hit != this;
     });
 }
 
 void BaseGame::close() {
-    AM::duckAway(view_.get());
+    AM::playCloseAnimation(view_.get());
     remove();
 }
 
@@ -93,10 +93,10 @@ void BaseGame::decide(const Json& decision) {
     if (decided) decided(decision);
 }
 
-void BaseGame::tellPage(int page, const char* closeButton) {
-    Machine::pageDot(page, GPD::TYPE_SHOW);
+void BaseGame::trackVisit(int page, const char* closeButton) {
+    Machine::trackPage(page, GPD::TYPE_SHOW);
     onTap(closeButton, [this, page] {
-        Machine::pageDot(page, GPD::TYPE_CLOSE);
+        Machine::trackPage(page, GPD::TYPE_CLOSE);
         close();
     });
 }
@@ -108,8 +108,8 @@ Node* BaseGame::load(const std::string& layout) {
     if (broken) view_ = make<Node>();
     AM::setScreen(view_);
     addChild(view_);
-    lookBelow(view_);
-    WayOut::swapped();
+    setRoot(view_);
+    KeyNavigation::ignoreKeysBriefly();
     // An empty screen, which can still be left. What the caller goes on to do with its nodes would find none.
     if (broken) throw std::runtime_error("the screen stays empty: " + layout);
     return view_;
@@ -130,7 +130,7 @@ void BaseGame::onForeground(std::function<void(int64_t)> fn) {
 }
 
 // A moment later: the hall has closed the old day by then, and several reasons are one.
-void BaseGame::onNewDay(std::function<void()> fn, std::function<bool()> busy) {
+void BaseGame::onOutdated(std::function<void()> fn, std::function<bool()> busy) {
     constexpr double kLater = 0.5;
     auto waiting = std::make_shared<int>(0);
     auto look = [this, fn = std::move(fn), busy = std::move(busy), waiting](double) {
@@ -138,7 +138,7 @@ void BaseGame::onNewDay(std::function<void()> fn, std::function<bool()> busy) {
         cancel(std::exchange(*waiting, 0));
         fn();
     };
-    for (const char* reason : {TM::NEW_DAY, TM::REFUSED, TM::AFRESH})
+    for (const char* reason : {TM::NEW_DAY, TM::CLAIM_REFUSED, TM::ACCOUNT_RELOADED})
         listen(reason, [this, look, waiting] {
             if (!*waiting) *waiting = every(kLater, look);
         });

@@ -36,25 +36,25 @@ public:
     void setPopupUniqId(Json id) { popupUniqId_ = std::move(id); }
 
     using Node::setVisible;
-    bool covered() const;  // something lies over its middle: a window, a guide, an overlay
+    bool isCovered() const;  // something lies over its middle: a window, a guide, an overlay
     void close();
     void closeAfter(const std::function<void()>& fn);  // also when it fails: the player is not left with the panel
     // Closes a screen that was asked for a decision (Panels::ask). Absent: the player declined.
     void decide(const Json& decision = {});
-    void placeGone() override { decide(); }
+    void closeUndecided() override { decide(); }
     void whenDecided(std::function<void(const Json& decision)> fn) { decided_ = std::move(fn); }
     virtual void keyPressed();
     virtual bool keyReleased(bool isSup = false);  // true for the first base release since the last press
 
     void onEnter() override {}
-    bool costs(const Node& widget) const override;  // by the price on it
+    bool isCostly(const Node& widget) const override;  // by the price on it
 
 protected:
     // The panel's layout, fitted to the screen. Loading again replaces it.
     Node* load(const std::string& layout);
     Node* view() const { return view_; }
     // Most screens are counted: by their page number in GPD as shown, now, and as closed when this button closes them.
-    void tellPage(int page, const char* closeButton = "btn_close");
+    void trackVisit(int page, const char* closeButton = "btn_close");
 
     using ByName::setVisible;
     void listen(const std::string& key, std::function<void()> fn);
@@ -66,7 +66,7 @@ protected:
     // What the screen shows no longer holds: the server has begun a new day, and with it perhaps a week, month, round or
     // season (clock/GameDay.h); or it has refused a claim or a purchase, or not answered. `fn` loads afresh; what is
     // typed, chosen or running stays: as long as `busy` says so, it waits.
-    void onNewDay(std::function<void()> fn, std::function<bool()> busy = {});
+    void onOutdated(std::function<void()> fn, std::function<bool()> busy = {});
 
 private:
     Ref<Node> view_;

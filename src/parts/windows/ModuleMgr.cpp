@@ -7,13 +7,13 @@
 
 namespace {
 using Modules = std::map<int, std::string>;
-const Modules kOfTheServer{{ModuleId::ApplyFamilyPanel, "FamilyZdyJoinPanel"},
-                           {ModuleId::FamilyEnterPanel, "FamilyZdyEnterPanel"}};
-Modules modules = kOfTheServer;
+const Modules kServerModules{{ModuleId::ApplyFamilyPanel, "FamilyZdyJoinPanel"},
+                             {ModuleId::FamilyEnterPanel, "FamilyZdyEnterPanel"}};
+Modules modules = kServerModules;
 }  // namespace
 
 namespace ModuleMgr {
-void init() { modules = kOfTheServer; }
+void init() { modules = kServerModules; }
 void registModule(int moduleId, const std::string& panel) { modules[moduleId] = panel; }
 
 OpenModule isAddPanelModule(int moduleId) {

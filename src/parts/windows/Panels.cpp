@@ -12,7 +12,7 @@ std::map<std::string, Panels::Factory>& table() {
     static std::map<std::string, Panels::Factory> all;
     return all;
 }
-std::vector<std::string>& takenTwice() {
+std::vector<std::string>& duplicateNames() {
     static std::vector<std::string> all;
     return all;
 }
@@ -20,7 +20,7 @@ std::vector<std::string>& takenTwice() {
 
 namespace Panels {
 Entry::Entry(const char* name, Factory make) {
-    if (!table().insert_or_assign(name, std::move(make)).second) takenTwice().push_back(name);
+    if (!table().insert_or_assign(name, std::move(make)).second) duplicateNames().push_back(name);
 }
 
 bool has(const std::string& name) { return table().contains(name); }
@@ -42,15 +42,15 @@ Node* layer() {
     return own ? own : MainScene::root();
 }
 
-bool calm() {
+bool isHallIdle() {
     const auto* hall = dynamic_cast<const BaseGame*>(MainScene::panel(MainScene::hall));
-    return hall && layer()->children().empty() && !hall->covered();  // some show nothing until they are answered
+    return hall && layer()->children().empty() && !hall->isCovered();  // some show nothing until they are answered
 }
 
-void whenCalm(std::function<void()> fn) {
-    if (calm()) return fn();
+void whenHallIdle(std::function<void()> fn) {
+    if (isHallIdle()) return fn();
     Node* hall = MainScene::panel(MainScene::hall);
-    if (hall) hall->after(kLooksAgain, [fn = std::move(fn)] { whenCalm(fn); });
+    if (hall) hall->after(kIdleCheckSeconds, [fn = std::move(fn)] { whenHallIdle(fn); });
 }
 
 BaseGame* open(const std::string& name, const Json& para, Node* into) {
@@ -62,14 +62,14 @@ BaseGame* open(const std::string& name, const Json& para, Node* into) {
     return panel;
 }
 
-BaseGame* ask(const std::string& name, const Json& para, std::function<void(const Json&)> decided) {
+BaseGame* openForDecision(const std::string& name, const Json& para, std::function<void(const Json&)> decided) {
     BaseGame* panel = open(name, para);
     if (panel) panel->whenDecided(std::move(decided));
     return panel;
 }
 
 std::vector<std::string> names() {
-    std::vector<std::string> all = takenTwice();  // such a name stands in the list twice
+    std::vector<std::string> all = duplicateNames();  // such a name stands in the list twice
     for (const auto& [name, make] : table()) all.push_back(name);
     return all;
 }

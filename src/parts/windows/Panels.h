@@ -23,14 +23,14 @@ Ref<BaseGame> create(const std::string& name,
                      const Json& para = {});  // null for a name that is not there yet; the log says so
 // In the hall, and no window is open, no guide and no overlay. What opens by itself waits for that, and looks again in a
 // moment, as most windows don't tell when they close.
-bool calm();
-void whenCalm(std::function<void()> fn);  // never, when the hall is left before
-inline constexpr double kLooksAgain = 0.5;
+bool isHallIdle();
+void whenHallIdle(std::function<void()> fn);  // never, when the hall is left before
+inline constexpr double kIdleCheckSeconds = 0.5;
 Node* layer();  // where pop-ups stand: the hall's layer for them, elsewhere the root view
 // What the player asks for, into that layer or the given node. Null as above; then the player reads that it will come.
 // What opens by itself asks `has` first.
 BaseGame* open(const std::string& name, const Json& para = {}, Node* into = nullptr);
 // One that the player decides something in. `decided` runs once, when the screen has gone (BaseGame::decide).
-BaseGame* ask(const std::string& name, const Json& para, std::function<void(const Json& decision)> decided);
+BaseGame* openForDecision(const std::string& name, const Json& para, std::function<void(const Json& decision)> decided);
 std::vector<std::string> names();
 }  // namespace Panels

@@ -7,11 +7,11 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr int kAsksForAlbum = 184, kAsksForMicrophone = 195;  // servers from these versions on
+constexpr int kAlbumServerVersion = 184, kMicrophoneServerVersion = 195;  // servers from these versions on
 }
 
 void AM::hasPermission(Permission type, const std::string& permissions, std::function<void()> callback) {
-    const int asks = type == Permission::album ? kAsksForAlbum : kAsksForMicrophone;
+    const int asks = type == Permission::album ? kAlbumServerVersion : kMicrophoneServerVersion;
     if (!Machine::IsAndroid() || MainConfig::gameVersionServer < asks) return callback();
     Machine::requestMsg("hasPermission", {{"permissions", permissions}}, [type, callback](Reply reply) {
         const Json& grant = reply["grant"];
@@ -20,7 +20,7 @@ void AM::hasPermission(Permission type, const std::string& permissions, std::fun
         Ref<BaseGame> panel = Panels::create("limitsConfirmPanel", {{"uiType", int(type)}});
         if (!panel || !MainScene::root()) return;
         panel->whenDecided([callback](const Json& confirmed) {
-            if (confirmed.given()) callback();
+            if (confirmed.isSet()) callback();
         });
         MainScene::root()->addChild(panel, TM::tier::popup);
     });

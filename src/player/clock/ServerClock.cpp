@@ -7,14 +7,14 @@
 #include "src/player/User.h"
 
 namespace {
-int64_t ahead = 0;  // milliseconds
-PD::Topic topic([] { ahead = 0; });
+int64_t offsetMillis = 0;  // milliseconds
+PD::ResetAtLogin resetState([] { offsetMillis = 0; });
 }  // namespace
 
 // It was so late while the answer was on its way: what is known holds if that can be.
 void PD::setServerTime(int64_t millis) {
     const int64_t least = millis - Clock::seconds() * 1000;
-    ahead = std::clamp(ahead, least, least + sinceAsked() * 1000);
+    offsetMillis = std::clamp(offsetMillis, least, least + replyDelaySeconds() * 1000);
 }
-int64_t PD::getServerTime() { return Clock::seconds() * 1000 + ahead; }
+int64_t PD::getServerTime() { return Clock::seconds() * 1000 + offsetMillis; }
 int64_t PD::getServerTime_Sec() { return getServerTime() / 1000; }

@@ -15,35 +15,35 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/activityCenter/ActPage.h"
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
 constexpr double kStep = 110, kFirst = 67, kBelow = 20;  // of the tabs, from the list's top
-constexpr double kGone = 6, kFades = 24;  // below the list's top: where words have faded, and over how much
-constexpr double kGuideAfter = 0.3, kSlides = 0.25, kNotch = 10;
+constexpr double kFadeEnd = 6, kFadeRange = 24;  // below the list's top: where words have faded, and over how much
+constexpr double kGuideDelay = 0.3, kSlideSeconds = 0.25, kNotch = 10;
 constexpr double kDotBefore = 10, kDotBeforeBracket = 20;  // the end of the title
 constexpr int64_t kNoActivity = -1;
 constexpr int kSlots = 18, kLastOwnSlot = 7, kFirstLateSlot = 16;  // slots between these light their tabs only
-constexpr int kTold[] = {ActKind::payDaily, ActKind::payAll,    ActKind::payOnceDaily,
-                         ActKind::payOnce,  ActKind::costDaily, ActKind::costAll};
+constexpr int kStoredDotKinds[] = {ActKind::payDaily, ActKind::payAll,    ActKind::payOnceDaily,
+                                   ActKind::payOnce,  ActKind::costDaily, ActKind::costAll};
 constexpr int kCash = 1;  // the variant of the two ticket draws that pays in money
 
 // Only these can be asked for; for any other kind the first tab is chosen.
-bool canBeAsked(int type) {
+bool isSelectable(int type) {
     return type == ActKind::goldDraw || type == ActKind::dressValue ||
            (type >= ActKind::turntable && type <= ActKind::follow && type != ActKind::rankCloud);
 }
 bool inTimeShop(int type) { return type >= ActKind::timeSkins && type <= ActKind::timePendants; }
 
-bool any(const Json& flags) {
+bool anyFlagSet(const Json& flags) {
     return std::ranges::any_of(flags, [](const Json& flag) { return flag.flag(); });
 }
 
 // The page's number as it was shown or closed; a few have one of their own for either.
-void tell(int type, const std::string& what) {
+void trackTabPage(int type, const std::string& what) {
     const ActKind* kind = actKind(type);
     const bool closed = what == GPD::TYPE_CLOSE;
     if (!kind || !kind->dots) return;
@@ -53,11 +53,11 @@ void tell(int type, const std::string& what) {
     };
     switch (type) {
         case ActKind::turntable:
-            if (!closed) Machine::pageDot(kind->dots, GPD::TYPE_CLICK, "1");
+            if (!closed) Machine::trackPage(kind->dots, GPD::TYPE_CLICK, "1");
             break;
-        case ActKind::lclx:
+        case ActKind::rewardLadders:
             for (int tab : {0, 1, 2})
-                if (closed || tab == 0) Machine::pageDot(kind->dots + tab, what);
+                if (closed || tab == 0) Machine::trackPage(kind->dots + tab, what);
             return;
         case ActKind::timeCabin:
             if (closed) return;
@@ -67,11 +67,11 @@ void tell(int type, const std::string& what) {
             if (!closed) return;
             break;
         case ActKind::playGame:
-            return Machine::pageDot(cash() ? 1619001 : kind->dots, what);
+            return Machine::trackPage(cash() ? 1619001 : kind->dots, what);
         case ActKind::follow:
-            return Machine::pageDot(cash() ? 1618001 : kind->dots, what);
+            return Machine::trackPage(cash() ? 1618001 : kind->dots, what);
     }
-    Machine::pageDot(kind->dots, what);
+    Machine::trackPage(kind->dots, what);
 }
 
 Panels::Entry entry("ActCenterPanel", [](const Json& para) { return make<ActCenterPanel>(para); });
@@ -82,7 +82,7 @@ void ActCenterPanel::onEnter() {
     const bool firstTime = PD::getFuncState(PD::funcEnums::ActActiveCenter) < Lock::End;
     if (firstTime) PD::setFuncState(PD::funcEnums::ActActiveCenter, Lock::End);
     load("actCenter/actCenter.csb");
-    comeWhenFilled(view());
+    hideUntilFilled(view());
     popPanel_ = add<Node>();
     popPanel_->setAnchor({0, 0});
     popPanel_->setSize(Stage::size());
@@ -111,43 +111,43 @@ void ActCenterPanel::onEnter() {
         if (found != tabs_.end()) clickLeft(size_t(found - tabs_.begin()));
     });
 
-    listen(TM::NEW_DAY, [this] { ask(false); });
-    ask(true);
-    if (firstTime) after(kGuideAfter, [this] { guide(); });
+    listen(TM::NEW_DAY, [this] { requestActivities(false); });
+    requestActivities(true);
+    if (firstTime) after(kGuideDelay, [this] { guide(); });
 }
 
 void ActCenterPanel::end(int64_t activity) {
     over_.insert(activity);
     updateDataList();
-    ask(false);
+    requestActivities(false);
 }
 
-void ActCenterPanel::ask(bool withAnimi) {
+void ActCenterPanel::requestActivities(bool withAnimi) {
     auto answered = [this, missing = std::make_shared<int>(2)] {
         if (--*missing > 0) return;
-        told_ = true;
+        loaded_ = true;
         updateDataList();
-        filled(view());
+        showFilled(view());
     };
     Machine::requestMsg("limited_activity_tips", {},
-                        alive(this,
-                              [answered](const Reply& reply) {
-                                  const Json& tips = reply.data()["carnivalSeasonTips"];
-                                  if (tips.isObject()) PD::activityTips = tips;
-                                  answered();
-                              }),
+                        ifValid(this,
+                                [answered](const Reply& reply) {
+                                    const Json& tips = reply.data()["carnivalSeasonTips"];
+                                    if (tips.isObject()) PD::activityTips = tips;
+                                    answered();
+                                }),
                         {.withAnimi = withAnimi});
     Machine::requestMsg("activity_activity_list", {},
-                        alive(this,
-                              [this, answered](const Reply& reply) {
-                                  if (reply.ok()) PD::setActivityData2(reply.data()["temporaryActivities"]);
-                                  for (int64_t id : over_) PD::setActivityData2End(id);
-                                  answered();
-                              }),
+                        ifValid(this,
+                                [this, answered](const Reply& reply) {
+                                    if (reply.ok()) PD::setActivityData2(reply.data()["temporaryActivities"]);
+                                    for (int64_t id : over_) PD::setActivityData2End(id);
+                                    answered();
+                                }),
                         {.withAnimi = withAnimi});
 }
 
-void ActCenterPanel::onExit() { storeTips(); }
+void ActCenterPanel::onExit() { storeRedDots(); }
 
 void ActCenterPanel::guide() {
     if (GameGuidePanel* panel =
@@ -156,8 +156,8 @@ void ActCenterPanel::guide() {
 }
 
 void ActCenterPanel::setTouchShow(bool show) { setVisible("touchBtn", show); }
-bool ActCenterPanel::touchShown() const { return node("touchBtn")->visible(); }
-void ActCenterPanel::offerReload(const BaseGame* page, bool offers) {
+bool ActCenterPanel::isTouchBlocked() const { return node("touchBtn")->visible(); }
+void ActCenterPanel::showReloadButton(const BaseGame* page, bool offers) {
     if (selIndex_ < tabs_.size() && tabs_[selIndex_].page == page) setVisible("again", offers);
 }
 
@@ -165,7 +165,7 @@ void ActCenterPanel::offerReload(const BaseGame* page, bool offers) {
 
 void ActCenterPanel::updateDataList() {
     const BaseGame* open = selIndex_ < tabs_.size() ? tabs_[selIndex_].page : nullptr;
-    takeTips();
+    readRedDots();
     findTabs();
     const auto stays = std::ranges::find_if(tabs_, [open](const Tab& tab) { return open && tab.page == open; });
     if (stays != tabs_.end()) {
@@ -176,10 +176,10 @@ void ActCenterPanel::updateDataList() {
         return moveLight(false);
     }
     setTouchShow(false);  // a page that has gone can't lift what it laid over everything
-    if (selType_.given()) {
+    if (selType_.isSet()) {
         const int type = int(selType_.integer());
         const auto found = std::ranges::find(tabs_, type, &Tab::type);
-        if (canBeAsked(type) && found != tabs_.end()) selIndex_ = size_t(found - tabs_.begin());
+        if (isSelectable(type) && found != tabs_.end()) selIndex_ = size_t(found - tabs_.begin());
     } else {
         selIndex_ = 0;
     }
@@ -259,9 +259,9 @@ void ActCenterPanel::clickLeft(size_t index, bool first) {
     moveLight(!first);
     auto sel = ByName(chosen.node).node("sel");
     sel->setScale(0.9);
-    sel->run(Act::ease(Ease::backOut, Act::scaleTo(kSlides, 1)));
+    sel->run(Act::ease(Ease::backOut, Act::scaleTo(kSlideSeconds, 1)));
     addFrame(chosen);
-    tell(chosen.type, GPD::TYPE_SHOW);
+    trackTabPage(chosen.type, GPD::TYPE_SHOW);
     for (size_t i = 0; i < tabs_.size(); ++i)
         if (tabs_[i].page) tabs_[i].page->Node::setVisible(i == index);
 }
@@ -279,8 +279,8 @@ void ActCenterPanel::moveLight(bool slides) {
     if (selIndex_ >= tabs_.size() || !tabs_[selIndex_].node) return;
     auto list = node<ScrollView>("scroll_left");
     auto light = node("light");
-    auto seen = [top = list->height() - kGone - list->offset().y](const Tab& tab) {
-        return int(255 * std::clamp((top - tab.node->y()) / kFades, 0.0, 1.0));
+    auto seen = [top = list->height() - kFadeEnd - list->offset().y](const Tab& tab) {
+        return int(255 * std::clamp((top - tab.node->y()) / kFadeRange, 0.0, 1.0));
     };
     for (const Tab& tab : tabs_)
         for (const char* words : {"dian/name", "sel/name"}) ByName(tab.node).node(words)->setOpacity(seen(tab));
@@ -288,7 +288,7 @@ void ActCenterPanel::moveLight(bool slides) {
     const Vec2 to{light->x(), list->y() + list->offset().y + tabs_[selIndex_].node->y()};
     light->setVisible(true);
     light->stopActions();
-    if (slides) light->run(Act::ease(Ease::out2, Act::moveTo(kSlides, to)));
+    if (slides) light->run(Act::ease(Ease::out2, Act::moveTo(kSlideSeconds, to)));
     else light->setPosition(to);
 }
 
@@ -306,7 +306,7 @@ void ActCenterPanel::showTab(size_t index) {
 }
 
 void ActCenterPanel::addFrame(Tab& tab) {
-    if (auto* page = dynamic_cast<ActPage*>(tab.page)) return page->chosenAgain();
+    if (auto* page = dynamic_cast<ActPage*>(tab.page)) return page->onReselected();
     if (tab.page) return;
     const std::string name = actKind(tab.type)->panel;
     setVisible("empty", name.empty() || !Panels::has(name));
@@ -323,7 +323,7 @@ void ActCenterPanel::addFrame(Tab& tab) {
 
 // --- Red dots
 
-void ActCenterPanel::takeTips() {
+void ActCenterPanel::readRedDots() {
     dots_.clear();
     if (!PD::activityTips.isObject()) PD::activityTips = Json::object();
     PD::activityTips.set("2", Json::list({false, false, false}));
@@ -335,9 +335,9 @@ void ActCenterPanel::takeTips() {
     for (const Activity& activity : PD::activityData2) {
         const ActKind* kind = actKind(activity.actType);
         const Json& flags = tips["5"][std::to_string(activity.activity_id)];
-        if (!kind || !kind->slot || !flags.given() || activity.actType == ActKind::newYear) continue;
-        const bool severalTabs = activity.actType == ActKind::mengshe || activity.actType == ActKind::lclx;
-        dots_[kind->slot] = severalTabs ? any(flags) : flags[0].flag();
+        if (!kind || !kind->slot || !flags.isSet() || activity.actType == ActKind::newYear) continue;
+        const bool severalTabs = activity.actType == ActKind::mengshe || activity.actType == ActKind::rewardLadders;
+        dots_[kind->slot] = severalTabs ? anyFlagSet(flags) : flags[0].flag();
     }
 }
 
@@ -351,19 +351,19 @@ void ActCenterPanel::showDot(int slot, bool on) {
 }
 
 // What other screens read of it until the server tells again.
-void ActCenterPanel::storeTips() {
-    if (!told_) return;
+void ActCenterPanel::storeRedDots() {
+    if (!loaded_) return;
     for (const std::string& key : PD::activityConfigTips) PD::activityTips.erase(key);
     auto flag = [this](int type) { return Json::list({dots_[actKind(type)->slot]}); };
     PD::activityTips.set("3", flag(ActKind::goldDraw)).set("4", flag(ActKind::dressValue));
-    Json& each = PD::activityTips.put("5") = Json::object();
-    for (int type : kTold)
+    Json& each = PD::activityTips.ensure("5") = Json::object();
+    for (int type : kStoredDotKinds)
         if (const Activity* activity = PD::getActivityByTypeData2(type))
             each.set(std::to_string(activity->activity_id), flag(type));
 }
 
 void ActCenterPanel::leave() {
-    if (!tabs_.empty()) tell(tabs_[selIndex_].type, GPD::TYPE_CLOSE);
+    if (!tabs_.empty()) trackTabPage(tabs_[selIndex_].type, GPD::TYPE_CLOSE);
     Events::dispatch(TM::UPDATE_JUMP_PANEL_EXIT, "actCenter");
     decide();
     AM::showNextPop();

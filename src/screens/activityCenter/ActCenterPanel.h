@@ -17,11 +17,11 @@ public:
     void updateDataList();         // the tabs afresh; a page whose event has ended goes, the caller's, too
     void end(int64_t activity);    // the server says so: its tab goes. Others may have begun
     void setTouchShow(bool show);  // while a draw plays, nothing can be touched
-    bool touchShown() const;
-    void offerReload(const BaseGame* page, bool offers);
+    bool isTouchBlocked() const;
+    void showReloadButton(const BaseGame* page, bool offers);
     Node* popPanel() const { return popPanel_; }
-    Json& kept(int64_t activity) {
-        return kept_[activity];
+    Json& cachedData(int64_t activity) {
+        return cachedData_[activity];
     }  // what a page was told: shown at once when it is made again
 
 private:
@@ -32,7 +32,7 @@ private:
         Node* node = nullptr;
         BaseGame* page = nullptr;  // made when it is first chosen
     };
-    void ask(bool withAnimi);  // which events there are, and what waits in them; then the tabs afresh
+    void requestActivities(bool withAnimi);  // which events there are, and what waits in them; then the tabs afresh
     void findTabs();
     void showLeft();
     void showTab(size_t index);
@@ -40,9 +40,9 @@ private:
     void bringIntoView(const Node& tab);
     void moveLight(bool slides);
     void addFrame(Tab& tab);
-    void takeTips();
+    void readRedDots();
     void showDot(int slot, bool on);
-    void storeTips();
+    void storeRedDots();
     void guide();
     void leave();
 
@@ -50,9 +50,9 @@ private:
     size_t selIndex_ = 0;
     std::vector<Tab> tabs_;
     std::map<int, bool> dots_;  // by slot
-    std::map<int64_t, Json> kept_;
+    std::map<int64_t, Json> cachedData_;
     std::set<int64_t> over_;
     Node* popPanel_ = nullptr;
     Ref<Node> itemLeft_;
-    bool told_ = false;  // the list and the dots are there
+    bool loaded_ = false;  // the list and the dots are there
 };

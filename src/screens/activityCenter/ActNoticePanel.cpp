@@ -17,13 +17,13 @@
 namespace {
 constexpr int kColumns = 5;
 constexpr Vec2 kStep{156, 170};
-constexpr double kFirst = 93, kIcon = 0.9;
+constexpr double kFirst = 93, kIconScale = 0.9;
 
 class ActNoticePanel : public EventPoster {
 public:
     ActNoticePanel() : EventPoster("ActNoticePanel") {}
     void onEnter() override {
-        comeIn("actCenter/actNoticePanel.csb", "root");
+        showWindow("actCenter/actNoticePanel.csb", "root");
         AM::addSpine(node("Node_eff1"), "spine/actCenter/fulihaoli_tankuang", {.pos = Vec2{}});
         AM::addSpine(node("Button_goto/glint"), "spine/actCenter/fulihaoli_anniu", {.pos = Vec2{}});
         const std::vector<int64_t> prizes = PD::given::itemIds(PD::actShow_props);
@@ -35,7 +35,7 @@ public:
                                 if (!reply.ok()) TipMg::showTip(reply.message());
                             },
                             {.withAnimi = false});
-        passes("close");
+        wireCloseButton("close");
         onTap("Button_goto", [this] {
             if (Panels::open("ActCenterPanel")) close();
         });
@@ -49,7 +49,7 @@ private:
         cell.setText("name", icon ? AM::plainName(icon->item->itemName) : "");
         if (icon) {
             cell.setPicture("quality", icon->itemBg);
-            AM::showItemIcon(cell.node<Image>("icon"), *icon, kIcon);
+            AM::showItemIcon(cell.node<Image>("icon"), *icon, kIconScale);
         }
         cell.onTap(
             "touch", [this, prize] { AM::awardDetails(this, prize); }, 0.5);

@@ -14,12 +14,12 @@
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
-constexpr int kOver = -4001;
+constexpr int kActivityOverCode = -4001;
 // Their pages stay when their event has ended, with what they show.
-constexpr int kStay[] = {ActKind::goldDraw,   ActKind::dressValue,    ActKind::timeShop,  ActKind::timeCabin,
-                         ActKind::rankCloud,  ActKind::spaceTimeBox,  ActKind::skinBlack, ActKind::themedSkin,
-                         ActKind::themedShop, ActKind::timeBlackShop, ActKind::newYear};
-constexpr int kStayWhenAsked[] = {ActKind::turntable, ActKind::lclx};  // until something is claimed
+constexpr int kKeptWhenEnded[] = {ActKind::goldDraw,   ActKind::dressValue,    ActKind::timeShop,  ActKind::timeCabin,
+                                  ActKind::rankCloud,  ActKind::spaceTimeBox,  ActKind::skinBlack, ActKind::themedSkin,
+                                  ActKind::themedShop, ActKind::timeBlackShop, ActKind::newYear};
+constexpr int kKeptUntilClaim[] = {ActKind::turntable, ActKind::rewardLadders};  // until something is claimed
 
 constexpr ActKind kKinds[] = {
     {ActKind::goldDraw, 2, "EdenParkPanel", 1600403, "apple"},
@@ -40,7 +40,7 @@ constexpr ActKind kKinds[] = {
     {ActKind::timeEffects, 0, "", 0, ""},
     {ActKind::timePendants, 0, "", 0, ""},
     {ActKind::turntable, 11, "NiChangTurntable", 1602201, "fan"},
-    {ActKind::lclx, 12, "NiChangLCLXPanel", 1602600, "lantern"},
+    {ActKind::rewardLadders, 12, "NiChangLCLXPanel", 1602600, "lantern"},
     {ActKind::themedSkin, 13, "NiChangSkinPanel", 1602500, "dress"},
     {ActKind::themedShop, 14, "NiChangShopPanel", 1602400, "moon"},
     {ActKind::timeBlackShop, 15, "TimeBlackShopPanel", 0, "owl"},
@@ -64,17 +64,17 @@ ActPage::ActPage(const Json& para, BackKey backKey)
     : BaseGame(backKey),
       actType_(int(para["actType"].integer())),
       activityId_(para["activityid"].integer()),
-      listed_(para["fromList"].flag()) {
-    onNewDay(
+      isListed_(para["fromList"].flag()) {
+    onOutdated(
         [this] {
             if (visible()) reload();  // else when it is chosen again
         },
-        [this] { return centre() && centre()->touchShown(); });
+        [this] { return centre() && centre()->isTouchBlocked(); });
 }
 
 ActCenterPanel* ActPage::centre() {
     for (Node* up = parent(); up && !centre_; up = up->parent()) centre_ = dynamic_cast<ActCenterPanel*>(up);
-    return centre_ && centre_->there() ? centre_.get() : nullptr;
+    return centre_ && centre_->isValid() ? centre_.get() : nullptr;
 }
 
 std::string ActPage::period(const char* joint) const {
@@ -82,7 +82,7 @@ std::string ActPage::period(const char* joint) const {
     return activity ? activity->startTime + joint + activity->endTime : "";
 }
 
-void ActPage::tellRules(std::vector<RulesPart> parts) {
+void ActPage::showActivityRules(std::vector<RulesPart> parts) {
     parts.insert(parts.begin(), {LG::actCenter::rulesTime, period("-")});
     showRules(popups(), std::move(parts));
 }
@@ -103,7 +103,7 @@ void ActPage::showDot(bool on) const {
     if (kind && kind->slot) Events::dispatch(TM::UPDATE_ACTCENTER_REDPOINT, Json{{"index", kind->slot}, {"show", on}});
 }
 
-Node* ActPage::toLowerEdge(const std::string& list) const {
+Node* ActPage::extendToBottom(const std::string& list) const {
     auto found = node(list);
     const double more = Stage::gap().height;
     found->setY(found->y() - more);
@@ -112,53 +112,54 @@ Node* ActPage::toLowerEdge(const std::string& list) const {
 }
 
 Node* ActPage::popups() { return centre() ? centre()->popPanel() : this; }
-void ActPage::block(bool on) {
+void ActPage::blockTouches(bool on) {
     if (centre()) centre()->setTouchShow(on);
 }
-void ActPage::offerReload(bool offers) {
-    if (centre()) centre()->offerReload(this, offers);
+void ActPage::showReloadButton(bool offers) {
+    if (centre()) centre()->showReloadButton(this, offers);
 }
 void ActPage::leaveCentre() { centre() ? centre()->close() : close(); }
-Json& ActPage::kept() {
+Json& ActPage::cachedData() {
     static Json alone;
-    return centre() ? centre()->kept(activityId_ > 0 ? activityId_ : actType_) : alone = {};
+    return centre() ? centre()->cachedData(activityId_ > 0 ? activityId_ : actType_) : alone = {};
 }
-Json* ActPage::waiting() const {
+Json* ActPage::redDotFlags() const {
     const std::string id = std::to_string(activityId_);
-    return PD::activityTips["5"].has(id) ? &PD::activityTips.put("5").put(id) : nullptr;
+    return PD::activityTips["5"].has(id) ? &PD::activityTips.ensure("5").ensure(id) : nullptr;
 }
-void ActPage::toGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE); }
+void ActPage::openGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE); }
 
-void ActPage::ask(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
-    if (listed_) params.set("actId", activityId_);
+void ActPage::requestData(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
+    if (isListed_) params.set("actId", activityId_);
     Machine::requestMsg(link, std::move(params),
-                        alive(this,
-                              [this, then = std::move(then)](const Reply& reply) {
-                                  if (accept(reply, true)) then(reply.data());
-                              }),
-                        {.withAnimi = withAnimi && blank()});
+                        ifValid(this,
+                                [this, then = std::move(then)](const Reply& reply) {
+                                    if (checkReply(reply, true)) then(reply.data());
+                                }),
+                        {.withAnimi = withAnimi && isBlank()});
 }
 
 void ActPage::claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para) {
-    if (listed_) params.set("actId", activityId_);
-    para.refused = [this, then = std::move(para.refused)](const Reply& reply) {
-        accept(reply);
-        return reply["code"].integer() != kOver && (!then || then(reply));
+    if (isListed_) params.set("actId", activityId_);
+    para.onRefused = [this, then = std::move(para.onRefused)](const Reply& reply) {
+        checkReply(reply);
+        return reply["code"].integer() != kActivityOverCode && (!then || then(reply));
     };
     AM::claimAward(button, link, std::move(params), std::move(para));
 }
 
-bool ActPage::accept(const Reply& reply, bool asked) {
+bool ActPage::checkReply(const Reply& reply, bool asked) {
     if (reply.ok()) {
         after(0, [this] {  // once the caller has filled the page
-            if (!blank()) offerReload(false);
+            if (!isBlank()) showReloadButton(false);
         });
         return true;
     }
-    offerReload(blank());
+    showReloadButton(isBlank());
     TipMg::showTip(reply.message());
-    const bool stays = std::ranges::count(kStay, actType_) || (asked && std::ranges::count(kStayWhenAsked, actType_));
-    if (reply["code"].integer() != kOver || stays) return false;
+    const bool stays =
+        std::ranges::count(kKeptWhenEnded, actType_) || (asked && std::ranges::count(kKeptUntilClaim, actType_));
+    if (reply["code"].integer() != kActivityOverCode || stays) return false;
     over();
     if (centre()) centre()->end(activityId_);
     return false;

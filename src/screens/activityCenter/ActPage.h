@@ -36,7 +36,7 @@ struct ActKind {
         timeEffects,
         timePendants,
         turntable,
-        lclx,
+        rewardLadders,
         themedSkin,
         themedShop,
         timeBlackShop,
@@ -60,46 +60,47 @@ const ActKind* actKind(int type);  // null for one that this version doesn't kno
 class ActPage : public BaseGame {
 public:
     explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored);
-    virtual bool blank() { return false; }    // what it shows hasn't come yet
-    virtual void reload() {}                  // asks for all that it shows; what is known stays until then
-    virtual void chosenAgain() { reload(); }  // after another tab, where one may have paid or won something
-    virtual void over();                      // the server says that the activity has ended
+    virtual bool isBlank() { return false; }   // what it shows hasn't come yet
+    virtual void reload() {}                   // asks for all that it shows; what is known stays until then
+    virtual void onReselected() { reload(); }  // after another tab, where one may have paid or won something
+    virtual void over();                       // the server says that the activity has ended
 
 protected:
     int actType() const { return actType_; }
     int64_t activityId() const { return activityId_; }
-    bool listed() const { return listed_; }  // among the centre's activities, and so known by its id
+    bool isListed() const { return isListed_; }  // among the centre's activities, and so known by its id
     // "12月20日~12月31日", from the activity's entry; its other fields are in PD::getActivityData2(activityId()).
     std::string period(const char* joint = "~") const;
-    void tellRules(std::vector<RulesPart> parts);  // after the activity's time
+    void showActivityRules(std::vector<RulesPart> parts);  // after the activity's time
 
     // The player's diamonds in the layout's "diamond", always up to date: a tap on them, or on their plus, leads to the shop.
     void showDiamonds(const std::string& purse = "corner/diamond", std::function<void()> tapped = {});
-    void showDot(bool on) const;                       // on its tab, and so on the centre's entrance in the hall
-    Node* toLowerEdge(const std::string& list) const;  // on any screen
-    Node* popups();                                    // where pop-ups stand, over the whole centre
-    void block(bool on);                               // nothing can be touched while a draw plays
-    void leaveCentre();                                // for another screen
-    void offerReload(bool offers);                     // while the page is blank: `accept` does
-    Json& kept();                                      // the page's data, which outlives it while the centre is open
+    void showDot(bool on) const;                          // on its tab, and so on the centre's entrance in the hall
+    Node* extendToBottom(const std::string& list) const;  // on any screen
+    Node* popups();                                       // where pop-ups stand, over the whole centre
+    void blockTouches(bool on);                           // nothing can be touched while a draw plays
+    void leaveCentre();                                   // for another screen
+    void showReloadButton(bool offers);                   // while the page is blank: `accept` does
+    Json& cachedData();                                   // the page's data, which outlives it while the centre is open
     // What waits for the player here, a flag for each tab of the page, as the centre was told: the page keeps it true.
     // Null: the centre was told nothing.
-    Json* waiting() const;
-    void toGoldDraw();
+    Json* redDotFlags() const;
+    void openGoldDraw();
 
     // What the page shows, asked for under its activity's id. Failures are told; nobody is called then. The player waits
     // only while the page is blank.
-    void ask(const std::string& link, Json params, std::function<void(const Json& data)> then, bool withAnimi = true);
+    void requestData(const std::string& link, Json params, std::function<void(const Json& data)> then,
+                     bool withAnimi = true);
     // A button that claims or buys, under the activity's id. Its end is told as `accept` does; `refused` comes after that.
     void claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para);
     // Of a reply: it went well. Else the player reads why not, and when the activity has ended, its tab goes, and the
     // page with it: nothing may follow. `asked`: for what is shown, not for a claim.
-    bool accept(const Reply& reply, bool asked = false);
+    bool checkReply(const Reply& reply, bool asked = false);
 
 private:
     ActCenterPanel* centre();
     int actType_;
     int64_t activityId_;
-    bool listed_;
+    bool isListed_;
     Weak<ActCenterPanel> centre_;
 };

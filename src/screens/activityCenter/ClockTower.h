@@ -7,11 +7,11 @@
 
 namespace ClockTower {
 // Three domes in a row.
-ListPara domes(Node* host, const char* layout);
+ListPara domeList(Node* host, const char* layout);
 // What lies under a dome (layout actCenter/dome): dim when it was bought.
-void showWare(const ByName& cell, int64_t item, bool bought);
-void flip(Node* hourglass, Node* button = nullptr);  // dead until the sand runs again
+void showOffer(const ByName& cell, int64_t item, bool bought);
+void turnHourglass(Node* hourglass, Node* button = nullptr);  // dead until the sand runs again
 // A still preview of what can be worn, else the item's picture.
-void preview(Node* stage, int64_t item, double scale);
-void dropPictures();  // the backdrop's, which are large
+void showPreview(Node* stage, int64_t item, double scale);
+void unloadPictures();  // the backdrop's, which are large
 }  // namespace ClockTower

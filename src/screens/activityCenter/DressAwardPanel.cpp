@@ -21,25 +21,25 @@
 #include "src/screens/fashion/Texts.h"
 
 namespace {
-constexpr int kPage = 1600402, kMostGoods = 4;
-constexpr double kVipMark = 0.7, kBesideDeluxe = 856, kInItsPlace = 982;
+constexpr int kPage = 1600402, kMaxItems = 4;
+constexpr double kVipMarkScale = 0.7, kClaimBesideLuxuryX = 856, kClaimAloneX = 982;
 
 struct Level {
     explicit Level(const Json& row)
         : level(row["lv"].integer()),
           reached(row["state"].integer() == 1),
-          plainTaken(row["commonGet"].integer() == 1),
-          deluxeTaken(row["adGet"].integer() == 1),
-          plain(AM::goodsOf(row["commonReward"])),
-          deluxe(AM::goodsOf(row["adReward"])) {}
-    bool pays() const { return reached && (!plainTaken || !deluxeTaken); }
+          plainClaimed(row["commonGet"].integer() == 1),
+          luxuryClaimed(row["adGet"].integer() == 1),
+          plain(AM::rewardItems(row["commonReward"])),
+          luxury(AM::rewardItems(row["adReward"])) {}
+    bool hasUnclaimedReward() const { return reached && (!plainClaimed || !luxuryClaimed); }
     int64_t level;
-    bool reached, plainTaken, deluxeTaken;
-    std::vector<AM::Goods> plain, deluxe;
+    bool reached, plainClaimed, luxuryClaimed;
+    std::vector<AM::RewardItem> plain, luxury;
 };
 
-void showStrip(const ByName& strip, const std::vector<AM::Goods>& goods) {
-    for (size_t i = 0; i < kMostGoods; ++i) {
+void showStrip(const ByName& strip, const std::vector<AM::RewardItem>& goods) {
+    for (size_t i = 0; i < kMaxItems; ++i) {
         auto cell = strip.node("item_" + std::to_string(i + 1));
         cell->setVisible(i < goods.size());
         if (i < goods.size()) AM::setItemDataSimple(cell, goods[i].id, goods[i].num);
@@ -60,32 +60,32 @@ public:
         onTap(
             "wenhao", [this] { Fashion::showRules(popups()); }, 0.5);
         levels_.build(
-            {.host = toLowerEdge("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .silent = true},
+            {.host = extendToBottom("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .muted = true},
             [this](ListCell& cell, const Level& level) { fill(cell, level); });
         setVisible("header", false);
-        listen(TM::UPDATE_FASHION_MAIN, [this] { showKept(); });
-        if (!showKept()) after(0, [this] { request(); });
+        listen(TM::UPDATE_FASHION_MAIN, [this] { showCachedData(); });
+        if (!showCachedData()) after(0, [this] { request(); });
     }
-    void onExit() override { Pictures::drop("closet/room"); }
-    bool blank() override { return kept().empty(); }
+    void onExit() override { Pictures::unload("closet/room"); }
+    bool isBlank() override { return cachedData().empty(); }
     void reload() override { request(); }
 
 private:
     // Nobody is told when it fails: the page stays as it is.
     void request() {
         Machine::requestMsg("fashionMain", {{"twice", 1}},
-                            alive(this,
-                                  [this](const Reply& reply) {
-                                      if (reply.ok()) kept() = reply.data();
-                                      offerReload(blank());
-                                      if (reply.ok()) Events::dispatch(TM::UPDATE_FASHION_MAIN, "");
-                                  }),
+                            ifValid(this,
+                                    [this](const Reply& reply) {
+                                        if (reply.ok()) cachedData() = reply.data();
+                                        showReloadButton(isBlank());
+                                        if (reply.ok()) Events::dispatch(TM::UPDATE_FASHION_MAIN, "");
+                                    }),
                             {.withAnimi = false});
     }
 
-    bool showKept() {
-        const bool known = kept().isObject() && !kept().empty();
-        if (known) show(kept());
+    bool showCachedData() {
+        const bool known = cachedData().isObject() && !cachedData().empty();
+        if (known) show(cachedData());
         return known;
     }
 
@@ -100,9 +100,9 @@ private:
         setText("hint", own.hint());
         std::vector<Level> levels;
         for (const Json& row : data["rewardList"]) levels.emplace_back(row);
-        showDot(std::ranges::any_of(levels, &Level::pays));
+        showDot(std::ranges::any_of(levels, &Level::hasUnclaimedReward));
         // It opens at what can be claimed, else at what comes next.
-        auto next = std::ranges::find_if(levels, &Level::pays);
+        auto next = std::ranges::find_if(levels, &Level::hasUnclaimedReward);
         if (next == levels.end()) next = std::ranges::find(levels, false, &Level::reached);
         const int place = next == levels.end() ? 0 : int(next - levels.begin());
         levels_.show(std::move(levels), std::exchange(first_, false) ? UpdatePara{.jumpTo = place} : UpdatePara{});
@@ -111,23 +111,23 @@ private:
     void fill(ListCell& cell, const Level& level) {
         cell.setText("title", std::to_string(level.level) + LG::gradeReward);
         showStrip(ByName(cell.node("Image_normal")), level.plain);
-        showStrip(ByName(cell.node("Image_double")), level.deluxe);
-        cell.setVisible("lq_btn", level.reached && !level.plainTaken);
-        cell.setVisible("hh_btn", level.reached && !level.deluxeTaken);
-        cell.node("lq_btn")->setX(level.deluxeTaken ? kInItsPlace : kBesideDeluxe);
+        showStrip(ByName(cell.node("Image_double")), level.luxury);
+        cell.setVisible("lq_btn", level.reached && !level.plainClaimed);
+        cell.setVisible("hh_btn", level.reached && !level.luxuryClaimed);
+        cell.node("lq_btn")->setX(level.luxuryClaimed ? kClaimAloneX : kClaimBesideLuxuryX);
         cell.setVisible("wdc_btn", !level.reached);
-        cell.setVisible("ylq_btn", level.reached && !level.pays());
-        AM::checkAdState(cell.node("hh_btn/icon"), [](Node* icon) { icon->setScale(kVipMark); });
+        cell.setVisible("ylq_btn", level.reached && !level.hasUnclaimedReward());
+        AM::checkAdState(cell.node("hh_btn/icon"), [](Node* icon) { icon->setScale(kVipMarkScale); });
         cell.onTap(
-            "lq_btn", [this, &cell, level] { take(cell.node("lq_btn"), level, false); }, 0.5);
+            "lq_btn", [this, &cell, level] { claimReward(cell.node("lq_btn"), level, false); }, 0.5);
         cell.onTap(
-            "hh_btn", [this, &cell, level] { take(cell.node("hh_btn"), level, true); }, 0.5);
+            "hh_btn", [this, &cell, level] { claimReward(cell.node("hh_btn"), level, true); }, 0.5);
     }
 
-    void take(Node* button, const Level& level, bool deluxe) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, (deluxe ? "2" : "1") + std::to_string(level.level));
+    void claimReward(Node* button, const Level& level, bool deluxe) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, (deluxe ? "2" : "1") + std::to_string(level.level));
         claim(button, "dress_up_reward", {{"lv", level.level}, {"type", int(deluxe)}},
-              {.afresh = [this] { request(); }, .others = node("list"), .ad = deluxe ? TM::AD_VIDHDZXHHLQ : ""});
+              {.reload = [this] { request(); }, .others = node("list"), .ad = deluxe ? TM::AD_VIDHDZXHHLQ : ""});
     }
 
     ListOf<Level> levels_;

@@ -13,9 +13,9 @@
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
-constexpr int kDots = 1200402, kColumns = 5;
+constexpr int kPage = 1200402, kColumns = 5;
 constexpr Vec2 kStep{180, 205};
-constexpr double kEach = 0.2, kFallsFrom = 1.8;
+constexpr double kAppleInterval = 0.2, kAppleStartScale = 1.8;
 constexpr Color kDoubled{255, 229, 89};
 }  // namespace
 
@@ -25,7 +25,7 @@ Result::Result(const Json& from)
     for (const Json& won : from["drawList"]) list.emplace_back(won);
 }
 
-void dressAdvert(const ByName& in, const std::string& button) {
+void decorateAdButton(const ByName& in, const std::string& button) {
     AM::addSpine(in.node(button + "/glint"), "spine/fight/jiesuan/xydcj_anniu", {.pos = Vec2{}});
     AM::checkAdState(in.node(button + "/icon"));
     AM::setNodeBubbling(in.node(button));
@@ -39,29 +39,29 @@ void AwardPanel::onEnter() {
     const bool ten = kind_ == tenTimes;
     setText("buy1Btn/count", std::to_string(result_.drawOne));
     setText("buy10Btn/count", std::to_string(result_.drawTen));
-    setVisible("buy1Btn", !ten || !moreAdverts_);
-    setVisible("buy10Btn", ten || !moreAdverts_);
-    setVisible("advBtn", moreAdverts_);
-    dressAdvert(*this, "advBtn");
+    setVisible("buy1Btn", !ten || !moreAds_);
+    setVisible("buy10Btn", ten || !moreAds_);
+    setVisible("advBtn", moreAds_);
+    decorateAdButton(*this, "advBtn");
     auto again = [this](const char* button, Kind kind, int dot) {
         onTap(button, [this, kind, dot] {
-            Machine::pageDot(kDots, GPD::TYPE_CLICK, std::to_string(dot));
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(dot));
             close();
-            draws_(kind);
+            onDraw_(kind);
         });
     };
     again("buy1Btn", once, 1);
     again("buy10Btn", tenTimes, 2);
-    again("advBtn", forAdvert, 4);
+    again("advBtn", forAd, 4);
     onTap("btn_close", [this] { close(); });
     if (!ten) {
         auto grid = node("grid");
-        FewPrizes::bring(grid, {grid->width() / 2, grid->height() / 2}, 1);
+        PrizeStage::addSnake(grid, {grid->width() / 2, grid->height() / 2}, 1);
         return showApple(0);
     }
     auto next = std::make_shared<size_t>(0);
     auto step = std::make_shared<int>(0);
-    *step = every(kEach, [this, next, step](double) {
+    *step = every(kAppleInterval, [this, next, step](double) {
         showApple((*next)++);
         if (*next >= result_.list.size()) cancel(*step);
     });
@@ -69,7 +69,7 @@ void AwardPanel::onEnter() {
 
 void AwardPanel::showApple(size_t index) {
     if (index >= result_.list.size()) return;
-    const Won& won = result_.list[index];
+    const Prize& won = result_.list[index];
     Ref<Node> apple = apple_->clone();
     apple->setName("apple_" + std::to_string(index + 1));
     const int column = int(index) % kColumns, row = int(index) / kColumns;
@@ -82,9 +82,9 @@ void AwardPanel::showApple(size_t index) {
     view.setText("count", "x" + std::to_string(won.gold));
     view.setText("name", won.doubled ? LG::actCenter::doubledGold : LG::actCenter::gold);
     if (won.doubled) view.node<Text>("name")->setColor(kDoubled);
-    const double size = kind_ == tenTimes ? 1 : FewPrizes::size;
-    apple->setScale(kFallsFrom * size);
-    apple->run(Act::scaleTo(kEach, size));
+    const double size = kind_ == tenTimes ? 1 : PrizeStage::size;
+    apple->setScale(kAppleStartScale * size);
+    apple->run(Act::scaleTo(kAppleInterval, size));
     AM::addSpine(apple, "spine/reward/qlv_jiesuan_jiangpin", {.loop = false, .autoRemove = true});
 }
 }  // namespace EdenPark

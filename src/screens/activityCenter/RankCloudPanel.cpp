@@ -47,7 +47,7 @@ class RankCloudPanel : public ActPage {
 public:
     using ActPage::ActPage;
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("actCenter/actRankCloud/rankCloud.csb");
         auto scenery = node("scenery");
         AM::setPos(scenery, {1, -1});
@@ -56,33 +56,33 @@ public:
         onTap(
             "btn_help",
             [this] {
-                Machine::pageDot(kRules, GPD::TYPE_SHOW);
+                Machine::trackPage(kRules, GPD::TYPE_SHOW);
                 showRules(popups(), {{LG::actCenter::rankTitle, LG::actCenter::rankRules}},
-                          [] { Machine::pageDot(kRules, GPD::TYPE_CLOSE); });
+                          [] { Machine::trackPage(kRules, GPD::TYPE_CLOSE); });
             },
             0.5);
         places_.build({.host = node("scroll"),
                        .layout = "actCenter/actRankCloud/rankItem.csb",
                        .gap = {0, 9},
                        .last = 8,
-                       .silent = true,
+                       .muted = true,
                        .empty = node("empty")},
                       [](ListCell& cell, const Place& place) {
                           AM::showPlayer(cell, place.player);
-                          AM::showPlace(cell, place.rank <= kMedals ? place.rank : cell.idx + 1);
+                          AM::showBoardRank(cell, place.rank <= kMedals ? place.rank : cell.idx + 1);
                           cell.setText("score", place.score);
                       });
         tiers_.build(
-            {.host = node("scroll_rwd"), .layout = "actCenter/actRankCloud/tier.csb", .last = 8, .silent = true},
+            {.host = node("scroll_rwd"), .layout = "actCenter/actRankCloud/tier.csb", .last = 8, .muted = true},
             [this](ListCell& cell, const Tier& tier) { fill(cell, tier); });
         setVisible("empty", false);
         setVisible("itemMe", false);
         reload();
     }
-    void onExit() override { Pictures::drop("rank/sky"); }
-    bool blank() override { return !node("itemMe")->visible(); }
+    void onExit() override { Pictures::unload("rank/sky"); }
+    bool isBlank() override { return !node("itemMe")->visible(); }
     void reload() override {
-        ask("recharge_rank_rank", {}, [this](const Json& data) { show(data); });
+        requestData("recharge_rank_rank", {}, [this](const Json& data) { show(data); });
     }
 
 private:
@@ -96,7 +96,7 @@ private:
 
         setVisible("itemMe", true);
         const ByName me(node("itemMe"));
-        AM::showPlace(me, data["rank"].integer(-1));
+        AM::showBoardRank(me, data["rank"].integer(-1));
         AM::PlayerCard own;
         own.headUrl = PD::user.headUrl;
         own.picFrameId = PD::user.picFrameId;
@@ -114,7 +114,7 @@ private:
             Ref<Node> prize = Layouts::load("actCenter/actRankCloud/prize.csb");
             if (!prize) break;
             const ByName view(prize);
-            AM::showGoods(view.node("goods"), tier.prizes[i].id, tier.prizes[i].num, popups());
+            AM::showItem(view.node("goods"), tier.prizes[i].id, tier.prizes[i].num, popups());
             const auto icon = AM::getItemIcon(tier.prizes[i].id);
             view.setText("name", cell.idx == 0 ? kBestNames[std::min<size_t>(i, 1)]
                                  : icon        ? AM::plainName(icon->item->itemName)

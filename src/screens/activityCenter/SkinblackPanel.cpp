@@ -25,7 +25,7 @@
 
 namespace {
 constexpr int kPage = 1612001, kBuys = 99;  // added to the item's number in the dot of a purchase
-constexpr double kStep = 150, kSnake = 1.2;
+constexpr double kStep = 150, kSnakeScale = 1.2;
 
 struct Pack {
     explicit Pack(const Json& from)
@@ -56,7 +56,7 @@ class SkinblackPanel : public ActPage {
 public:
     using ActPage::ActPage;
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("actCenter/skinblack/skinblack.csb");
         AM::fitBg(node("basebg"));
         setVisible("skin", false);
@@ -64,8 +64,8 @@ public:
         onTap("btn_buy", [this] { buy(); });
         reload();
     }
-    void onExit() override { Pictures::drop("fair/night"); }
-    bool blank() override { return packs_.empty(); }
+    void onExit() override { Pictures::unload("fair/night"); }
+    bool isBlank() override { return packs_.empty(); }
     void reload() override {
         request([this] { show(); });
     }
@@ -73,14 +73,14 @@ public:
 private:
     void request(std::function<void()> then) {
         auto took = [this, then = std::move(then)](const Reply& reply) {
-            if (!accept(reply)) return;
+            if (!checkReply(reply)) return;
             const Json& data = reply.data();
             packs_.clear();
             for (const Json& row : data["shop"]) packs_.emplace_back(row);
             setText("tip/time", data["startTime"].text() + "-" + data["endTime"].text());
             then();
         };
-        Machine::requestMsg("Skin_black_getActInfo", {}, alive(this, took), {.withAnimi = blank()});
+        Machine::requestMsg("Skin_black_getActInfo", {}, ifValid(this, took), {.withAnimi = isBlank()});
     }
 
     // Lanterns one below the other, centred on their string.
@@ -100,7 +100,7 @@ private:
             if (const auto icon = AM::getItemIcon(packs_[i].item)) AM::showItemIcon(view.node<Image>("icon"), *icon);
             view.onTap("no", [this, i] {
                 if (i == chosen_) return;
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(packs_[i].item));
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(packs_[i].item));
                 choose(i);
             });
         }
@@ -130,12 +130,12 @@ private:
         const bool sold = !(pack.isSkin && pack.owned);
         setText("btn_buy/name", sold ? pack.price + LG::actCenter::buyNow : LG::alreadyHave);
         node("btn_buy")->setEnabled(sold);
-        if (pack.isSkin) return void(seatSnake(stage, pack.item, kSnake));
+        if (pack.isSkin) return void(showSnakeAt(stage, pack.item, kSnakeScale));
         for (const AM::ItemCount& one : pack.contents) {
             Ref<Node> row = Layouts::load("actCenter/skinblack/content.csb");
             if (!row) return;
             const ByName view(row);
-            AM::showGoods(view.node("goods"), one.id, one.num, popups());
+            AM::showItem(view.node("goods"), one.id, one.num, popups());
             if (one.num == 1) view.setText("num", "");
             list->push(row);
         }
@@ -144,14 +144,14 @@ private:
     void buy() {
         if (chosen_ >= packs_.size()) return;
         const Pack& pack = packs_[chosen_];
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(pack.item + kBuys));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(pack.item + kBuys));
         PMG::buy(this, pack.purchase,
                  [pack](SkinblackPanel* here) {
                      PD::setCoin(pack.gold, true);
                      PD::setDiamond(pack.diamonds, true);
                      if (here) here->showBought(pack);
                  },
-                 {.unsure = [this] { refresh(); }});
+                 {.onUncertain = [this] { refresh(); }});
     }
 
     void showBought(const Pack& pack) {
@@ -167,7 +167,7 @@ private:
         const auto bought = std::ranges::find(packs_, pack.item, &Pack::item);
         if (bought != packs_.end()) bought->owned = true;
         RewardMg::showReward(std::move(rows),
-                             {.frame = RewardMg::grid, .callback = alive(this, [this] { refresh(); })});
+                             {.frame = RewardMg::grid, .callback = ifValid(this, [this] { refresh(); })});
     }
     // What is owned now. The lanterns stay as they hang.
     void refresh() {

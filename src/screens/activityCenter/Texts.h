@@ -26,7 +26,7 @@ inline constexpr Words yuan = "元", diamonds = "钻石";
 inline constexpr Words edenRules =
     "1. 每天可以免费摇1次金苹果树。\n2. 用钻石可以摇1次，或一口气摇10次。\n3. 看视频也能摇，次数每天更新。\n4. "
     "摇下的金苹果会变成金币，运气好时翻倍！";
-inline constexpr Words noAdvertsLeft = "今日次数已用完";
+inline constexpr Words noAdsLeft = "今日次数已用完";
 inline constexpr Words gold = "金币", doubledGold = "双倍金币";
 
 // The clock tower's shops

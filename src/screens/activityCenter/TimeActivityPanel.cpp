@@ -26,9 +26,9 @@
 
 namespace {
 enum Tab { exchange, signIn, task, kTabs };
-constexpr int kDots = 1600400, kMostGoods = 3;
-constexpr double kBoard = 376;        // the width of a task's words
-constexpr double kOthersAfter = 0.1;  // the lists that nobody looks at yet
+constexpr int kPage = 1600400, kMaxItems = 3;
+constexpr double kBoard = 376;           // the width of a task's words
+constexpr double kOtherTabsDelay = 0.1;  // the lists that nobody looks at yet
 constexpr const char* kLinks[kTabs] = {"activityzx_exchange", "activityzx_sign", "activityzx_task"};
 constexpr const char* kKeys[kTabs] = {"exchangeId", "signDay", "taskId"};
 constexpr const char* kFlags = "2";  // of the three tabs, among the dots of all activities
@@ -42,21 +42,21 @@ struct Row {
                     : tab == signIn ? "sign"
                                     : "complete"]
                    .integer()),
-          most(from[tab == exchange ? "limit"
-                    : tab == signIn ? "need"
-                                    : "times"]
-                   .integer()),
+          target(from[tab == exchange ? "limit"
+                      : tab == signIn ? "need"
+                                      : "times"]
+                     .integer()),
           state(int(from["state"].integer())),
           content(from["content"].text()),
           jump(from["type"]),
-          goods(AM::goodsOf(from["reward"])) {}
+          goods(AM::rewardItems(from["reward"])) {}
     Json key;
-    int64_t coins;       // its price, or what it pays
-    int64_t done, most;  // swaps, days or steps of the task
+    int64_t coins;         // its price, or what it pays
+    int64_t done, target;  // swaps, days or steps of the task
     int state;
     std::string content;
     Json jump;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 struct Listing {
@@ -74,71 +74,72 @@ public:
         load("actCenter/timeActivity.csb");
         AM::fitBg(node("sky"));
         setText("title/name", title());
-        setText("title/time", LG::actCenter::time +
-                                  (listed() ? period() : PD::activityData.startTime + "~" + PD::activityData.endTime));
+        setText("title/time",
+                LG::actCenter::time +
+                    (isListed() ? period() : PD::activityData.startTime + "~" + PD::activityData.endTime));
         AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
-        rows_.build({.host = toLowerEdge("list"), .layout = "actCenter/timeActivityRow.csb", .silent = true},
+        rows_.build({.host = extendToBottom("list"), .layout = "actCenter/timeActivityRow.csb", .muted = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });
         tabs_.build({.host = *this, .count = kTabs, .first = 0}, [this](int tab) { clickTop(tab); });
         for (int tab = 0; tab < kTabs; ++tab)
             for (const char* text : {"on/text", "off/text"}) tabs_[tab].setText(text, LG::actCenter::limitedTabs[tab]);
         showTabDots();
         clickTop(tab_);
-        after(kOthersAfter, [this] {
+        after(kOtherTabsDelay, [this] {
             for (int tab = 0; tab < kTabs; ++tab) request(tab, true);
         });
     }
-    void onExit() override { Pictures::drop("snowmarket/back"); }
+    void onExit() override { Pictures::unload("snowmarket/back"); }
 
-    bool blank() override { return lists_[tab_].title.empty() && lists_[tab_].rows.empty(); }
+    bool isBlank() override { return lists_[tab_].title.empty() && lists_[tab_].rows.empty(); }
     void reload() override {
-        std::ranges::fill(old_, true);
+        std::ranges::fill(stale_, true);
         for (int tab = 0; tab < kTabs; ++tab) request(tab, tab != tab_);
     }
-    void chosenAgain() override {
-        std::ranges::fill(old_, true);
+    void onReselected() override {
+        std::ranges::fill(stale_, true);
         clickTop(exchange);
     }
     void over() override {
-        if (listed()) ActPage::over();
+        if (isListed()) ActPage::over();
         else PD::activityData.onoff = false;
     }
 
 private:
     std::string title() const {
         const Activity* activity = PD::getActivityData2(activityId());
-        return listed() && activity ? activity->title : PD::activityData.title;
+        return isListed() && activity ? activity->title : PD::activityData.title;
     }
 
     void clickTop(int tab) {
         tab_ = tab;
         tabs_.choose(tab);
-        old_[exchange] = true;  // the player's coins come with it
+        stale_[exchange] = true;  // the player's coins come with it
         show(true);
-        if (old_[tab]) request(tab, false);
+        if (stale_[tab]) request(tab, false);
     }
 
-    // `quiet`: nobody waits for it.
+    // `noticeOnly`: nobody waits for it.
     void request(int tab, bool quiet) {
         auto took = [this, tab, quiet](const Json& data) {
             Listing list{data["title"].text(), data["coin"].integer(), {}};
             for (const Json& row : data["list"]) list.rows.emplace_back(Tab(tab), row);
             if (tab == exchange) PD::setActCoin(data["coin"].number());
             lists_[tab] = std::move(list);
-            old_[tab] = false;
+            stale_[tab] = false;
             if (tab == tab_) show(false);
-            if (tab != exchange) countDots(tab);
+            if (tab != exchange) updateDots(tab);
         };
-        ask(kLinks[tab] + std::string(listed() ? "2" : ""), {}, took, !quiet);
+        requestData(kLinks[tab] + std::string(isListed() ? "2" : ""), {}, took, !quiet);
     }
 
     void show(bool fromTop) {
-        offerReload(false);
+        showReloadButton(false);
         setText("guidance", lists_[tab_].title);
         rows_.show(lists_[tab_].rows, fromTop ? UpdatePara{.jumpTo = 0} : UpdatePara{});
     }
 
-    void countDots(int tab) {
+    void updateDots(int tab) {
         const auto& rows = lists_[tab].rows;
         Json flags = Json::list();
         for (int each = 0; each < kTabs; ++each)
@@ -156,8 +157,8 @@ private:
 
     void fill(ListCell& cell, const Row& row) {
         const bool swaps = tab_ == exchange,
-                   open = row.done < row.most && (!swaps || lists_[exchange].coin >= row.coins);
-        const bool over = swaps ? row.done >= row.most : row.state == claimed;
+                   open = row.done < row.target && (!swaps || lists_[exchange].coin >= row.coins);
+        const bool over = swaps ? row.done >= row.target : row.state == claimed;
         cell.setPicture("stall", over           ? "snowmarket/stall-grey"
                                  : cell.idx % 2 ? "snowmarket/stall-green"
                                                 : "snowmarket/stall-red");
@@ -168,14 +169,14 @@ private:
         cell.node("coins")->setX(cell.node("own")->x() + (swaps ? cell.node("own")->width() : 0));
         cell.setVisible("progress", tab_ != task);
         cell.setText("progress", (swaps ? LG::actCenter::swapped : LG::actCenter::signedDays) + std::string("  ") +
-                                     std::to_string(row.done) + "/" + std::to_string(row.most));
+                                     std::to_string(row.done) + "/" + std::to_string(row.target));
         cell.setVisible("board", tab_ == task);
         if (tab_ == task) write(cell, row);
-        for (int i = 0; i < kMostGoods; ++i) {
+        for (int i = 0; i < kMaxItems; ++i) {
             auto goods = cell.node("goods_" + std::to_string(i + 1));
             goods->setVisible(size_t(i) < row.goods.size());
             if (size_t(i) < row.goods.size())
-                AM::showGoods(goods, row.goods[size_t(i)].id, row.goods[size_t(i)].num, popups());
+                AM::showItem(goods, row.goods[size_t(i)].id, row.goods[size_t(i)].num, popups());
         }
         cell.setVisible("exchangeBtn", swaps);
         cell.node("exchangeBtn")->setEnabled(open);
@@ -188,11 +189,11 @@ private:
             [this, &cell, row] {
                 if (PD::user.actCoin < double(row.coins))
                     return TipMg::showTip(PD::actCoinName + LG::actCenter::tooFew);
-                take(cell, "exchangeBtn", row);
+                claimRow(cell, "exchangeBtn", row);
             },
             0.5);
         cell.onTap(
-            "wcBtn", [this, &cell, row] { take(cell, "wcBtn", row); }, 0.5);
+            "wcBtn", [this, &cell, row] { claimRow(cell, "wcBtn", row); }, 0.5);
         cell.onTap(
             "wwcBtn",
             [this, row] {
@@ -213,24 +214,25 @@ private:
         };
         if (lead == std::string::npos || tail == std::string::npos) return add(kPlain, row.content);
         add(kPlain, row.content.substr(0, lead));
-        add(row.done < row.most ? kMissing : kPlain, " " + std::to_string(row.done));
-        add(kPlain, "/" + std::to_string(row.most) + " " + row.content.substr(tail + 2));
+        add(row.done < row.target ? kMissing : kPlain, " " + std::to_string(row.done));
+        add(kPlain, "/" + std::to_string(row.target) + " " + row.content.substr(tail + 2));
     }
 
-    void take(ListCell& cell, const char* button, const Row& row) {
-        Machine::pageDot(kDots, GPD::TYPE_CLICK,
-                         std::to_string(activityId()) + std::to_string(tab_ + 1) + std::to_string(cell.idx + 1));
+    void claimRow(ListCell& cell, const char* button, const Row& row) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK,
+                           std::to_string(activityId()) + std::to_string(tab_ + 1) + std::to_string(cell.idx + 1));
         if (tab_ == exchange)
             AM::addSpine(cell.node("fallen"), "spine/actCenter/xuehua",
                          {.pos = Vec2{}, .loop = false, .autoRemove = true});
-        claim(cell.node(button), kLinks[tab_] + std::string(listed() ? "_get2" : "_get"), {{kKeys[tab_], row.key}},
-              {.afresh = [this, tab = tab_] { request(tab, false); }, .others = node("list")});
+        claim(cell.node(button), kLinks[tab_] + std::string(isListed() ? "_get2" : "_get"), {{kKeys[tab_], row.key}},
+              {.reload = [this, tab = tab_] { request(tab, false); }, .others = node("list")});
     }
 
     int tab_;
     TabRow tabs_;
     Listing lists_[kTabs];
-    bool old_[kTabs] = {true, true, true};  // asked for again when their tab is chosen; what is known stays until then
+    bool stale_[kTabs] = {true, true,
+                          true};  // asked for again when their tab is chosen; what is known stays until then
     ListOf<Row> rows_;
 };
 

@@ -14,14 +14,14 @@
 #include "src/base/texts/Text.h"
 #include "src/features/payment/PayManage.h"
 #include "src/features/rewards/RewardPanel.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/RulesPanel.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
@@ -30,17 +30,17 @@
 
 namespace {
 enum Money { diamonds = 1, timeCoins };
-enum Dots { page = 1602700, detail, packs, coinCounter, diamondCounter };
+enum PageCode { page = 1602700, detail, packs, coinCounter, diamondCounter };
 constexpr int kAlwaysOpen = -1;
-constexpr double kPreview = 1.6, kThing = 1.8, kAlone = 620, kDressAlone = 96, kTextSize = 20;
-constexpr Color kInk{90, 95, 128};
+constexpr double kPreviewScale = 1.6, kItemScale = 1.8, kAlone = 620, kDressAlone = 96, kTextSize = 20;
+constexpr Color kTextColor{90, 95, 128};
 
-void dot(int page, const std::string& what, const std::string& material = {}) {
-    Machine::pageDot(page, what, material);
+void track(int page, const std::string& what, const std::string& material = {}) {
+    Machine::trackPage(page, what, material);
 }
 
-struct Ware {
-    explicit Ware(const Json& from)
+struct Offer {
+    explicit Offer(const Json& from)
         : id(from["id"]),
           slot(from["slotId"]),
           item(from["item_id"].integer()),
@@ -48,20 +48,20 @@ struct Ware {
           price(from["price"].integer()),
           before(from["price_display"].integer()),
           money(int(from["money_type"].integer())),
-          off(from["discount_display"].number()),
+          pricePercent(from["discount_display"].number()),
           dress(from["dressNum"].integer()),
           tag(from["type_display"].text()),
           bought(from["status"].integer() == 1) {}
     Json id, slot;
     int64_t item, num, price, before;
     int money;
-    double off;  // what is left of the price, in hundredths
+    double pricePercent;  // what is left of the price, in hundredths
     int64_t dress;
     std::string tag;
     bool bought;
 };
 
-void showPrice(const ByName& button, const Ware& ware) {
+void showPrice(const ByName& button, const Offer& ware) {
     button.setVisible("coin", false);
     button.setVisible("diamond", ware.money == diamonds);
     button.setVisible("time", ware.money == timeCoins);
@@ -77,7 +77,7 @@ public:
     void onEnter() override {
         load("actCenter/timeIconBuy.csb");
         AM::nodeAction(node("bg"));
-        tellPage(packs);
+        trackVisit(packs);
         for (int slot = 1; node("bg")->find("item" + std::to_string(slot)); ++slot)
             setVisible("item" + std::to_string(slot), false);
         auto answered = [this](const Reply& reply) {
@@ -85,7 +85,7 @@ public:
             int slot = 0;
             for (const Json& pack : reply.data()["list"]) show("item" + std::to_string(++slot), pack);
         };
-        firstLoad(this, [this, answered] { Machine::requestMsg("time_coins", {}, alive(this, answered)); });
+        loadWithRetry(this, [this, answered] { Machine::requestMsg("time_coins", {}, ifValid(this, answered)); });
     }
 
 private:
@@ -96,16 +96,16 @@ private:
         setText(slot + "/buyBtn/num", "￥" + pack["price"].text());
         onTap(slot + "/buyBtn", [this, pack] {
             const int64_t price = pack["price"].integer();
-            dot(packs, GPD::TYPE_CLICK, std::to_string(1000 + price));
+            track(packs, GPD::TYPE_CLICK, std::to_string(1000 + price));
             PMG::buy(this, Purchase::of(pack),
                      [price, prop = pack["prop"][0], bought = bought_](Packs* here) {
                          bought(prop["num"].integer());
                          if (!here) return;
-                         dot(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
+                         track(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
                          RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})},
                                               {.frame = RewardMg::grid});
                      },
-                     {.unsure = [this] { bought_(0); }});
+                     {.onUncertain = [this] { bought_(0); }});
         });
     }
     std::function<void(int64_t)> bought_;
@@ -114,19 +114,19 @@ private:
 // A ware close up: what its pieces make, how many the player has, and the price.
 class Detail : public BaseGame {
 public:
-    Detail(Ware ware, Json asked, std::function<void(Node* button)> buy)
-        : ware_(std::move(ware)), asked_(std::move(asked)), buy_(std::move(buy)) {
+    Detail(Offer ware, Json asked, std::function<void(Node* button)> buy)
+        : offer_(std::move(ware)), requestParams_(std::move(asked)), buy_(std::move(buy)) {
         setName("TimeCabinBuyDetailPanel");
     }
     void onEnter() override {
         load("actCenter/timeCabinBuyDetail.csb");
         AM::nodeAction(node("bg"));
-        tellPage(detail);
-        const auto icon = AM::getItemIcon(ware_.item);
+        trackVisit(detail);
+        const auto icon = AM::getItemIcon(offer_.item);
         const bool piece = icon && !icon->suipianIcon.empty();
         setText("bg/plate/title", icon ? AM::plainName(icon->item->itemName) : "");
-        setVisible("dress", ware_.dress > 0);
-        setText("dress/num", std::to_string(ware_.dress));
+        setVisible("dress", offer_.dress > 0);
+        setText("dress/num", std::to_string(offer_.dress));
         setVisible("pieces", piece);
         if (!piece) {  // the stage is alone
             auto window = node("bg");
@@ -138,7 +138,7 @@ public:
         setVisible("stage/caption", piece);
         setVisible("state", false);
         setVisible("pieces/progress", false);
-        showPrice(ByName(node("btn_buy")), ware_);
+        showPrice(ByName(node("btn_buy")), offer_);
         onTap("btn_buy", [this] { buy_(node("btn_buy")); });
         auto answered = [this, piece](const Reply& reply) {
             setVisible("stage", reply.ok());
@@ -146,20 +146,20 @@ public:
             if (!reply.ok()) return TipMg::showTip(reply.message());
             piece ? showPiece(reply.data()) : showWhole(reply.data());
         };
-        firstLoad(this, [this, answered] {
-            Machine::requestMsg("time_shop_stock", asked_, alive(this, answered), {.forceCallBack = true});
+        loadWithRetry(this, [this, answered] {
+            Machine::requestMsg("time_shop_stock", requestParams_, ifValid(this, answered), {.forceCallBack = true});
         });
     }
 
 private:
     void showPiece(const Json& stock) {
-        const Item* item = GD::items[ware_.item];
-        ClockTower::preview(node("stage/snake"), item->skin, kPreview);
-        if (const auto icon = AM::getItemIcon(ware_.item)) AM::showItemIcon(node<Image>("pieces/icon"), *icon, 0.8);
-        setText("pieces/count", "x" + std::to_string(ware_.num));
+        const Item* item = GD::items[offer_.item];
+        ClockTower::showPreview(node("stage/snake"), item->skin, kPreviewScale);
+        if (const auto icon = AM::getItemIcon(offer_.item)) AM::showItemIcon(node<Image>("pieces/icon"), *icon, 0.8);
+        setText("pieces/count", "x" + std::to_string(offer_.num));
         auto text = node<ScrollView>("pieces/about");
         text->removeChildren();
-        RichText* about = AM::addRichTextWithXml(text, item->itemDes, {.size = kTextSize, .color = kInk}, {},
+        RichText* about = AM::addRichTextWithXml(text, item->itemDes, {.size = kTextSize, .color = kTextColor}, {},
                                                  {.width = text->width()});
         if (about) {
             text->setInnerSize({text->width(), std::max(text->height(), about->height())});
@@ -173,17 +173,17 @@ private:
         setVisible("state", has);
     }
     void showWhole(const Json& stock) {
-        ClockTower::preview(node("stage/snake"), ware_.item, kPreview);
-        const Item* item = GD::items[ware_.item];
+        ClockTower::showPreview(node("stage/snake"), offer_.item, kPreviewScale);
+        const Item* item = GD::items[offer_.item];
         const bool worn = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN ||
                                    item->itemTpye == BD::PENDANT);
-        if (!worn) node("stage/snake")->setScale(kThing);
-        setText("stage/count", worn ? "" : "x" + std::to_string(ware_.num));
+        if (!worn) node("stage/snake")->setScale(kItemScale);
+        setText("stage/count", worn ? "" : "x" + std::to_string(offer_.num));
         setVisible("state", stock["mainStock"].integer() > 0);
     }
 
-    Ware ware_;
-    Json asked_;
+    Offer offer_;
+    Json requestParams_;
     std::function<void(Node*)> buy_;
 };
 
@@ -191,71 +191,71 @@ class TimeCabinPanel : public ActPage {
 public:
     using ActPage::ActPage;
     void onEnter() override {
-        dot(page, GPD::TYPE_SHOW);
+        track(page, GPD::TYPE_SHOW);
         load("actCenter/timeCabin.csb");
         AM::fitBg(node("back"));
         AM::setPos(node("corner"), {1, 1});
-        wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"),
-                     [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
+        offers_.build(ClockTower::domeList(extendToBottom("list"), "actCenter/dome.csb"),
+                      [this](ListCell& cell, const Offer& ware) { fill(cell, ware); });
         for (const char* way : {"corner/coin", "corner/coin/btn_add"})
             onTap(way, [this] {
-                dot(coinCounter, GPD::TYPE_CLICK);
+                track(coinCounter, GPD::TYPE_CLICK);
                 openPacks();
             });
-        showDiamonds("corner/diamond", [] { dot(diamondCounter, GPD::TYPE_CLICK); });
+        showDiamonds("corner/diamond", [] { track(diamondCounter, GPD::TYPE_CLICK); });
         onTap("refresh", [this] { refresh(); });
         onTap("btn_rules", [this] { showRules(popups(), "时光小屋", LG::actCenter::cabinRules); });
         setText("time", LG::actCenter::time + period(" - "));
         setVisible("timePanel", false);
         every(1, [this](double) {
-            if (next_ > 0 && !PD::secondsTo(next_)) next_ = 0, request();
+            if (next_ > 0 && !PD::secondsUntil(next_)) next_ = 0, request();
         });
         request();
     }
-    void onExit() override { ClockTower::dropPictures(); }
-    bool blank() override { return !refreshId_.given(); }
+    void onExit() override { ClockTower::unloadPictures(); }
+    bool isBlank() override { return !refreshId_.isSet(); }
     void reload() override { request(); }
 
 private:
-    Json numbers(Json more = Json::object()) const { return more.set("actId", activityId()); }
+    Json withActivityId(Json more = Json::object()) const { return more.set("actId", activityId()); }
 
     void request() {
-        Machine::requestMsg("time_shop_index", numbers(),
-                            alive(this,
-                                  [this](const Reply& reply) {
-                                      if (!accept(reply)) return;
-                                      const Json& data = reply.data();
-                                      coins_ = data["timeCoins"].integer();
-                                      const int64_t days = data["surplusDays"].integer(kAlwaysOpen);
-                                      setVisible("timePanel", days != kAlwaysOpen);
-                                      setText("timePanel/text", "还剩" + std::to_string(days) + "天");
-                                      show(data);
-                                      if (data["autoRefreshed"].integer(1) == 0)
-                                          next_ = PD::momentIn(data["autoRefreshSurplys"].integer());
-                                  }),
-                            {.withAnimi = blank(), .forceCallBack = true});
+        Machine::requestMsg("time_shop_index", withActivityId(),
+                            ifValid(this,
+                                    [this](const Reply& reply) {
+                                        if (!checkReply(reply)) return;
+                                        const Json& data = reply.data();
+                                        coins_ = data["timeCoins"].integer();
+                                        const int64_t days = data["surplusDays"].integer(kAlwaysOpen);
+                                        setVisible("timePanel", days != kAlwaysOpen);
+                                        setText("timePanel/text", "还剩" + std::to_string(days) + "天");
+                                        show(data);
+                                        if (data["autoRefreshed"].integer(1) == 0)
+                                            next_ = PD::deadlineIn(data["autoRefreshSurplys"].integer());
+                                    }),
+                            {.withAnimi = isBlank(), .forceCallBack = true});
     }
 
     // Also after a refresh, which says nothing of the coins.
     void show(const Json& data) {
         refreshId_ = data["refreshId"];
-        used_ = data["refreshNum"].integer();
+        refreshesUsed_ = data["refreshNum"].integer();
         price_ = data["refreshNextPrice"].integer();
-        setText("remaining/text", "剩余" + std::to_string(data["refreshMax"].integer() - used_) + "次");
+        setText("remaining/text", "剩余" + std::to_string(data["refreshMax"].integer() - refreshesUsed_) + "次");
         setVisible("refresh/free", price_ == 0);
         setVisible("refresh/paid", price_ > 0);
         setText("refresh/paid/price", std::to_string(price_));
         showCoins();
-        std::vector<Ware> wares;
+        std::vector<Offer> wares;
         for (const Json& row : data["list"]) wares.emplace_back(row);
-        wares_.show(std::move(wares));
+        offers_.show(std::move(wares));
     }
     void showCoins() { setText("corner/coin/count", std::to_string(coins_)); }
 
     void refresh() {
-        if (blank()) return request();  // it has no price yet
-        dot(page, GPD::TYPE_CLICK, std::to_string(used_ + 1));
-        if (AM::tooDear(AM::Money::diamonds, double(price_))) {
+        if (isBlank()) return request();  // it has no price yet
+        track(page, GPD::TYPE_CLICK, std::to_string(refreshesUsed_ + 1));
+        if (AM::isTooExpensive(AM::Money::diamonds, double(price_))) {
             Panels::open("ShopPanel", {}, popups());
             return TipMg::showTip(LG::diamondbuzu);
         }
@@ -266,14 +266,15 @@ private:
             if (!reply.ok()) TipMg::showTip(reply.message());
             if (reply.unanswered()) request();
             if (!reply.ok() || reply.data().empty()) return;
-            ClockTower::flip(node("glass"), node("refresh"));
+            ClockTower::turnHourglass(node("glass"), node("refresh"));
             this->show(reply.data());
         };
-        Machine::claim(node("refresh"), "refresh_goods", numbers({{"price", price_}}), {.book = book, .show = show});
+        Machine::claim(node("refresh"), "refresh_goods", withActivityId({{"price", price_}}),
+                       {.apply = book, .show = show});
     }
 
-    void fill(ListCell& cell, const Ware& ware) {
-        ClockTower::showWare(cell, ware.item, ware.bought);
+    void fill(ListCell& cell, const Offer& ware) {
+        ClockTower::showOffer(cell, ware.item, ware.bought);
         cell.setText("num", "x" + std::to_string(ware.num));
         cell.setVisible("buy", !ware.bought);
         showPrice(ByName(cell.node("buy")), ware);
@@ -282,7 +283,7 @@ private:
         cell.setText("buy/before", std::to_string(ware.before));
         cell.setVisible("discount", cheaper);
         char text[16];
-        std::snprintf(text, sizeof text, "%g", ware.off / 10);
+        std::snprintf(text, sizeof text, "%g", ware.pricePercent / 10);
         cell.setText("discount/off", text + std::string("折"));
         cell.setVisible("tag", !ware.tag.empty() && !ware.bought);
         cell.setText("tag/type", ware.tag);
@@ -291,25 +292,25 @@ private:
         });
     }
 
-    void open(const Ware& ware) {
-        const Json asked = numbers({{"id", ware.id}, {"slotId", ware.slot}, {"refreshId", refreshId_}});
+    void open(const Offer& ware) {
+        const Json asked = withActivityId({{"id", ware.id}, {"slotId", ware.slot}, {"refreshId", refreshId_}});
         detail_ = popups()->add<Detail>(ware, asked,
-                                        alive(this, [this, ware, asked](Node* button) { buy(ware, asked, button); }));
+                                        ifValid(this, [this, ware, asked](Node* button) { buy(ware, asked, button); }));
     }
 
-    void buy(const Ware& ware, const Json& asked, Node* button) {
+    void buy(const Offer& ware, const Json& asked, Node* button) {
         if (ware.money == timeCoins && ware.price > coins_) return openPacks();
-        if (ware.money == diamonds && AM::tooDear(AM::Money::diamonds, double(ware.price)))
+        if (ware.money == diamonds && AM::isTooExpensive(AM::Money::diamonds, double(ware.price)))
             return void(Panels::open("ShopPanel", {}, popups()));
         auto booked = [ware, page = Weak<TimeCabinPanel>(this)](const Json&) {
-            dot(detail, GPD::TYPE_CLICK, std::to_string(200000 + ware.id.integer()));
+            track(detail, GPD::TYPE_CLICK, std::to_string(200000 + ware.id.integer()));
             if (ware.money == diamonds) PD::setDiamond(-double(ware.price), true);
-            else if (page && page->there()) page->addCoins(-ware.price);
+            else if (page && page->isValid()) page->addCoins(-ware.price);
         };
-        auto goOn = alive(this, [this] {
+        auto goOn = ifValid(this, [this] {
             request();
-            if (!detail_ || !detail_->there()) return;
-            dot(detail, GPD::TYPE_CLOSE);
+            if (!detail_ || !detail_->isValid()) return;
+            track(detail, GPD::TYPE_CLOSE);
             detail_->remove();
         });
         auto refused = [this](const Reply& reply) {  // then the detail stays
@@ -317,11 +318,11 @@ private:
             return reply.unanswered();
         };
         claim(button, "time_shop_buy", asked,
-              {.booked = booked, .shown = [] {}, .afresh = goOn, .lookedAt = goOn, .refused = refused});
+              {.onGranted = booked, .onSuccess = [] {}, .reload = goOn, .onPopupClosed = goOn, .onRefused = refused});
     }
 
     void openPacks() {
-        popups()->add<Packs>(alive(this, [this](int64_t coins) { coins ? addCoins(coins) : request(); }));
+        popups()->add<Packs>(ifValid(this, [this](int64_t coins) { coins ? addCoins(coins) : request(); }));
     }
     void addCoins(int64_t coins) {
         coins_ += coins;
@@ -329,9 +330,9 @@ private:
     }
 
     Json refreshId_;
-    int64_t coins_ = 0, used_ = 0, price_ = 0;
+    int64_t coins_ = 0, refreshesUsed_ = 0, price_ = 0;
     int64_t next_ = 0;  // when the server deals new wares by itself; 0: it doesn't
-    ListOf<Ware> wares_;
+    ListOf<Offer> offers_;
     Weak<Detail> detail_;
 };
 

@@ -7,7 +7,7 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"
@@ -22,33 +22,33 @@
 
 namespace {
 enum Currency { gold, diamonds };
-constexpr int kFirstDots = 1600411, kDetailDots = 1600415;  // of the first kind that may run, the packs; of the detail
+constexpr int kFirstPage = 1600411, kDetailPage = 1600415;  // of the first kind that may run, the packs; of the detail
 constexpr int kKinds[] = {ActKind::timeSkins, ActKind::timeEffects, ActKind::timePendants};
-constexpr double kGear = 110, kTurn = 60, kTurns = 0.5, kPreview = 1.2, kToGold = 1;
+constexpr double kGear = 110, kTurnDegrees = 60, kTurnSeconds = 0.5, kPreviewScale = 1.2, kGoldDrawDelay = 1;
 
-struct Ware {
-    explicit Ware(const Json& from)
+struct Offer {
+    explicit Offer(const Json& from)
         : gid(from["gid"]),
           id(from["id"].integer()),
-          piece(from["debris"].integer()),
+          pieceId(from["debris"].integer()),
           own(from["debrisOwn"].integer()),
           need(from["unlockNeed"].integer()),
           price(from["price"].integer()),
           currency(int(from["type"].integer(-1))),
           dress(from["dressNum"].text("0")),
-          pieces(from["sellType"].integer(1) == 0),
+          soldInPieces(from["sellType"].integer(1) == 0),
           bought(from["status"].integer() == 1) {}
-    int64_t shown() const { return pieces ? piece : id; }
-    bool complete() const { return pieces && own >= need; }
+    int64_t shownItem() const { return soldInPieces ? pieceId : id; }
+    bool complete() const { return soldInPieces && own >= need; }
     Json gid;
-    int64_t id, piece, own, need, price;
+    int64_t id, pieceId, own, need, price;
     int currency;
     std::string dress;
-    bool pieces, bought;
+    bool soldInPieces, bought;
 };
 
 // A price as everything here shows it: the currency and the number, or that it costs nothing.
-void showPrice(const ByName& button, const Ware& ware, int64_t count) {
+void showPrice(const ByName& button, const Offer& ware, int64_t count) {
     button.setVisible("coin", ware.price && ware.currency == gold);
     button.setVisible("diamond", ware.price && ware.currency == diamonds);
     button.setText("price", ware.price ? std::to_string(ware.price * count) : LG::actCenter::free);
@@ -57,38 +57,38 @@ void showPrice(const ByName& button, const Ware& ware, int64_t count) {
 class Detail : public BaseGame {
 public:
     struct Para {
-        Ware ware;
-        int kind;    // of kKinds
-        bool again;  // after a purchase: the same screen with what is left to buy
+        Offer offer;
+        int kind;            // of kKinds
+        bool afterPurchase;  // after a purchase: the same screen with what is left to buy
         std::function<void(Node* button, int64_t count)> buy;
     };
     explicit Detail(Para para) : para_(std::move(para)) { setName("TimeShopBuyDetailPanel"); }
-    const Ware& ware() const { return para_.ware; }
+    const Offer& offer() const { return para_.offer; }
 
     void onEnter() override {
-        const Ware& ware = para_.ware;
-        if (!para_.again) Machine::pageDot(kDetailDots, GPD::TYPE_SHOW);
+        const Offer& ware = para_.offer;
+        if (!para_.afterPurchase) Machine::trackPage(kDetailPage, GPD::TYPE_SHOW);
         load("actCenter/timeShopBuyDetail.csb");
-        if (!para_.again) AM::nodeAction(node("bg"));
+        if (!para_.afterPurchase) AM::nodeAction(node("bg"));
         onTap("btn_close", [this] {
-            if (!para_.again) Machine::pageDot(kDetailDots, GPD::TYPE_CLOSE);
+            if (!para_.afterPurchase) Machine::trackPage(kDetailPage, GPD::TYPE_CLOSE);
             close();
         });
-        const auto icon = AM::getItemIcon(ware.shown());
+        const auto icon = AM::getItemIcon(ware.shownItem());
         setText("bg/plate/title", icon ? AM::plainName(icon->item->itemName) : "");
         setText("dress", ware.dress);
-        setVisible("pieces", ware.pieces);
-        if (!ware.pieces)
+        setVisible("pieces", ware.soldInPieces);
+        if (!ware.soldInPieces)
             for (const char* part : {"stage", "btn_buy"}) node(part)->setX(node("bg")->width() / 2);
-        ClockTower::preview(node("stage/snake"), ware.id, kPreview);
+        ClockTower::showPreview(node("stage/snake"), ware.id, kPreviewScale);
         if (icon) AM::showItemIcon(node<Image>("pieces/icon"), *icon);
         setText("pieces/own", std::to_string(ware.own) + "/" + std::to_string(ware.need));
-        setVisible("count", ware.pieces);
-        count_.build({.less = node("count/less"),
-                      .more = node("count/more"),
+        setVisible("count", ware.soldInPieces);
+        count_.build({.minusButton = node("count/less"),
+                      .plusButton = node("count/more"),
                       .number = node("count/number"),
-                      .changed = [this](int count) { showPrice(ByName(node("btn_buy")), para_.ware, count); }});
-        count_.limit(1, ware.pieces ? int(std::max<int64_t>(1, ware.need - ware.own)) : 1);
+                      .changed = [this](int count) { showPrice(ByName(node("btn_buy")), para_.offer, count); }});
+        count_.limit(1, ware.soldInPieces ? int(std::max<int64_t>(1, ware.need - ware.own)) : 1);
         count_.set(1);
         onTap("btn_buy", [this] { para_.buy(node("btn_buy"), count_.count()); });
     }
@@ -118,28 +118,28 @@ public:
             node(tab)->setY(top - double(i) * kGear);
             onTap(tab, [this, i] { changeTab(i, true, false); });
         }
-        wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"),
-                     [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
-        for (const char* way : {"corner/coin", "corner/coin/btn_add"}) onTap(way, [this] { toGoldDraw(); });
+        offers_.build(ClockTower::domeList(extendToBottom("list"), "actCenter/dome.csb"),
+                      [this](ListCell& cell, const Offer& ware) { fill(cell, ware); });
+        for (const char* way : {"corner/coin", "corner/coin/btn_add"}) onTap(way, [this] { openGoldDraw(); });
         showDiamonds();
         listen(TM::UPDATE_COIN, [this] { showGold(); });
         listen(TM::UPDATE_ACTIVE_TIMESHOP_REFRESHLIST, [this] { request(false); });
         showGold();
         if (!shops_.empty()) changeTab(0, false, true);
     }
-    void onExit() override { ClockTower::dropPictures(); }
-    bool blank() override { return !shops_.empty() && shops_[tab_].wares.empty(); }
-    void reload() override { request(blank()); }
+    void onExit() override { ClockTower::unloadPictures(); }
+    bool isBlank() override { return !shops_.empty() && shops_[tab_].offers.empty(); }
+    void reload() override { request(isBlank()); }
 
 private:
     struct Shop {
         int type;
         int64_t activity;
         std::string time;
-        std::vector<Ware> wares{};
+        std::vector<Offer> offers{};
     };
     static std::string nameOf(int kind) { return "tabItem_" + std::to_string(kind - ActKind::timePacks + 1); }
-    int dots() const { return kFirstDots + shops_[tab_].type - ActKind::timePacks; }
+    int dots() const { return kFirstPage + shops_[tab_].type - ActKind::timePacks; }
     size_t kind() const { return size_t(shops_[tab_].type - kKinds[0]); }
 
     void showGold() { setText("corner/coin/count", PD::user.coin_str); }
@@ -152,15 +152,15 @@ private:
             gear.setPicture("gear", each.type == shop.type ? "clock/gear-on" : "clock/gear-off");
             gear.setVisible("on", each.type == shop.type);
             gear.setVisible("off", each.type != shop.type);
-            if (tapped) gear.node("gear")->run(Act::ease(Ease::out2, Act::rotateBy(kTurns, kTurn)));
+            if (tapped) gear.node("gear")->run(Act::ease(Ease::out2, Act::rotateBy(kTurnSeconds, kTurnDegrees)));
         }
         if (tapped) {
-            Machine::pageDot(dots(), GPD::TYPE_CLICK);
-            ClockTower::flip(node("glass"));
+            Machine::trackPage(dots(), GPD::TYPE_CLICK);
+            ClockTower::turnHourglass(node("glass"));
         }
         setText("time", LG::actCenter::time + shop.time);
-        wares_.show(shop.wares, {.jumpTo = 0});
-        offerReload(false);
+        offers_.show(shop.offers, {.jumpTo = 0});
+        showReloadButton(false);
         request(tapped || first);
     }
 
@@ -168,32 +168,32 @@ private:
     void request(bool tells, bool looksOn = false) {
         if (shops_.empty()) return;
         auto answered = [this, tab = tab_, tells, looksOn](const Reply& reply) {
-            if (!accept(reply)) return;
-            std::vector<Ware>& wares = shops_[tab].wares;
+            if (!checkReply(reply)) return;
+            std::vector<Offer>& wares = shops_[tab].offers;
             wares.clear();
             for (const Json& row : reply.data()["list"]) wares.emplace_back(row);
             if (tab != tab_) return;
-            wares_.show(wares);
-            if (tells) Machine::pageDot(dots(), GPD::TYPE_SHOW);
-            if (!looksOn) showAgain();
+            offers_.show(wares);
+            if (tells) Machine::trackPage(dots(), GPD::TYPE_SHOW);
+            if (!looksOn) refreshDetail();
         };
-        Machine::requestMsg("activity_store_list", {{"actId", shops_[tab_].activity}}, alive(this, answered),
-                            {.withAnimi = blank(), .forceCallBack = true});
+        Machine::requestMsg("activity_store_list", {{"actId", shops_[tab_].activity}}, ifValid(this, answered),
+                            {.withAnimi = isBlank(), .forceCallBack = true});
     }
 
     // The open detail goes on with what is left to buy.
-    void showAgain() {
-        if (!looks()) return;
-        const auto& wares = wares_.records();
-        const auto found = std::ranges::find(wares, detail_->ware().gid, &Ware::gid);
+    void refreshDetail() {
+        if (!isDetailOpen()) return;
+        const auto& wares = offers_.records();
+        const auto found = std::ranges::find(wares, detail_->offer().gid, &Offer::gid);
         if (found == wares.end()) return;
         detail_->remove();
         if (found->complete()) TipMg::showTip(LG::actCenter::enoughPieces[kind()]);
         else open(*found, true);
     }
 
-    void fill(ListCell& cell, const Ware& ware) {
-        ClockTower::showWare(cell, ware.shown(), ware.bought);
+    void fill(ListCell& cell, const Offer& ware) {
+        ClockTower::showOffer(cell, ware.shownItem(), ware.bought);
         cell.setVisible("buy", !ware.bought);
         showPrice(ByName(cell.node("buy")), ware, 1);
         cell.setVisible("buy/free", !ware.price);
@@ -204,19 +204,19 @@ private:
         });
     }
 
-    void open(const Ware& ware, bool again) {
+    void open(const Offer& ware, bool again) {
         detail_ = popups()->add<Detail>(
             Detail::Para{ware, int(kind()), again,
-                         alive(this, [this, ware](Node* button, int64_t count) { buy(ware, button, count); })});
+                         ifValid(this, [this, ware](Node* button, int64_t count) { buy(ware, button, count); })});
     }
 
-    void buy(const Ware& ware, Node* button, int64_t count) {
-        Machine::pageDot(kDetailDots, GPD::TYPE_CLICK, std::to_string(100000 + ware.id));
+    void buy(const Offer& ware, Node* button, int64_t count) {
+        Machine::trackPage(kDetailPage, GPD::TYPE_CLICK, std::to_string(100000 + ware.id));
         if (ware.complete()) return TipMg::showTip(LG::actCenter::enoughPieces[kind()]);
         const double price = double(ware.price * count);
-        if (ware.currency == gold && AM::tooDear(AM::Money::gold, price)) {
+        if (ware.currency == gold && AM::isTooExpensive(AM::Money::gold, price)) {
             TipMg::showTip(LG::coinbuzu);
-            return void(detail_->after(kToGold, [detail = detail_.get()] {
+            return void(detail_->after(kGoldDrawDelay, [detail = detail_.get()] {
                 detail->remove();
                 Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE);
             }));
@@ -225,11 +225,11 @@ private:
             return;
         if (ware.currency != gold && ware.currency != diamonds) return;
         auto booked = [ware, price](const Json&) {
-            Machine::pageDot(kDetailDots, GPD::TYPE_CLICK, std::to_string(200000 + ware.id));
+            Machine::trackPage(kDetailPage, GPD::TYPE_CLICK, std::to_string(200000 + ware.id));
             if (price) ware.currency == gold ? PD::setCoin(-price, true) : PD::setDiamond(-price, true);
         };
-        auto goOn = alive(this, [this, ware] {
-            if (!ware.pieces && looks()) detail_->remove();
+        auto goOn = ifValid(this, [this, ware] {
+            if (!ware.soldInPieces && isDetailOpen()) detail_->remove();
             Events::dispatch(TM::UPDATE_ACTIVE_TIMESHOP_REFRESHLIST);
         });
         auto refused = [this](const Reply& reply) {
@@ -238,14 +238,14 @@ private:
         };
         claim(button, "activity_store_buy",
               {{"actId", shops_[tab_].activity}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},
-              {.booked = booked, .shown = [] {}, .afresh = goOn, .lookedAt = goOn, .refused = refused});
+              {.onGranted = booked, .onSuccess = [] {}, .reload = goOn, .onPopupClosed = goOn, .onRefused = refused});
     }
 
-    bool looks() const { return detail_ && detail_->there(); }  // at a ware, close up
+    bool isDetailOpen() const { return detail_ && detail_->isValid(); }  // at a ware, close up
 
     std::vector<Shop> shops_;
     size_t tab_ = 0;
-    ListOf<Ware> wares_;
+    ListOf<Offer> offers_;
     Weak<Detail> detail_;
 };
 

@@ -40,10 +40,10 @@ constexpr Variant kVariants[] = {
 
 struct Rung {
     explicit Rung(const Json& from)
-        : need(from["need"].text()), state(int(from["state"].integer(-1))), goods(AM::goodsOf(from["reward"])) {}
+        : need(from["need"].text()), state(int(from["state"].integer(-1))), goods(AM::rewardItems(from["reward"])) {}
     std::string need;
     int state;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 class TotalPanel : public ActPage {
@@ -61,38 +61,39 @@ public:
         setText("time", LG::actCenter::time + period());
         setPicture("hero/gems", variant_->hero);
         AM::addSpine(node("glints"), "spine/actCenter/zhongxin_leijichongzhi", {.pos = Vec2{}});
-        rungs_.build({.host = toLowerEdge("list"),
+        rungs_.build({.host = extendToBottom("list"),
                       .layout = "actCenter/totalRow.csb",
                       .gap = {0, 10},
                       .last = kGap,
-                      .silent = true},
+                      .muted = true},
                      [this](ListCell& cell, const Rung& rung) { fill(cell, rung); });
         listen(TM::UPDATE_TOTALPAY_MAIN, [this](const Event& event) {
-            if (event.value.integer() == activityId()) show(kept());
+            if (event.value.integer() == activityId()) show(cachedData());
         });
-        if (kept().isObject() && !kept().empty()) show(kept());
+        if (cachedData().isObject() && !cachedData().empty()) show(cachedData());
         else after(0, [this] { request(); });
     }
-    void onExit() override { Pictures::drop("shop/backdrop"); }
-    bool blank() override { return kept().empty(); }
+    void onExit() override { Pictures::unload("shop/backdrop"); }
+    bool isBlank() override { return cachedData().empty(); }
     void reload() override { request(); }
 
 private:
-    bool spends() const { return actType() == ActKind::costDaily || actType() == ActKind::costAll; }
-    void tapped(const Rung& rung, const char* what) {
-        if (const ActKind* kind = actKind(actType())) Machine::pageDot(kind->dots, GPD::TYPE_CLICK, rung.need + what);
+    bool isForSpending() const { return actType() == ActKind::costDaily || actType() == ActKind::costAll; }
+    void trackClick(const Rung& rung, const char* what) {
+        if (const ActKind* kind = actKind(actType())) Machine::trackPage(kind->dots, GPD::TYPE_CLICK, rung.need + what);
     }
 
     void request() {
-        ask("cumulative_recharge_page", {}, [this](const Json& data) {
-            kept() = data;
+        requestData("cumulative_recharge_page", {}, [this](const Json& data) {
+            cachedData() = data;
             Events::dispatch(TM::UPDATE_TOTALPAY_MAIN, activityId());
         });
     }
 
     void show(const Json& data) {
         title_ = data["title"].text();
-        setText("amount", data["recharged"].text("0") + (spends() ? LG::actCenter::diamonds : LG::actCenter::yuan));
+        setText("amount",
+                data["recharged"].text("0") + (isForSpending() ? LG::actCenter::diamonds : LG::actCenter::yuan));
         std::vector<Rung> rungs;
         for (const Json& row : data["list"]) rungs.emplace_back(row);
         showDot(std::ranges::any_of(rungs, [](const Rung& rung) { return rung.state == claimable; }));
@@ -101,14 +102,14 @@ private:
 
     void fill(ListCell& cell, const Rung& rung) {
         cell.setText("title", title_);
-        cell.setText("need", rung.need + (spends() ? "" : LG::actCenter::yuan));
-        cell.setVisible("gem", spends());
+        cell.setText("need", rung.need + (isForSpending() ? "" : LG::actCenter::yuan));
+        cell.setVisible("gem", isForSpending());
         auto strip = cell.node<ListView>("goods");
         strip->clear();
-        for (const AM::Goods& goods : rung.goods) {
+        for (const AM::RewardItem& goods : rung.goods) {
             Ref<Node> view = Layouts::load("common/goods.csb");
             if (!view) break;
-            AM::showGoods(view, goods.id, goods.num, popups());
+            AM::showItem(view, goods.id, goods.num, popups());
             strip->push(view);
         }
         cell.setVisible("lingqu_btn", rung.state == claimable);
@@ -117,28 +118,28 @@ private:
         cell.onTap(
             "lingqu_btn",
             [this, &cell, rung] {
-                tapped(rung, "2");
+                trackClick(rung, "2");
                 claim(cell.node("lingqu_btn"), "cumulative_recharge_reward", {{"amount", Json(rung.need).integer()}},
-                      {.afresh = [this] { request(); }, .others = node("list")});
+                      {.reload = [this] { request(); }, .others = node("list")});
             },
             0.5);
         cell.onTap(
             "pay_btn",
             [this, rung] {
-                tapped(rung, "1");
-                spends() ? toDraw() : toShop();
+                trackClick(rung, "1");
+                isForSpending() ? openBlindBoxes() : openShop();
             },
             0.5);
     }
 
-    void toShop() {
+    void openShop() {
         Panels::open("ShopPanel", {}, MainScene::root());  // over whatever the centre was opened from
         leaveCentre();
     }
-    void toDraw() {
+    void openBlindBoxes() {
         if (!MainScene::panel(MainScene::hall)) return;
         BaseGame* boxes = Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}}, popups());  // over the centre
-        if (boxes) boxes->whenDecided(alive(this, [this](const Json&) { request(); }));
+        if (boxes) boxes->whenDecided(ifValid(this, [this](const Json&) { request(); }));
     }
 
     const Variant* variant_ = kVariants;

@@ -23,7 +23,7 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/hall/HallPanel.h"
@@ -39,28 +39,28 @@ constexpr Words tip = "看个视频，星星还能换豪华奖励";
 
 namespace {
 constexpr int kPage = 1600601, kNotRunning = -40004;
-constexpr int kMostGoods = 4;
-constexpr double kGuard = 0.5, kGuideComes = 0.3, kTipAbove = 40, kVipMark = 0.7;
-constexpr Vec2 kBeside{707, 62}, kInPlace{832, 62};  // the plain claim: with the luxury one, or alone
-constexpr double kTicketFalls = 0.35;
+constexpr int kMaxItems = 4;
+constexpr double kTapGapSeconds = 0.5, kGuideDelay = 0.3, kTipAbove = 40, kVipMarkScale = 0.7;
+constexpr Vec2 kClaimBesideLuxury{707, 62}, kClaimAlone{832, 62};  // the plain claim: with the luxury one, or alone
+constexpr double kHopSeconds = 0.35;
 
 // What was tapped, as it is counted with the step's stars.
-enum Tapped { go = 1, plainAsked, luxuryAsked, luxuryWatched, luxurySpared };
+enum ClickCode { go = 1, plainTapped, luxuryTapped, adWatched, adSkipped };
 
 struct Step {
     Step(const Json& record, bool ofSeason)
         : season(ofSeason),
           num(record["num"].integer()),
           reached(record["status"].integer() == 1),
-          paysPlain(reached && record["rewardStatus"].integer() == 0),
-          paysLuxury(reached && record["specialRewardStatus"].integer() == 0),
+          canClaimPlain(reached && record["rewardStatus"].integer() == 0),
+          canClaimLuxury(reached && record["specialRewardStatus"].integer() == 0),
           plain(record["reward"]),
           luxury(record["specialReward"]) {}
-    std::string material(Tapped what) const { return std::to_string(num + what * (season ? 10000 : 1000)); }
+    std::string material(ClickCode what) const { return std::to_string(num + what * (season ? 10000 : 1000)); }
 
     bool season;
     int64_t num;  // of stars
-    bool reached, paysPlain, paysLuxury;
+    bool reached, canClaimPlain, canClaimLuxury;
     Json plain, luxury;
 };
 
@@ -80,17 +80,17 @@ public:
 
     void onEnter() override {
         load("addstarAward/addstarAward.csb");
-        tellPage(kPage, "closeBtn");
+        trackVisit(kPage, "closeBtn");
         AM::nodeAction(node("bg"));
         AM::preloadAd(TM::AD_VIDTZSXFL);
-        AM::placeMusic(this, "fair");
+        AM::playMusicWhileOpen(this, "fair");
         fitScreen();
         steps_.build(
-            {.host = node("scroll"), .layout = "addstarAward/item.csb", .silent = true, .empty = node("default")},
+            {.host = node("scroll"), .layout = "addstarAward/item.csb", .muted = true, .empty = node("default")},
             [this](ListCell& cell, const Step& step) { show(cell, step); });
         setVisible("default", false);
-        onNewDay([this] { ask(); });
-        ask();
+        onOutdated([this] { requestSteps(); });
+        requestSteps();
     }
 
 private:
@@ -105,21 +105,21 @@ private:
         list->setSize({list->width(), list->height() + gap.height * 2});
     }
 
-    void ask() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("star_index", {}, alive(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return refused(reply);
-                                    take(reply.data());
+    void requestSteps() {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("star_index", {}, ifValid(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return handleRefusal(reply);
+                                    applySteps(reply.data());
                                 }));
         });
     }
 
-    void refused(const Reply& reply) {
+    void handleRefusal(const Reply& reply) {
         TipMg::showTip(reply.message());
         if (reply["code"].integer() == kNotRunning) close();
     }
 
-    void take(const Json& data) {
+    void applySteps(const Json& data) {
         std::vector<Step> steps;
         for (const Json& step : data["dailyTask"]) steps.emplace_back(step, false);
         for (const Json& step : data["seasonTask"]) steps.emplace_back(step, true);
@@ -129,44 +129,44 @@ private:
         AM::adaptiveLabel({node("Text_tip1"), node("Text_starCount")},
                           {.relValue = node("plate")->width() / 2, .offset = 16});
         Events::dispatch(TM::UPDATE_ADDSTAR_RED_POINT, std::ranges::any_of(steps, [](const Step& step) {
-                             return step.paysPlain || step.paysLuxury;
+                             return step.canClaimPlain || step.canClaimLuxury;
                          }));
         steps_.show(std::move(steps));
     }
 
     void show(ListCell& cell, const Step& step) {
         const std::string kind = step.season ? "season" : "day";
-        cell.setPicture("ticket", "stars/" + kind + (step.paysPlain || step.paysLuxury ? "-lit" : ""));
-        cell.setPicture("stub", "stars/" + kind + "-stub" + (step.paysPlain || step.paysLuxury ? "-lit" : ""));
+        cell.setPicture("ticket", "stars/" + kind + (step.canClaimPlain || step.canClaimLuxury ? "-lit" : ""));
+        cell.setPicture("stub", "stars/" + kind + "-stub" + (step.canClaimPlain || step.canClaimLuxury ? "-lit" : ""));
         cell.setPicture("star", step.reached ? "stars/star-on" : "stars/star-" + kind);
         cell.setText("span", step.season ? "赛\n季" : "今\n日");
         cell.setText("Text_star", std::to_string(step.num) + LG::addstarAwardTip::kexing);
-        const bool done = step.reached && !step.paysPlain && !step.paysLuxury;
+        const bool done = step.reached && !step.canClaimPlain && !step.canClaimLuxury;
         cell.node("stub")->setRotation(done ? -5 : 0);  // torn off
-        cell.setVisible("lq_btn", step.paysPlain);
-        cell.node("lq_btn")->setPosition(step.paysLuxury ? kBeside : kInPlace);
-        cell.setVisible("hh_btn", step.paysLuxury);
+        cell.setVisible("lq_btn", step.canClaimPlain);
+        cell.node("lq_btn")->setPosition(step.canClaimLuxury ? kClaimBesideLuxury : kClaimAlone);
+        cell.setVisible("hh_btn", step.canClaimLuxury);
         cell.setVisible("qwc_btn", !step.reached);
         cell.setVisible("ywc_btn", done);
-        showGoods(cell, "Image_normal/item_", step.plain);
-        showGoods(cell, "Image_double/item_", step.luxury);
+        showItems(cell, "Image_normal/item_", step.plain);
+        showItems(cell, "Image_double/item_", step.luxury);
         AM::checkAdState(cell.node("Image_2"), [button = cell.node("hh_btn/line").get()](Node* icon) {
-            icon->setScale(kVipMark);
+            icon->setScale(kVipMarkScale);
             AM::sortChildren(button, {.gap = 6});
         });
         cell.onTap(
-            "lq_btn", [this, &cell, step] { claim(cell, step, false); }, kGuard);
+            "lq_btn", [this, &cell, step] { claim(cell, step, false); }, kTapGapSeconds);
         cell.onTap(
-            "hh_btn", [this, &cell, step] { claim(cell, step, true); }, kGuard);
+            "hh_btn", [this, &cell, step] { claim(cell, step, true); }, kTapGapSeconds);
         cell.onTap(
-            "qwc_btn", [this, step] { play(step); }, kGuard);
-        if (showFirstInGuide_ && step.paysLuxury && steps_.records().front().num == step.num &&
+            "qwc_btn", [this, step] { openTeamMode(step); }, kTapGapSeconds);
+        if (showFirstInGuide_ && step.canClaimLuxury && steps_.records().front().num == step.num &&
             steps_.records().front().season == step.season)
             guide(cell.node("hh_btn"));
     }
 
-    void showGoods(const ListCell& cell, const std::string& name, const Json& goods) {
-        for (int i = 0; i < kMostGoods; ++i) {
+    void showItems(const ListCell& cell, const std::string& name, const Json& goods) {
+        for (int i = 0; i < kMaxItems; ++i) {
             auto icon = cell.node(name + std::to_string(i + 1));
             icon->setVisible(i < int(goods.size()));
             if (i < int(goods.size())) AM::setItemDataSimple(icon, goods[i]["id"].integer(), goods[i]["num"]);
@@ -174,44 +174,44 @@ private:
     }
 
     void guide(Node* button) {
-        cancel(guiding_);
-        guiding_ = after(kGuideComes, [this, button = Weak<Node>(button)] {
-            if (!::there(button)) return;
+        cancel(guideTimer_);
+        guideTimer_ = after(kGuideDelay, [this, button = Weak<Node>(button)] {
+            if (!::isValid(button)) return;
             if (Node* old = child("FirstInGuidePanel")) old->remove();
             const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
             GameGuidePanel* guide =
                 AM::createGuide({.parent = this,
                                  .pos = middle,
-                                 .createWidget = [button] { return ::there(button) ? button->clone() : nullptr; },
-                                 .closeCallback = alive(this, [this](bool) { showFirstInGuide_ = false; }),
+                                 .createWidget = [button] { return ::isValid(button) ? button->clone() : nullptr; },
+                                 .closeCallback = ifValid(this, [this](bool) { showFirstInGuide_ = false; }),
                                  .tipStr = LG::addStarData::tip,
                                  .tipPos = middle + Vec2{0, kTipAbove}});
             if (guide) guide->setName("FirstInGuidePanel");
         });
     }
 
-    void play(const Step& step) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, step.material(go));
+    void openTeamMode(const Step& step) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, step.material(go));
         if (HallPanel::current() && Hall::mayEnter(PD::funcEnums::GameTeam)) Hall::openGroupPanel();
         close();
     }
 
     void claim(const ListCell& cell, const Step& step, bool luxury) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, step.material(luxury ? luxuryAsked : plainAsked));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, step.material(luxury ? luxuryTapped : plainTapped));
         auto booked = [step, luxury](const Json&) {
             if (luxury)
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, step.material(PD::user.isVip ? luxurySpared : luxuryWatched));
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, step.material(PD::user.isVip ? adSkipped : adWatched));
         };
         auto shown = [this] {
             hop();
-            ask();
+            requestSteps();
         };
         AM::claimAward(cell.node(luxury ? "hh_btn" : "lq_btn"), "star_reward",
                        {{"num", step.num}, {"type", int(step.season)}, {"special", int(luxury)}},
-                       {.booked = booked,
-                        .shown = shown,
-                        .afresh = [this] { ask(); },
-                        .refused = [this](const Reply& reply) { return refused(reply), true; },
+                       {.onGranted = booked,
+                        .onSuccess = shown,
+                        .reload = [this] { requestSteps(); },
+                        .onRefused = [this](const Reply& reply) { return handleRefusal(reply), true; },
                         .others = node("scroll"),
                         .ad = luxury ? TM::AD_VIDTZSXFL : ""});
     }
@@ -219,14 +219,14 @@ private:
     // The star of the evening is glad.
     void hop() {
         auto star = node("star");
-        if (star->acting()) return;
-        star->run(Act::sequence({Act::ease(Ease::out2, Act::moveBy(kTicketFalls / 2, {0, 24})),
-                                 Act::ease(Ease::bounceOut, Act::moveBy(kTicketFalls, {0, -24}))}));
+        if (star->hasActions()) return;
+        star->run(Act::sequence({Act::ease(Ease::out2, Act::moveBy(kHopSeconds / 2, {0, 24})),
+                                 Act::ease(Ease::bounceOut, Act::moveBy(kHopSeconds, {0, -24}))}));
     }
 
     ListOf<Step> steps_;
     bool showFirstInGuide_;
-    int guiding_ = 0;
+    int guideTimer_ = 0;
 };
 
 Panels::Entry entry("AddstarAward", [](const Json&) { return make<AddstarAward>(); });

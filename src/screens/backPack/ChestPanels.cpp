@@ -28,9 +28,9 @@
 namespace {
 constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // pages
 constexpr double kDescriptionWidth = 840, kDescriptionSize = 24, kCountWidth = 590, kCountSize = 26;
-constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22};
+constexpr Color kTextColor{106, 108, 165}, kNumbers{10, 198, 22};
 
-void dot(int page, const std::string& action, const std::string& what = {}) {
+void track(int page, const std::string& action, const std::string& what = {}) {
     Machine::uploadDot(GPD::ID(page), GPD::ENTRYTYPE_PAGE, {}, {}, what, action);
 }
 
@@ -42,7 +42,7 @@ void showSkin(const ByName& view, int64_t id) {
     constexpr double kSize = 0.8, kLength = 0.75;
     AM::showSnake({.parent = view.node("icon2"),
                    .skinID = id,
-                   .pos = AM::headAside(id, kSize),
+                   .pos = AM::centredHeadOffset(id, kSize),
                    .scale = kSize,
                    .countScale = kLength,
                    .swingStateLoop = true});
@@ -78,7 +78,7 @@ public:
     void onEnter() override {
         load("backPack/commonChestPanel.csb");
         for (const char* name : {"touch", "close"}) onTap(name, [this] { close(); });
-        dot(kPicker, GPD::TYPE_SHOW);
+        track(kPicker, GPD::TYPE_SHOW);
         showContents([this](Node* cell, size_t index) { showContent(cell, index); });
         onTap("btnOk", [this] { confirm(); });
         showTotal();
@@ -87,7 +87,7 @@ public:
 private:
     void showContent(Node* cell, size_t index) {
         const Content& content = contents_[index];
-        showChoice(this, cell, content.id, content.num, BD::hasForGood(content.id));
+        showChoice(this, cell, content.id, content.num, BD::ownsPermanently(content.id));
         const ByName view(cell);
         view.onTap("addBtn", [this, cell, index] { change(cell, index, 1); });
         view.onTap("removeBtn", [this, cell, index] { change(cell, index, -1); });
@@ -113,9 +113,9 @@ private:
         RichText* text =
             AM::addRichText(line, {.width = kCountWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
         const std::string count = std::to_string(total()) + "/" + std::to_string(owned_);
-        text->push({.color = kInk, .text = LG::backPack::chooseAmong, .size = kCountSize});
+        text->push({.color = kTextColor, .text = LG::backPack::chooseAmong, .size = kCountSize});
         text->push({.color = kNumbers, .text = count, .size = kCountSize});
-        text->push({.color = kInk, .text = LG::backPack::pieces, .size = kCountSize});
+        text->push({.color = kTextColor, .text = LG::backPack::pieces, .size = kCountSize});
     }
 
     void confirm() {
@@ -123,7 +123,7 @@ private:
         for (size_t i = 0; i < picks_.size(); ++i)
             if (picks_[i] > 0) choice.push({{"id", contents_[i].id}, {"num", picks_[i]}});
         if (choice.size() == 0) return TipMg::showTip(LG::backPack::chooseOne);
-        dot(kPicker, GPD::TYPE_CLICK, choice[0]["id"].text());
+        track(kPicker, GPD::TYPE_CLICK, choice[0]["id"].text());
         reqOpen(chest_, total(), choice.dump());
         close();
     }
@@ -144,7 +144,7 @@ public:
         for (const char* out : {"touch", "btn_close"}) onTap(out, [this] { close(); });
         setText("text_count", std::to_string(owned_));
         showChest();
-        dot(page(), GPD::TYPE_SHOW, std::to_string(chest_));
+        track(page(), GPD::TYPE_SHOW, std::to_string(chest_));
         showContents([this](Node* cell, size_t i) { ItemTools::setItemData(cell, contents_[i].id, contents_[i].num); });
         setVisible("input", !selfSelected_);
         onTap("addBtn", [this] { choose(count_ + 1); });
@@ -163,7 +163,7 @@ private:
         auto description = node<ListView>("ListView_1");
         if (!item || !description) return;
         AM::addRichText(description, {.width = kDescriptionWidth})
-            ->push({.color = kInk, .text = item->itemDes, .size = kDescriptionSize});
+            ->push({.color = kTextColor, .text = item->itemDes, .size = kDescriptionSize});
     }
 
     void choose(int64_t count) {
@@ -177,7 +177,7 @@ private:
     void open() {
         if (selfSelected_) Panels::layer()->addChild(make<CommonChestPanel>(chest_));
         else reqOpen(chest_, count_, Json::object());
-        dot(page(), GPD::TYPE_CLICK, std::to_string(count_));
+        track(page(), GPD::TYPE_CLICK, std::to_string(count_));
         close();
     }
 

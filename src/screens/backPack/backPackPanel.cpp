@@ -26,7 +26,7 @@ constexpr int kFirstTab = 1640002, kOtherTab = 1640006;  // pages
 constexpr size_t kColumns = 4;
 constexpr double kRowGap = 20, kLargeShift = 30, kLargeScale = 1.2;
 constexpr int64_t kSoon = 12 * 3600;
-constexpr double kDucks = 0.2, kHides = 0.9, kDeep = 130;  // the guest
+constexpr double kDuckSeconds = 0.2, kHideSeconds = 0.9, kDuckDepth = 130;  // the guest
 
 struct BagTab {
     BagTab(const Json& row, int64_t) : name(row["Name"].text()) {
@@ -43,8 +43,8 @@ using BagItems = std::vector<BD::BagItem>;
 std::string timeLeft(int64_t seconds) {
     if (seconds < 0) return LG::backPack::runOut;
     const AM::DayTime left = AM::formatTime(double(seconds));
-    if (left.days > 0) return AM::fill(LG::backPack::daysLeft, {left.days, left.hours});
-    if (left.hours > 0) return AM::fill(LG::backPack::hoursLeft, {left.hours, left.minutes});
+    if (left.days > 0) return AM::formatText(LG::backPack::daysLeft, {left.days, left.hours});
+    if (left.hours > 0) return AM::formatText(LG::backPack::hoursLeft, {left.hours, left.minutes});
     return AM::fmTime(double(seconds)) + LG::backPack::soonOver;
 }
 
@@ -71,7 +71,7 @@ public:
         listen(BD::KEY::BAG_ITEM_REFRESH_TIMEOUT, [this] { updateBackPackList(); });
         every(1, [this](double) {
             updateLeftRed();
-            countDown();
+            updateTimeLeft();
         });
         BD::rquestBackPackData();
     }
@@ -149,7 +149,7 @@ private:
     void realRefreshBackPackList(BagItems items, bool fromTop) {
         std::sort(items.begin(), items.end(), ItemTools::sortForBag);
         setVisible("empty", items.empty());
-        setText("emptyText", AM::fill(LG::backPack::nothing, {tab()->name}));
+        setText("emptyText", AM::formatText(LG::backPack::nothing, {tab()->name}));
         std::vector<BagItems> rows;
         for (size_t i = 0; i < items.size(); ++i) {
             if (i % kColumns == 0) rows.emplace_back();
@@ -182,9 +182,10 @@ private:
         guest->setPosition(pocket->position());
         pocket->setVisible(false);
         row.onTap("guest", [snake = row.node("guest/snake").get()] {
-            if (snake->acting()) return;
-            snake->run(Act::sequence({Act::ease(Ease::backIn, Act::moveBy(kDucks, {0, -kDeep})), Act::wait(kHides),
-                                      Act::ease(Ease::backOut, Act::moveBy(kDucks, {0, kDeep}))}));
+            if (snake->hasActions()) return;
+            snake->run(Act::sequence({Act::ease(Ease::backIn, Act::moveBy(kDuckSeconds, {0, -kDuckDepth})),
+                                      Act::wait(kHideSeconds),
+                                      Act::ease(Ease::backOut, Act::moveBy(kDuckSeconds, {0, kDuckDepth}))}));
         });
     }
 
@@ -196,7 +197,7 @@ private:
         ItemTools::setItemData(cell, item.id, item.num, this);
         view.node<Image>("item")->setPicture(FrameRef());  // the pocket is its frame
         view.setPicture("pocket", "bag/pocket-" + std::to_string(config->quality));
-        showLarge(view, config->more["IsNiChang"].integer() != 0);
+        showLarge(view, config->fields["IsNiChang"].integer() != 0);
         ItemTools::setItemMark(cell, config->itemTpye, limited);
         view.setVisible("Button_Open", opens);
         view.onTap("Button_Open", [id = item.id] { openChest(id); });
@@ -212,7 +213,7 @@ private:
         if (large) icon->setScale(icon->scaleX() * kLargeScale);
     }
 
-    void countDown() {
+    void updateTimeLeft() {
         for (const Ref<TableCell>& shown : rows_.list()->table().cells()) {
             auto* row = dynamic_cast<ListCell*>(shown.get());
             if (!row || size_t(row->idx) >= rows_.records().size()) continue;

@@ -16,9 +16,9 @@
 
 namespace {
 using Group = ChatHistory::chatGroupType;
-constexpr double kRow = 200, kTop = 10;
-constexpr int kName = 18;  // a Chinese character counts 2
-constexpr double kLooks = 0.1;
+constexpr double kRowHeight = 200, kTop = 10;
+constexpr int kNameWidth = 18;  // a Chinese character counts 2
+constexpr double kScrollCheckSeconds = 0.1;
 constexpr int kSkies = 2;  // drawings of the cards; the newest has its own
 
 const std::vector<ChatEntry>& broadcasts() {
@@ -50,12 +50,12 @@ void BroadcastPanel::onEnter() {
     rows_.build({.host = node("bg"),
                  .layout = "chat/broadcast/item.csb",
                  .first = kTop,
-                 .silent = true,
+                 .muted = true,
                  .empty = node("Image_nullList")},
                 [this](ListCell& cell, size_t place) { fill(cell, place); });
     onTap("newTip", [this] { showNewest(); });
     listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) {
-        if (event.value["chatGroupType"].integer() == Group::Notice) takeNews();
+        if (event.value["chatGroupType"].integer() == Group::Notice) onNewBroadcast();
     });
     for (const char* known : {TM::UPDATE_CHAT_INFO_SHOW, TM::GET_PLAYER_INFO_SUCCESS})
         listen(known, [this] { rows_.refresh(); });
@@ -67,7 +67,7 @@ void BroadcastPanel::fill(ListCell& cell, size_t place) {
     const ChatEntry& entry = broadcasts()[place];
     const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
     AM::showHead(cell.node("head"), AM::chatCard(entry.id));
-    showPlayerLine(cell, sender, kName);
+    showPlayerLine(cell, sender, kNameWidth);
     cell.setText("richText", readable(entry.content));
     cell.setText("Text_time", AM::fmSystemTime(entry.time));
     cell.setPicture("card", "broadcasts/card-" + std::to_string(cell.idx == 0 ? 1 : 2 + place % kSkies));
@@ -75,32 +75,32 @@ void BroadcastPanel::fill(ListCell& cell, size_t place) {
 }
 
 // Who reads further down keeps the rows in view; a tip leads to the new one.
-void BroadcastPanel::takeNews() {
+void BroadcastPanel::onNewBroadcast() {
     const bool own = !broadcasts().empty() && broadcasts().back().id == PD::user.accid;
     auto list = rows_.list();
     const Vec2 read = list ? list->getContentOffset() : Vec2{};  // counts from the oldest one
     rows_.show(newestFirst());
     if (list) list->setContentOffset(read);
-    if (own || above() <= 2 * kRow) return showNewest();
-    tellOfNews(true);
+    if (own || hiddenAbove() <= 2 * kRowHeight) return showNewest();
+    showNewTip(true);
 }
 
 void BroadcastPanel::showNewest() {
     rows_.show(newestFirst(), {.jumpTo = 0});
-    tellOfNews(false);
+    showNewTip(false);
 }
 
-double BroadcastPanel::above() const {
+double BroadcastPanel::hiddenAbove() const {
     auto list = rows_.list();
     return list ? list->getContentOffset().y - list->getMinOffsetY() : 0;
 }
 
-void BroadcastPanel::tellOfNews(bool on) {
+void BroadcastPanel::showNewTip(bool on) {
     setVisible("newTip", on);
-    if (watch_) cancel(std::exchange(watch_, 0));
+    if (scrollTimer_) cancel(std::exchange(scrollTimer_, 0));
     if (on)
-        watch_ = every(kLooks, [this](double) {
-            if (above() <= kRow) tellOfNews(false);
+        scrollTimer_ = every(kScrollCheckSeconds, [this](double) {
+            if (hiddenAbove() <= kRowHeight) showNewTip(false);
         });
 }
 

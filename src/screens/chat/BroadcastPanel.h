@@ -10,11 +10,11 @@ public:
 
 private:
     void fill(ListCell& cell, size_t place);
-    void takeNews();
+    void onNewBroadcast();
     void showNewest();
-    double above() const;  // what is hidden above the view
-    void tellOfNews(bool on);
+    double hiddenAbove() const;  // what is hidden above the view
+    void showNewTip(bool on);
 
     ListOf<size_t> rows_;  // by their place in the conversation, which may be long
-    int watch_ = 0;
+    int scrollTimer_ = 0;
 };

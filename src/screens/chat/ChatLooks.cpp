@@ -6,7 +6,7 @@
 #include "src/features/chat/ChatCards.h"
 
 namespace {
-constexpr double kNarrowest = 248, kWidest = 748;  // of a bubble; the part that stretches counts off the first
+constexpr double kMinWidth = 248, kMaxWidth = 748;  // of a bubble; the part that stretches counts off the first
 
 double part(const Json& written, size_t index) {
     const auto parts = AM::splitStrI(written.text());
@@ -36,10 +36,10 @@ const TalkBox* talkBoxOf(int64_t id) {
 BubblePlan planBubble(const TalkBox& box, double text, double face, bool own, bool limited) {
     const double around = box.before + box.after + face;
     BubblePlan plan;
-    plan.width = std::max(text + around, kNarrowest - box.middle.width);
-    plan.slides = limited && plan.width > kWidest;
-    if (plan.slides) plan.width = kWidest;
-    plan.strip = plan.slides ? kWidest - around : text;
+    plan.width = std::max(text + around, kMinWidth - box.middle.width);
+    plan.slides = limited && plan.width > kMaxWidth;
+    if (plan.slides) plan.width = kMaxWidth;
+    plan.strip = plan.slides ? kMaxWidth - around : text;
     plan.text = own ? plan.width - box.before - plan.strip : box.before + face;
     plan.face = own ? box.after + face / 2 : box.before + face / 2;
     return plan;

@@ -42,19 +42,20 @@ namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
-constexpr int kLongest = 50;       // width; a Chinese character counts 2
-constexpr int kAskedAtOnce = 200;  // the server tells of no more
-constexpr double kAskOnline = 5, kSlide = 0.2, kStillWriting = 0.5, kGuides = 1;
+constexpr int kMaxTextWidth = 50;      // width; a Chinese character counts 2
+constexpr int kOnlineBatchSize = 200;  // the server tells of no more
+constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kWritingCheckDelay = 0.5, kGuideDelay = 1;
 constexpr int kChatPage = 1630016;
 constexpr double kTabHeight = 80;
 constexpr double kRules = 826, kRulesBeside = 1140;  // where the button stands; beside the one for broadcasts
 constexpr const char* kGreetGuide = "familyGuide_7_";
 constexpr int kGreetStep = 7, kGreetTip = 10052, kGreeting = 10057, kDim = 70;
-constexpr double kCopied = 2, kCopies = 0.3, kGone = 0.2;  // a face that the snake has copied, in seconds
-constexpr Vec2 kString[] = {
+constexpr double kCopyStaySeconds = 2, kCopyAppearSeconds = 0.3,
+                 kCopyVanishSeconds = 0.2;  // a face that the snake has copied, in seconds
+constexpr Vec2 kStringCurve[] = {
     {1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};  // as the picture bends it, from below
-constexpr double kCarried = 1.2;
-constexpr double kDucks = 132;      // the snake under the friends, in points
+constexpr double kCarrySeconds = 1.2;
+constexpr double kDuckDepth = 132;  // the snake under the friends, in points
 constexpr double kHeadSize = 2.25;  // as many times as large as the face
 constexpr int kBelow = -1;          // the broadcasts' night, below what the window has on top of it
 
@@ -69,41 +70,41 @@ public:
     void onEnter() override {
         load("chat/chat/chat.csb");
         setName("ChatPanel");
-        AM::placeMusic(this, "evening");
+        AM::playMusicWhileOpen(this, "evening");
         AM::keepNoticesAbove(this, kTabHeight);
         const Vec2 home = node("window")->position();
         node("window")->setX(home.x - node("window")->width());
-        node("window")->run(Act::ease(Ease::out2, Act::moveTo(kSlide, home)));
+        node("window")->run(Act::ease(Ease::out2, Act::moveTo(kSlideSeconds, home)));
         messages_.build(node<TableView>("scroll"), node("newMsgTip"), this);
-        friends_.build({.host = node("scroll_leftBg"), .empty = node("Image_nullList"), .changed = [this] {
+        friends_.build({.host = node("scroll_leftBg"), .empty = node("Image_nullList"), .onChanged = [this] {
                             showConversation();
                         }});
-        hero_ = node("scene/hero")->position();
-        copied_ = node("copied")->position();
+        heroHome_ = node("scene/hero")->position();
+        copiedHome_ = node("copied")->position();
         buildBar();
-        gifts_.build({.screen = this, .page = kGiftPage});
+        giftSender_.build({.screen = this, .page = kGiftPage});
         tabs_.build({.host = *this, .count = kTabs}, [this](int tab) { clickTop(tab); });
         onTap("btn_close", [this] {
-            Machine::pageDot(kChatPage, GPD::TYPE_SHOW);
+            Machine::trackPage(kChatPage, GPD::TYPE_SHOW);
             close();
         });
         node("touch")->onClick([this] { closeFromOutside(); });
         onTap("btn_rule", [this] { Panels::open("RulePanel", {}, this); });
-        hearAll();
-        if (PD::ownFamily()) showFamilyPoint();
+        listenToEvents();
+        if (PD::ownFamily()) showFamilyDot();
         choose(tab_);
         after(0, [] { ChatHistory::reqChatAppellationList(); });
-        askOnline();
-        every(kAskOnline, [this](double) { askOnline(); });
+        requestOnlineStates();
+        every(kOnlineCheckSeconds, [this](double) { requestOnlineStates(); });
         onTap("Image_hello", [this] { greetFamily(); });
-        if (familyGuideDue(kGreetGuide)) after(kGuides, [this] { guide(); });
+        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelay, [this] { guide(); });
     }
 
 private:
     static const std::string& partner() { return ChatHistory::privateCurChatId; }
     std::string conversation() const { return tab_ == Group::Private ? partner() : ChatHistory::chatDefaultId; }
 
-    void hearAll() {
+    void listenToEvents() {
         listen(TM::UPDATE_CHAT_SEND_MSG, [this](const Event& event) { send(ChatEntry::of(event.value)); });
         listen(TM::UPDATE_SEND_GIFT, [this](const Event& event) {
             if (event.value["isInChat"].flag() && !event.value.has("toData")) sendGift(GiftChoice(event.value));
@@ -115,14 +116,14 @@ private:
         });
         listen(TM::UPDATE_CHAT_INFO_SHOW,
                [this](const Event& event) { messages_.showSenderAgain(event.value.text()); });
-        listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) { takeNews(event.value); });
+        listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) { onNewMessage(event.value); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
             const int64_t channel = event.value["chatGroupType"].integer();
             if (channel == tab_) markRead();
-            channel == Group::Family ? showFamilyPoint() : showPoints();
+            channel == Group::Family ? showFamilyDot() : showRedDots();
             if (channel == Group::Private) friends_.refresh();
         });
-        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaiting(); });
+        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaitingEnvelopes(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this](const Event& event) {
@@ -130,7 +131,7 @@ private:
             // Who has come to the top may be online only since a moment ago.
             if (!event.value.has("preIndex")) return;
             const std::string first = ChatHistory::privateChatList.front();
-            if (event.value["preIndex"].integer() < 0 || !ChatHistory::checkOnline(first)) askOnline({first});
+            if (event.value["preIndex"].integer() < 0 || !ChatHistory::checkOnline(first)) requestOnlineStates({first});
         });
         listen(FM::FAMILY_OUT, [this] {
             if (tab_ == Group::Family) choose(Group::Server);
@@ -140,7 +141,7 @@ private:
 
     // Not by the tap that only ends writing.
     void closeFromOutside() {
-        if (writes_) return;
+        if (writing_) return;
         AM::playSound(TM::CLICK_BUT);
         close();
     }
@@ -157,21 +158,21 @@ private:
         tabs_.choose(tab);
         showFriendList(tab == Group::Private);
         showBroadcasts(tab == Group::Notice);
-        showWaiting();
-        setVisible("chatBoxBtn", tab == Group::Server && !dressedForAll());
+        showWaitingEnvelopes();
+        setVisible("chatBoxBtn", tab == Group::Server && !meetsDressLevel());
         showConversation();
-        waitToSpeak();
+        startSendCountdown();
         if (tab != Group::Family) return;
-        showFamilyPoint();
-        for (const std::string& dot : {GPD::TYPE_SHOW, GPD::TYPE_CLICK}) Machine::pageDot(kChatPage, dot);
+        showFamilyDot();
+        for (const std::string& dot : {GPD::TYPE_SHOW, GPD::TYPE_CLICK}) Machine::trackPage(kChatPage, dot);
     }
 
     // It stands in the sky, and the snake on the meadow looks up to it.
     void showFriendList(bool on) {
         setVisible("friends", on);
         for (const char* name : {"scene/friend", "scene/string", "scene/word"}) setVisible(name, !on);
-        for (const auto& [name, home] : {std::pair{"scene/hero", hero_}, {"copied", copied_}})
-            node(name)->setPosition(home - Vec2{0, on ? kDucks : 0});
+        for (const auto& [name, home] : {std::pair{"scene/hero", heroHome_}, {"copied", copiedHome_}})
+            node(name)->setPosition(home - Vec2{0, on ? kDuckDepth : 0});
     }
 
     // Their list has the whole window.
@@ -179,18 +180,18 @@ private:
         for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"}) setVisible(name, !on);
         setVisible("night", on);
         node("btn_rule")->setX(on ? kRulesBeside : kRules);
-        if (on && !(broadcasts_ && broadcasts_->there())) {
+        if (on && !(broadcasts_ && broadcasts_->isValid())) {
             auto list = make<BroadcastPanel>();
             broadcasts_ = list.get();
             addChild(list, kBelow);
         }
-        if (broadcasts_ && broadcasts_->there()) broadcasts_->setVisible(on);
+        if (broadcasts_ && broadcasts_->isValid()) broadcasts_->setVisible(on);
         showBugles();
     }
     void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
 
     // The whole server's red envelopes that the player can still open.
-    void showWaiting() {
+    void showWaitingEnvelopes() {
         const int count = ChatHistory::getNewRedEnvelopeCount(Group::Server, ChatHistory::chatDefaultId);
         const bool waits = tab_ == Group::Server && count > 0;
         setVisible("newRedEnvelope", waits);
@@ -203,7 +204,7 @@ private:
         markRead();
         messages_.show(tab_, conversation());
         showFriends();
-        showPoints();
+        showRedDots();
     }
 
     void showFriends() {
@@ -212,7 +213,7 @@ private:
         friends_.show();
     }
 
-    void takeNews(const Json& news) {
+    void onNewMessage(const Json& news) {
         if (news["chatGroupType"].integer() != tab_ || news["id"].text() != conversation()) return;
         const std::string envelope = news["updateRedEnvelopeId"].text();
         if (envelope == "-1") {
@@ -229,13 +230,13 @@ private:
         if (tab_ == Group::Notice || tab_ == Group::Private)
             ChatHistory::removeAllNewMessageCountData(tab_, conversation());
     }
-    void showPoints() {
+    void showRedDots() {
         for (int tab : {Group::Notice, Group::Private})
             tabs_[tab].setVisible("redpoint", std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
                                       return talk.first.first == tab && talk.second.unread.count > 0;
                                   }));
     }
-    void showFamilyPoint() {
+    void showFamilyDot() {
         ChatHistory::Unread& unread = ChatHistory::chatContentData[{Group::Family, ChatHistory::chatDefaultId}].unread;
         tabs_[Group::Family].setVisible("redpoint", tab_ != Group::Family && unread.count > unread.lastUseCount);
         unread.lastUseCount = unread.count;
@@ -243,10 +244,10 @@ private:
 
     // --- Friends
 
-    void askOnline(const std::vector<std::string>& all = ChatHistory::privateChatList) {
+    void requestOnlineStates(const std::vector<std::string>& all = ChatHistory::privateChatList) {
         if (all.empty()) return;
         for (auto from = all.begin(); from != all.end();) {
-            const auto to = from + std::min<ptrdiff_t>(kAskedAtOnce, all.end() - from);
+            const auto to = from + std::min<ptrdiff_t>(kOnlineBatchSize, all.end() - from);
             SocketChatClient::sendData(
                 {.key = Messages::OnlineStatus, .value = Json(std::vector(from, to)), .noLoad = true});
             from = to;
@@ -257,7 +258,7 @@ private:
     // --- Hello to a family that the player has just joined
 
     void guide() {
-        if (tab_ != Group::Family || !FM::Model::hasFirstJoinRewards() || familyGuideDue("familyGuide_4_")) return;
+        if (tab_ != Group::Family || !FM::Model::hasFirstJoinRewards() || isFamilyGuideDue("familyGuide_4_")) return;
         setVisible("Node_family_guide", true);
         GuidePara para = pointingAt(node("Image_hello"), true, {0, 40});
         para.alphaBgNum = kDim;
@@ -274,7 +275,7 @@ private:
     }
 
     void greetFamily() {
-        if (!ChatHistory::connected()) return;
+        if (!ChatHistory::checkConnected()) return;
         setVisible("Node_family_guide", false);
         Events::dispatch(
             TM::UPDATE_CHAT_SEND_MSG,
@@ -287,48 +288,48 @@ private:
         node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) {
             auto box = node<TextField>("TextField_chat");
             if (event == TextField::Event::began) beginWriting();
-            if (const std::string kept = AM::fmtStrByte(box->text(), kLongest, true); kept != box->text())
+            if (const std::string kept = AM::fmtStrByte(box->text(), kMaxTextWidth, true); kept != box->text())
                 box->setText(kept);
             // On a phone's keyboard the key only ends the writing.
-            if (event == TextField::Event::returned && !box->text().empty() && !Keyboard::onScreen()) {
-                say();
+            if (event == TextField::Event::returned && !box->text().empty() && !Keyboard::isOnScreen()) {
+                trySendText();
                 box->edit();
             }
             if (event != TextField::Event::ended) return;
-            after(kStillWriting, [this] { writes_ = node<TextField>("TextField_chat")->editing(); });
+            after(kWritingCheckDelay, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
         });
-        onTap("chatBoxBtn", [this] { whenAllowed({}, [] {}); });
-        onTap("sendBtn", [this] { say(); });
+        onTap("chatBoxBtn", [this] { runIfAllowed({}, [] {}); });
+        onTap("sendBtn", [this] { trySendText(); });
         onTap("emojiBtn", [this] {
-            whenAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
+            runIfAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
                 Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
             });
         });
         onTap("giftBtn", [this] {
-            whenAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
+            runIfAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
                 if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
                 Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
             });
         });
         onTap("redbaoBtn", [this] {
-            whenHeard({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
+            runIfReachable({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
         });
-        onTap("voiceBtn", [this] { speak(true); });
-        onTap("writeBtn", [this] { speak(false); });
+        onTap("voiceBtn", [this] { showVoiceInput(true); });
+        onTap("writeBtn", [this] { showVoiceInput(false); });
         onTap("speakBtn", [] { TipMg::showTip(LG::chat::noMicrophone); });
         onTap("bubbleBtn", [this] {
-            if (tab_ != Group::Server || dressedForAll()) Panels::open("Bubble", {}, this);
-            else refuseDress();
+            if (tab_ != Group::Server || meetsDressLevel()) Panels::open("Bubble", {}, this);
+            else showDressLimit();
         });
         onTap("newRedEnvelope", [this] { autoOpenRedEnvelope(this, tab_, conversation()); });
         onTap("broadcastBtn", [this] { Panels::open("SendBroadcast", {}, this); });
-        speak(false);
+        showVoiceInput(false);
     }
 
     // What is half written stays with those it was meant for.
     void changeDraft() {
         const ChatHistory::Key nobody{Group::Private, ChatHistory::chatDefaultId}, now{tab_, conversation()},
-            before = std::exchange(writesTo_, now);
+            before = std::exchange(draftKey_, now);
         if (before == now) return;
         auto box = node<TextField>("TextField_chat");
         box->finish();  // where the game itself leads away, the next letters aren't for the others
@@ -337,7 +338,7 @@ private:
         box->setText(std::exchange(drafts_[now], ""));
     }
 
-    void speak(bool on) {
+    void showVoiceInput(bool on) {
         setVisible("speakBtn", on);
         setVisible("writeBtn", on);
         setVisible("voiceBtn", !on);
@@ -345,21 +346,21 @@ private:
     }
 
     // The whole server hears those who are dressed for it; a friend must be there, welcome and able to listen.
-    static bool dressedForAll() { return PD::user.dressLv >= ChatHistory::massDressUpLv; }
-    static void refuseDress() {
+    static bool meetsDressLevel() { return PD::user.dressLv >= ChatHistory::massDressUpLv; }
+    static void showDressLimit() {
         TipMg::showTip(LG::chat::dressLimit[0] + std::to_string(ChatHistory::massDressUpLv) + LG::chat::dressLimit[1]);
     }
-    void whenAllowed(const Refusal& why, std::function<void()> act) {
-        if (tab_ == Group::Server && !dressedForAll()) return refuseDress();
-        whenHeard(why, std::move(act));
+    void runIfAllowed(const Refusal& why, std::function<void()> act) {
+        if (tab_ == Group::Server && !meetsDressLevel()) return showDressLimit();
+        runIfReachable(why, std::move(act));
     }
 
-    void whenHeard(const Refusal& why, std::function<void()> act) {
+    void runIfReachable(const Refusal& why, std::function<void()> act) {
         if (tab_ != Group::Private) return act();
         if (partner() == ChatHistory::chatDefaultId) return TipMg::showTip(LG::chat::selectAPlayer);
         if (!ChatHistory::checkOnline(partner())) return TipMg::showTip(why.offline);
         if (ChatHistory::checkIsInBlackList(partner())) return TipMg::showTip(why.black);
-        ChatHistory::checkCanChat(partner(), alive(this, [this, asked = partner(), act = std::move(act)](bool may) {
+        ChatHistory::checkCanChat(partner(), ifValid(this, [this, asked = partner(), act = std::move(act)](bool may) {
                                       if (tab_ != Group::Private || partner() != asked) return;
                                       may ? act() : TipMg::showTip(LG::chat::versionLimit);
                                   }));
@@ -369,26 +370,26 @@ private:
         auto open = [this, tab = tab_] {
             if (tab == tab_) Panels::open("SendRedEnvelope", {{"chatGroupType", tab}}, this);
         };
-        ChatHistory::redEnvelopeShopDataList.size() > 0 ? open() : AM::getRedEnvelopeShopList(alive(this, open));
+        ChatHistory::redEnvelopeShopDataList.size() > 0 ? open() : AM::getRedEnvelopeShopList(ifValid(this, open));
     }
 
     // Whether a friend can read it is asked before the first line is sent: else what is written next would join that line.
     void beginWriting() {
-        writes_ = true;
+        writing_ = true;
         if (tab_ == Group::Private && partner() != ChatHistory::chatDefaultId)
             ChatHistory::checkCanChat(partner(), [](bool) {});
     }
 
-    void say() {
+    void trySendText() {
         if (left_ >= 0) return TipMg::showTip(LG::chat::chatTooQuick);
-        whenAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); });
+        runIfAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); });
     }
 
     void sendText() {
         auto field = node<TextField>("TextField_chat");
-        const std::string text = AM::fmtStrByte(field->text(), kLongest, true);
+        const std::string text = AM::fmtStrByte(field->text(), kMaxTextWidth, true);
         if (text.empty()) return TipMg::showTip(LG::chat::inputMsg);
-        if (!ChatHistory::connected()) return;  // the text stays
+        if (!ChatHistory::checkConnected()) return;  // the text stays
         if (tab_ == Group::Server) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::Text}, {"content", text}});
         field->setText("");
@@ -396,9 +397,9 @@ private:
 
     void send(const ChatEntry& entry) {
         if (tab_ == Group::Private && partner() == ChatHistory::chatDefaultId) return;
-        if (!ChatHistory::connected()) return;
+        if (!ChatHistory::checkConnected()) return;
         ChatHistory::sendData(tab_, conversation(), entry);
-        if (tab_ == Group::Server) waitToSpeak();
+        if (tab_ == Group::Server) startSendCountdown();
         if (entry.msgType == Type::Emogi) copyFace(entry.animiId);
     }
 
@@ -409,13 +410,14 @@ private:
             const double left = 1 - at;
             const double by[] = {left * left * left, 3 * left * left * at, 3 * left * at * at, at * at * at};
             Vec2 point;
-            for (size_t i = 0; i < std::size(kString); ++i) point = point + kString[i] * by[i];
+            for (size_t i = 0; i < std::size(kStringCurve); ++i) point = point + kStringCurve[i] * by[i];
             word->setPosition(point);
         };
         word->stopActions();
         word->setOpacity(255);
-        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kCarried, !own, own, place)),
-                                 Act::fadeOut(kGone), Act::call([place] { place(0.5); }), Act::fadeIn(kCopies)}));
+        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kCarrySeconds, !own, own, place)),
+                                 Act::fadeOut(kCopyVanishSeconds), Act::call([place] { place(0.5); }),
+                                 Act::fadeIn(kCopyAppearSeconds)}));
     }
 
     // The snake on the meadow makes the same face.
@@ -425,25 +427,25 @@ private:
         auto head = node("copied");
         head->removeChildren();
         auto copy = make<Image>("talk/" + (*face)["icon"].text() + ".png");
-        copy->drawFiner(kHeadSize);
+        copy->setResolutionScale(kHeadSize);
         copy->setScale(0);
         head->addChild(copy);
-        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopies, kHeadSize)), Act::wait(kCopied),
-                                 Act::scaleTo(kGone, 0), Act::removeSelf()}));
+        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopyAppearSeconds, kHeadSize)),
+                                 Act::wait(kCopyStaySeconds), Act::scaleTo(kCopyVanishSeconds, 0), Act::removeSelf()}));
     }
 
     void sendGift(const GiftChoice& gift) {
         if (tab_ != Group::Private || partner() == ChatHistory::chatDefaultId) return;
-        gifts_.send(gift, ChatHistory::getPlayerInfo(partner()));
+        giftSender_.send(gift, ChatHistory::getPlayerInfo(partner()));
     }
 
     // Before the whole server one counts down to 0, and may speak again a second later.
-    void waitToSpeak() {
-        if (tick_) cancel(std::exchange(tick_, 0));
+    void startSendCountdown() {
+        if (sendTimer_) cancel(std::exchange(sendTimer_, 0));
         left_ = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0 ? ChatHistory::sendChatDJSTime : -1;
         if (left_ >= 0)
-            tick_ = every(1, [this](double) {
-                if (--left_ < 0) cancel(std::exchange(tick_, 0));
+            sendTimer_ = every(1, [this](double) {
+                if (--left_ < 0) cancel(std::exchange(sendTimer_, 0));
                 showSendButton();
             });
         showSendButton();
@@ -456,15 +458,15 @@ private:
 
     int tab_;
     TabRow tabs_;
-    bool writes_ = false;
-    ChatHistory::Key writesTo_;                       // whose line the box holds
+    bool writing_ = false;
+    ChatHistory::Key draftKey_;                       // whose line the box holds
     std::map<ChatHistory::Key, std::string> drafts_;  // those of others
-    Vec2 hero_, copied_;
-    int left_ = -1, tick_ = 0;  // of the wait before the whole server
+    Vec2 heroHome_, copiedHome_;
+    int left_ = -1, sendTimer_ = 0;  // of the wait before the whole server
     Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;
     Conversations friends_;
-    GiftSender gifts_;
+    GiftSender giftSender_;
 };
 
 Panels::Entry chat("ChatPanel",

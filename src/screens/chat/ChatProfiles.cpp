@@ -20,9 +20,9 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr size_t kAtOnce = 10;
-constexpr double kAfterFailure = 2;
-constexpr int kGivenUp = 2;
+constexpr size_t kBatchSize = 10;
+constexpr double kRetrySeconds = 2;
+constexpr int kMaxOmissions = 2;
 
 struct Run {
     std::deque<std::string> queue;
@@ -31,7 +31,7 @@ struct Run {
     int login = 0;
 } run;
 
-PD::Topic topic([] {
+PD::ResetAtLogin resetState([] {
     run = {};
     ChatHistory::redEnvelopeShopDataList = {};
 });
@@ -40,7 +40,7 @@ PD::LoginPart part("redEnvelopeShop", [](const Json&) {
     if (!ChatHistory::privateChatList.empty()) AM::getUserInfos(ChatHistory::privateChatList);
 });
 
-void take(const Json& profile) {
+void storeProfile(const Json& profile) {
     ChatPlayer player;
     player.takeProfile(profile);
     player.accid = profile["accid"].text();
@@ -52,38 +52,39 @@ void take(const Json& profile) {
     ChatHistory::updateChatPlayerInfo(std::move(player), true);
 }
 
-void askNext();
+void requestNext();
 
-void answered(const Reply& reply, std::vector<std::string> batch) {
+void handleBatchReply(const Reply& reply, std::vector<std::string> batch) {
     if (!reply.ok()) {
         SchedulerUtils::scheduleOnce(
             [login = run.login] {
-                if (login == PD::loginNumber) askNext();
+                if (login == PD::loginNumber) requestNext();
             },
-            kAfterFailure);
+            kRetrySeconds);
         return;
     }
     for (const Json& profile : reply.data()["userList"]) {
-        take(profile);
+        storeProfile(profile);
         std::erase(batch, profile["accid"].text());
     }
     for (const std::string& id : batch)
-        if (++run.omitted[id] < kGivenUp) run.queue.push_back(id);
-    askNext();
+        if (++run.omitted[id] < kMaxOmissions) run.queue.push_back(id);
+    requestNext();
 }
 
-void askNext() {
+void requestNext() {
     if (run.queue.empty()) {
         run.running = false;
         run.over = true;
         return;
     }
-    const auto end = run.queue.begin() + std::ptrdiff_t(std::min(kAtOnce, run.queue.size()));
+    const auto end = run.queue.begin() + std::ptrdiff_t(std::min(kBatchSize, run.queue.size()));
     std::vector<std::string> batch(run.queue.begin(), end);
     run.queue.erase(run.queue.begin(), end);
     std::string ids;
     for (const std::string& id : batch) ids += (ids.empty() ? "" : ",") + id;
-    Machine::requestMsg("get_user_info", {{"userIds", ids}}, [batch](const Reply& reply) { answered(reply, batch); },
+    Machine::requestMsg("get_user_info", {{"userIds", ids}},
+                        [batch](const Reply& reply) { handleBatchReply(reply, batch); },
                         {.withAnimi = false, .forceCallBack = true});
 }
 }  // namespace
@@ -93,7 +94,7 @@ void getUserInfos(const std::vector<std::string>& ids) {
     const bool desktop = shell().platform() == Platform::windows;  // that kind asks for nobody
     if (run.over || run.running || desktop) return;
     run = {.queue = {ids.begin(), ids.end()}, .running = true, .login = PD::loginNumber};
-    askNext();
+    requestNext();
 }
 
 void getRedEnvelopeShopList(Loaded callback) {

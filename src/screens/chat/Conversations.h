@@ -13,8 +13,8 @@ class Conversations {
 public:
     struct Para {
         Node* host = nullptr;
-        Node* empty = nullptr;          // shown while there is nobody
-        std::function<void()> changed;  // another friend is talked with, or nobody any more
+        Node* empty = nullptr;            // shown while there is nobody
+        std::function<void()> onChanged;  // another friend is talked with, or nobody any more
     };
     void build(Para para);
     void show();  // there are others, or in another order
@@ -29,5 +29,5 @@ private:
     Para para_;
     ListOf<std::string> friends_;
     std::string swiped_;  // whose row the finger is on, or waits for the answer: rows change their places meanwhile
-    bool asks_ = false;
+    bool confirming_ = false;
 };

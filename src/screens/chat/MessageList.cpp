@@ -23,22 +23,22 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
     layer_ = layer;
     table_ = table;
     newTip_ = newTip;
-    looks_ = MessageRows::looks();
-    table->setOwner({.count = [this] { return int(shown_) + gap_; },
+    rowTemplates_ = MessageRows::loadTemplates();
+    table->setOwner({.count = [this] { return int(shownCount_) + gap_; },
                      .size =
                          [this](int index) {
-                             return Size{table_->width(), size_t(index) == shown_
+                             return Size{table_->width(), size_t(index) == shownCount_
                                                               ? kCorner
                                                               : MessageRows::heightOf(entries()[size_t(index)])};
                          },
                      .cell =
                          [this](int index) {
                              Ref<TableCell> cell = make<TableCell>();
-                             if (size_t(index) < shown_) cell->addChild(rowOf(index));
+                             if (size_t(index) < shownCount_) cell->addChild(rowOf(index));
                              return cell;
                          },
                      .tapped = {},
-                     .each = {}});
+                     .cellSize = {}});
     table->onScroll([this](ScrollView::Event event) {
         if (event == ScrollView::Event::moved && !growing_) scrolled();
     });
@@ -46,30 +46,34 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
         AM::playSound(TM::CLICK_BUT);
         showNewest();
     });
-    tellMissed(0);
+    showMissedCount(0);
 }
 
-const std::vector<ChatEntry>& MessageList::entries() const { return ChatHistory::chatContentData[talk_].entries; }
+const std::vector<ChatEntry>& MessageList::entries() const {
+    return ChatHistory::chatContentData[conversation_].entries;
+}
 
 Ref<Node> MessageList::rowOf(int index) const {
-    return MessageRows::make(
-        entries()[size_t(index)],
-        {.channel = talk_.first, .id = talk_.second, .width = table_->width(), .layer = layer_, .looks = looks_.get()});
+    return MessageRows::make(entries()[size_t(index)], {.channel = conversation_.first,
+                                                        .id = conversation_.second,
+                                                        .width = table_->width(),
+                                                        .layer = layer_,
+                                                        .templates = rowTemplates_.get()});
 }
 
 void MessageList::show(int channel, const std::string& id) {
-    talk_ = {channel, id};
+    conversation_ = {channel, id};
     ChatHistory::loadChatTargetBaseData(channel, id);
     showNewest();
 }
 
 void MessageList::count() {
-    shown_ = entries().size();
-    gap_ = corner_ && shown_ > 0 && entries().back().id == PD::user.accid;
+    shownCount_ = entries().size();
+    gap_ = corner_ && shownCount_ > 0 && entries().back().id == PD::user.accid;
 }
 
 void MessageList::keepCornerFree(bool on) {
-    if (std::exchange(corner_, on) != on && shown_ > 0 && atNewest()) showNewest();
+    if (std::exchange(corner_, on) != on && shownCount_ > 0 && atNewest()) showNewest();
 }
 
 void MessageList::showNewest() {
@@ -78,27 +82,27 @@ void MessageList::showNewest() {
     table_->reload();
     table_->setOffset(table_->maxOffset());
     growing_ = false;
-    tellMissed(0);
+    showMissedCount(0);
 }
 
 bool MessageList::atNewest() const {
     const auto& rows = table_->cells();
-    return rows.empty() || size_t(rows.back()->index()) + 1 >= shown_;
+    return rows.empty() || size_t(rows.back()->index()) + 1 >= shownCount_;
 }
 
 void MessageList::add() {
     const auto& all = entries();
-    if (all.size() == shown_) return;
-    if (all.size() < shown_ || all.back().id == PD::user.accid) return showNewest();
+    if (all.size() == shownCount_) return;
+    if (all.size() < shownCount_ || all.back().id == PD::user.accid) return showNewest();
     const bool follows = atNewest();
     if (follows && gap_) return showNewest();
     growing_ = true;
     const double above = table_->innerSize().height + table_->offset().y;
     count();
-    table_->grown(0);
+    table_->notifyRowsAdded(0);
     table_->setOffset(follows ? table_->maxOffset() : Vec2{0, above - table_->innerSize().height});
     growing_ = false;
-    if (!follows) tellMissed(missed_ + 1);
+    if (!follows) showMissedCount(missed_ + 1);
 }
 
 void MessageList::redraw(const std::function<bool(const ChatEntry&)>& which) {
@@ -122,21 +126,21 @@ void MessageList::showSenderAgain(const std::string& accid) {
 
 void MessageList::scrolled() {
     if (missed_ > 0 && !table_->cells().empty()) {
-        const int below = std::max(0, int(shown_) - 1 - table_->cells().back()->index());
-        if (below < missed_) tellMissed(below);
+        const int below = std::max(0, int(shownCount_) - 1 - table_->cells().back()->index());
+        if (below < missed_) showMissedCount(below);
     }
     if (table_->offset().y > table_->minOffset().y + kNearTop) return;
     int earlier = 0;
     for (int tries = 0; earlier == 0 && tries < kDamagedPages; ++tries)
-        earlier = ChatHistory::loadChatTargetPrePageData(talk_.first, talk_.second);
+        earlier = ChatHistory::loadChatTargetPrePageData(conversation_.first, conversation_.second);
     if (earlier == 0) return;
     growing_ = true;
     count();
-    table_->grown(earlier);
+    table_->notifyRowsAdded(earlier);
     growing_ = false;
 }
 
-void MessageList::tellMissed(int count) {
+void MessageList::showMissedCount(int count) {
     missed_ = count;
     newTip_->setVisible(count > 0);
     ByName(newTip_).setText("count", LG::chat::newMsgCount + shortCount(count));

@@ -29,14 +29,14 @@ private:
     bool atNewest() const;
     void count();
     void scrolled();
-    void tellMissed(int count);
+    void showMissedCount(int count);
 
     TableView* table_ = nullptr;
     Node* newTip_ = nullptr;
     Node* layer_ = nullptr;
-    Ref<Node> looks_;
-    ChatHistory::Key talk_;  // that is shown
-    size_t shown_ = 0;
+    Ref<Node> rowTemplates_;
+    ChatHistory::Key conversation_;  // that is shown
+    size_t shownCount_ = 0;
     bool corner_ = false, gap_ = false;  // gap: one more row, without a message
     int missed_ = 0;
     bool growing_ = false;

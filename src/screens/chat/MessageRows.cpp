@@ -35,24 +35,25 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr double kNote = 44, kGreeted = 40, kGreetings = 114, kMessage = 98, kPicture = 180, kCard = 140;
-constexpr double kFace = 55;               // the room for one beside a text
-constexpr double kPause = 2, kSlide = 50;  // a text too long for its bubble: seconds, points a second
+constexpr double kNoteHeight = 44, kGreetedHeight = 40, kGreetingsHeight = 114, kMessageHeight = 98,
+                 kPictureHeight = 180, kCardHeight = 140;
+constexpr double kFaceWidth = 55;                      // the room for one beside a text
+constexpr double kPauseSeconds = 2, kSlideSpeed = 50;  // a text too long for its bubble: seconds, points a second
 constexpr Color kOwnBubble{129, 148, 244};
 constexpr double kNoteWidth = 700, kInvitationWidth = 400;
-const AM::RichDefaults kInk{.size = 24, .color = {106, 108, 165}};
-constexpr int kWholeName = 60, kMinute = 60, kHour = 3600, kHasFamily = 10048;
+const AM::RichDefaults kTextStyle{.size = 24, .color = {106, 108, 165}};
+constexpr int kWholeNameWidth = 60, kMinute = 60, kHour = 3600, kHasFamily = 10048;
 constexpr int kGreetingPage = 1630035, kInvitationPage = 1630034;
 constexpr const char* kPositions[] = {"", " (族长)", " (副族长)", " (长老)", " (成员)"};
 
 struct Greeting {
-    const char *button, *face, *dot;
+    const char *button, *face, *clickCode;
     int text;
 };
 constexpr Greeting kWelcomes[] = {
     {"hello", "101", "1", 10042}, {"heart", "107", "2", 10043}, {"flower", "113", "3", 10044}};
 
-const char* lookOf(const ChatEntry& entry) {
+const char* templateName(const ChatEntry& entry) {
     switch (entry.msgType) {
         case Type::Text:
         case Type::Emogi_Text:
@@ -72,7 +73,7 @@ const char* lookOf(const ChatEntry& entry) {
     }
 }
 
-Ref<Node> look(const Node* all, const std::string& name) {
+Ref<Node> cloneTemplate(const Node* all, const std::string& name) {
     Node* found = all ? all->find(name) : nullptr;
     Ref<Node> row = found ? found->clone() : make<Node>();
     row->setVisible(true);
@@ -93,7 +94,7 @@ void showBubble(const ByName& row, const ChatEntry& entry, int channel, bool own
     auto text = row.node<Text>("content");
     text->setText(entry.msgType == Type::Emogi ? "" : entry.content);
     text->setColor(usual ? Color{} : box->color);
-    const double room = face || entry.msgType == Type::Emogi ? kFace : 0;
+    const double room = face || entry.msgType == Type::Emogi ? kFaceWidth : 0;
     const BubblePlan plan = planBubble(*box, text->width(), room, own, channel == Group::Private);
 
     auto bubble = row.node("bubble");
@@ -113,11 +114,11 @@ void showBubble(const ByName& row, const ChatEntry& entry, int channel, bool own
     if (!plan.slides) return;
     const double hidden = text->width() - plan.strip;
     const Vec2 start = text->position();
-    text->run(Act::forever(Act::sequence(
-        {Act::wait(kPause), Act::moveBy(hidden / kSlide, {-hidden, 0}), Act::wait(kPause), Act::moveTo(0, start)})));
+    text->run(Act::forever(Act::sequence({Act::wait(kPauseSeconds), Act::moveBy(hidden / kSlideSpeed, {-hidden, 0}),
+                                          Act::wait(kPauseSeconds), Act::moveTo(0, start)})));
 }
 
-void showEnvelope(const ByName& row, const ChatEntry& entry, const MessageRows::Place& place, bool own) {
+void showEnvelope(const ByName& row, const ChatEntry& entry, const MessageRows::RowContext& place, bool own) {
     row.setText("tip", entry.tip);
     const bool waits = own && place.channel == Group::Private && entry.over == 0;
     row.setText("state", waits ? LG::chat::waitOtherLingqu : LG::chat::redbagTip[size_t(std::clamp(entry.over, 0, 3))]);
@@ -126,14 +127,14 @@ void showEnvelope(const ByName& row, const ChatEntry& entry, const MessageRows::
         row.setVisible("open", false);
     }
     row.onTap("card",
-              alive(place.layer, [place, entry] { openRedEnvelope(place.layer, place.channel, place.id, entry); }));
+              ifValid(place.layer, [place, entry] { openRedEnvelope(place.layer, place.channel, place.id, entry); }));
 }
 
 // --- Families
 
 void writeRich(const ByName& row, const std::string& content, const AM::RichPara& para) {
     auto place = row.node("content");
-    auto text = AM::addRichTextWithXml(place, MessageRows::onlyFonts(content), kInk, {}, para);
+    auto text = AM::addRichTextWithXml(place, MessageRows::sanitizeMarkup(content), kTextStyle, {}, para);
     text->setPosition({place->width() * para.anchor.x, place->height() / 2});
 }
 
@@ -147,16 +148,16 @@ void showArrival(const ByName& row, const ChatEntry& entry) {
     writeRich(row, entry.content, {.width = kNoteWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     const bool greeted = isGreeted(entry);
     row.setVisible("greetings", !greeted);
-    if (greeted) return row.node("content")->setY(kGreeted / 2);
+    if (greeted) return row.node("content")->setY(kGreetedHeight / 2);
     for (const Greeting& one : kWelcomes)
         row.onTap(one.button, [greetings = row.node("greetings").get(), one, time = entry.time] {
-            if (!ChatHistory::connected()) return;
+            if (!ChatHistory::checkConnected()) return;
             ChatHistory::checkFamilySayHello(time, true);
             greetings->setVisible(false);
             Events::dispatch(
                 TM::UPDATE_CHAT_SEND_MSG,
                 Json{{"msgType", Type::Emogi_Text}, {"animiId", one.face}, {"content", AM::setLanguage(one.text)}});
-            Machine::pageDot(kGreetingPage, GPD::TYPE_CLICK, one.dot);
+            Machine::trackPage(kGreetingPage, GPD::TYPE_CLICK, one.clickCode);
         });
 }
 
@@ -168,7 +169,7 @@ void showInvitation(const ByName& row, const ChatEntry& entry, bool own) {
     row.onTap("card", [entry] {
         if (PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kHasFamily));
         if (Hall::isButtonLock(PD::funcEnums::FAMILY)) return;
-        Machine::pageDot(kInvitationPage, GPD::TYPE_CLICK);
+        Machine::trackPage(kInvitationPage, GPD::TYPE_CLICK);
         Panels::open("ApplyFamilyPanel", {{"fromChat", true}, {"chatData", entry.record()}}, MainScene::root());
     });
 }
@@ -182,21 +183,21 @@ void showNote(const ByName& row, const ChatEntry& entry) {
 }  // namespace
 
 namespace MessageRows {
-Ref<Node> looks() { return Layouts::load("chat/chat/ChatWidget.csb"); }
+Ref<Node> loadTemplates() { return Layouts::load("chat/chat/ChatWidget.csb"); }
 
 double heightOf(const ChatEntry& entry) {
     switch (entry.msgType) {
         case Type::Text:
         case Type::Emogi_Text:
         case Type::Emogi:
-            return kMessage;
+            return kMessageHeight;
         case Type::Expression:
         case Type::Image:
-            return kPicture;
+            return kPictureHeight;
         case Type::JoinFamilySuccess:
-            return isGreeted(entry) ? kGreeted : kGreetings;
+            return isGreeted(entry) ? kGreetedHeight : kGreetingsHeight;
         default:
-            return lookOf(entry) ? kCard : kNote;
+            return templateName(entry) ? kCardHeight : kNoteHeight;
     }
 }
 
@@ -209,7 +210,7 @@ std::string timeText(int64_t time, int64_t now) {
     return now - time <= kHour ? std::to_string((now - time) / kMinute) + "分钟前" : clock;
 }
 
-std::string onlyFonts(const std::string& markup) {
+std::string sanitizeMarkup(const std::string& markup) {
     constexpr std::string_view kAllowed[] = {"<font>", "</font>", "<br/>", "<br>"}, kFont = "<font ",
                                kColour = "color=";
     std::string safe;
@@ -235,21 +236,22 @@ std::string onlyFonts(const std::string& markup) {
 void showSender(Node* row, const ChatEntry& entry) {
     const ByName parts(row);
     const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
-    showPlayerLine(parts, sender, kWholeName);
+    showPlayerLine(parts, sender, kWholeNameWidth);
     if (entry.pos > 0 && size_t(entry.pos) < std::size(kPositions))
-        parts.setText("txt_nickname", AM::fmtStrByte(sender.nickname, kWholeName) + kPositions[entry.pos]);
+        parts.setText("txt_nickname", AM::fmtStrByte(sender.nickname, kWholeNameWidth) + kPositions[entry.pos]);
 }
 
-Ref<Node> make(const ChatEntry& entry, const Place& place) {
+Ref<Node> make(const ChatEntry& entry, const RowContext& place) {
     if (entry.msgType == Type::JoinFamilySuccess) {
-        Ref<Node> row = look(place.looks, "JoinFamilyWidget");
+        Ref<Node> row = cloneTemplate(place.templates, "JoinFamilyWidget");
         row->setPosition({place.width / 2, 0});
         showArrival(ByName(row.get()), entry);
         return row;
     }
-    const char* name = lookOf(entry);
+    const char* name = templateName(entry);
     const bool own = entry.id == PD::user.accid;
-    Ref<Node> row = look(place.looks, name ? std::string(own ? "Own" : "") + name + "Widget" : "SysTipWidget");
+    Ref<Node> row =
+        cloneTemplate(place.templates, name ? std::string(own ? "Own" : "") + name + "Widget" : "SysTipWidget");
     const ByName parts(row.get());
     row->setPosition({name ? own ? place.width : 0 : place.width / 2, 0});
     if (!name) return showNote(parts, entry), row;

@@ -6,17 +6,17 @@
 #include "src/player/ChatEntry.h"
 
 namespace MessageRows {
-struct Place {
+struct RowContext {
     int channel = 0;
     std::string id;  // of the conversation
     double width = 0;
-    Node* layer = nullptr;        // where windows stand that a row opens
-    const Node* looks = nullptr;  // from `looks`, which a list asks for once
+    Node* layer = nullptr;            // where windows stand that a row opens
+    const Node* templates = nullptr;  // from `looks`, which a list asks for once
 };
-Ref<Node> looks();
+Ref<Node> loadTemplates();
 double heightOf(const ChatEntry& entry);
-Ref<Node> make(const ChatEntry& entry, const Place& place);
-void showSender(Node* row, const ChatEntry& entry);  // again: who has another title, or another VIP level
-std::string timeText(int64_t time, int64_t now);     // of a time mark
-std::string onlyFonts(const std::string& markup);    // what others write may colour and break lines, no more
+Ref<Node> make(const ChatEntry& entry, const RowContext& place);
+void showSender(Node* row, const ChatEntry& entry);     // again: who has another title, or another VIP level
+std::string timeText(int64_t time, int64_t now);        // of a time mark
+std::string sanitizeMarkup(const std::string& markup);  // what others write may colour and break lines, no more
 }  // namespace MessageRows

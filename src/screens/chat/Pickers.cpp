@@ -15,7 +15,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/ChatEntry.h"
 #include "src/player/clock/GameDay.h"
@@ -24,70 +24,70 @@
 
 namespace {
 using Type = ChatHistory::chatMsgType;
-constexpr double kTabGap = 0.1;
+constexpr double kTapGapSeconds = 0.1;
 constexpr int kFromBelow = 2;  // how a drawer comes in
 constexpr int kLargestUnit = 3;
 constexpr double kTitleScale = 1.5;
 
 // One that not everybody has, and some only for a time.
-struct Look {
-    explicit Look(const Json& row)
+struct ChatItem {
+    explicit ChatItem(const Json& row)
         : id(row["id"].integer()),
           name(AM::plainName(row["name"].text())),
           icon(row["icon"].text()),
           getWay(row["getWay"].text()),
           dressNum(row["dressNum"].integer()),
           owned(row["owned"].flag()),
-          ends(PD::momentIn(row["surplus_time"].integer(-1))) {}
-    explicit Look(const ChatTitle& title)
+          endTime(PD::deadlineIn(row["surplus_time"].integer(-1))) {}
+    explicit ChatItem(const ChatTitle& title)
         : id(title.id),
           name(AM::plainName(title.name)),
           icon("talktitle_" + std::to_string(title.id)),
           getWay(title.getWay),
           dressNum(title.dressNum),
           owned(title.owned),
-          ends(title.ends) {}
+          endTime(title.endTime) {}
     int64_t id;
     std::string name, icon, getWay;
     int64_t dressNum;
     bool owned;
-    int64_t ends;  // by the server's clock; -1: never
+    int64_t endTime;  // by the server's clock; -1: never
 };
 
-class Looks {
+class ChatItemList {
 public:
     struct Para {
         Node* host = nullptr;
         const char* layout = "";
         int columns = 1;
-        std::function<void(ListCell& cell, const Look& look)> fill;
-        std::function<void(const Look&look)> choose, locked;
+        std::function<void(ListCell& cell, const ChatItem& look)> fill;
+        std::function<void(const ChatItem&look)> choose, locked;
         std::function<void()> over;  // the time of one is
     };
     void build(Para para) {
         para_ = std::move(para);
         list_.build({.host = para_.host, .layout = para_.layout, .columns = para_.columns},
-                    [this](ListCell& cell, const Look& look) {
+                    [this](ListCell& cell, const ChatItem& look) {
                         cell.setVisible("lockbg", !look.owned);
-                        const bool lent = look.owned && look.ends > 0;
+                        const bool lent = look.owned && look.endTime > 0;
                         cell.setVisible("Image_time", lent);
                         auto time = cell.node<Text>("Text_time");
-                        lent ? startCountDown(time, look.ends,
-                                              {.callback = alive(para_.host, para_.over), .formatType = kLargestUnit})
+                        lent ? startCountDown(time, look.endTime,
+                                              {.callback = ifValid(para_.host, para_.over), .formatType = kLargestUnit})
                              : stopCountDown(time);
                         para_.fill(cell, look);
                     });
-        list_.onClick([this](const Look& look, int) { look.owned ? para_.choose(look) : para_.locked(look); });
+        list_.onClick([this](const ChatItem& look, int) { look.owned ? para_.choose(look) : para_.locked(look); });
     }
-    void show(std::vector<Look> looks) { list_.show(std::move(looks)); }
+    void show(std::vector<ChatItem> looks) { list_.show(std::move(looks)); }
     void refresh() { list_.refresh(); }
 
 private:
     Para para_;
-    ListOf<Look> list_;
+    ListOf<ChatItem> list_;
 };
 
-class Drawer : public BaseGame {
+class PickerPanel : public BaseGame {
 protected:
     struct Tray {
         const char *button, *list;
@@ -100,7 +100,7 @@ protected:
         onTap("btn_close", [this] { close(); });
         for (int tab = 1; tab <= 2; ++tab)
             onTap(
-                trays_[size_t(tab) - 1].button, [this, tab] { changeTab(tab); }, kTabGap);
+                trays_[size_t(tab) - 1].button, [this, tab] { changeTab(tab); }, kTapGapSeconds);
     }
     virtual void showTray(int tab) = 0;
     void changeTab(int tab) {
@@ -128,7 +128,7 @@ void play(ListCell& cell, const char* animation, const std::string& clip) {
 
 // --- Faces and expressions
 
-class Emoji : public Drawer {
+class Emoji : public PickerPanel {
 public:
     explicit Emoji(const Json& para) : toServer_(para["server"].flag()), first_(int(para["selIndex"].integer(1))) {}
     void onEnter() override {
@@ -139,10 +139,10 @@ public:
         expressions_.build({.host = node("specialScroll"),
                             .layout = "chat/friend/expression.csb",
                             .columns = 4,
-                            .fill = [](ListCell& cell, const Look& look) { play(cell, kExpressions, look.icon); },
-                            .choose = [this](const Look& look) { send(Type::Expression, look.id); },
+                            .fill = [](ListCell& cell, const ChatItem& look) { play(cell, kExpressions, look.icon); },
+                            .choose = [this](const ChatItem& look) { send(Type::Expression, look.id); },
                             .locked =
-                                [](const Look& look) {
+                                [](const ChatItem& look) {
                                     TipMg::showTip(LG::chat::haveNoEmogi);
                                     AM::propGetway({.name = look.name,
                                                     .wayStr = look.getWay,
@@ -163,13 +163,13 @@ private:
     }
 
     void reqSpecialemojilist() {
-        firstLoad(
+        loadWithRetry(
             this,
             [=, this] {
-                Machine::requestMsg("special_emoji_list", {}, alive(this, [this](const Reply& reply) {
+                Machine::requestMsg("special_emoji_list", {}, ifValid(this, [this](const Reply& reply) {
                                         if (!reply.ok()) return TipMg::showTip(reply.message());
                                         loaded_ = true;
-                                        std::vector<Look> found;
+                                        std::vector<ChatItem> found;
                                         for (const Json& row : reply.data()["list"]) found.emplace_back(row);
                                         expressions_.show(std::move(found));
                                     }));
@@ -181,7 +181,7 @@ private:
     void send(int type, int64_t id) {
         const bool tooQuick = toServer_ && ChatHistory::sendChatDJSTime > 0;
         if (tooQuick) TipMg::showTip(LG::chat::chatTooQuick);
-        else if (ChatHistory::connected()) {
+        else if (ChatHistory::checkConnected()) {
             if (toServer_) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
             Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", type}, {"animiId", id}});
         }
@@ -192,12 +192,12 @@ private:
     int first_;
     bool loaded_ = false;
     ListOf<PlainRow> faces_;
-    Looks expressions_;
+    ChatItemList expressions_;
 };
 
 // --- Bubbles and titles
 
-class Bubble : public Drawer {
+class Bubble : public PickerPanel {
 public:
     explicit Bubble(int first) : first_(first) {}
     void onEnter() override {
@@ -209,7 +209,7 @@ public:
         titles_.build(para(
             "scroll_title", "set_chat_appellation", LG::chat::titleNotOpen, kTitleScale,
             [] { return ChatHistory::curChatTitleData.id; }, [](int64_t id) { ChatHistory::setChatTitleId(id); }));
-        listen(TM::AFRESH, [this] {
+        listen(TM::ACCOUNT_RELOADED, [this] {
             bubbles_.refresh();
             titles_.refresh();
         });
@@ -220,17 +220,17 @@ private:
     using Current = int64_t (*)();
     using Choose = void (*)(int64_t id);
 
-    Looks::Para para(const char* host, const char* link, const char* lockedTip, double scale, Current current,
-                     Choose choose) {
-        auto fill = [current](ListCell& cell, const Look& look) {
+    ChatItemList::Para para(const char* host, const char* link, const char* lockedTip, double scale, Current current,
+                            Choose choose) {
+        auto fill = [current](ListCell& cell, const ChatItem& look) {
             cell.setVisible("sel", look.id == current());
             cell.setVisible("nor", look.id != current());
             cell.setPicture("icon", look.icon + ".png");
             cell.node("icon")->setScale(std::min(1.0, kIconRoom / cell.node("icon")->width()));
             cell.setText("name", look.name);
         };
-        auto wear = [this, link, current, choose](const Look& look) {
-            auto show = alive(this, [this] {
+        auto wear = [this, link, current, choose](const ChatItem& look) {
+            auto show = ifValid(this, [this] {
                 bubbles_.refresh();
                 titles_.refresh();
             });
@@ -243,7 +243,7 @@ private:
                                 },
                                 {.forceCallBack = true});
         };
-        auto locked = [lockedTip, scale](const Look& look) {
+        auto locked = [lockedTip, scale](const ChatItem& look) {
             TipMg::showTip(lockedTip);
             AM::propGetway({.name = look.name,
                             .wayStr = look.getWay,
@@ -259,7 +259,8 @@ private:
                 .choose = wear,
                 .locked = locked,
                 .over = [this, titles] {
-                    titles ? ChatHistory::reqChatAppellationList(alive(this, [this] { showTitles(); })) : loadBubbles();
+                    titles ? ChatHistory::reqChatAppellationList(ifValid(this, [this] { showTitles(); }))
+                           : loadBubbles();
                 }};
     }
 
@@ -269,13 +270,13 @@ private:
     }
 
     void loadBubbles() {
-        firstLoad(
+        loadWithRetry(
             this,
             [=, this] {
-                Machine::requestMsg("chat_bubble_list", {}, alive(this, [this](const Reply& reply) {
+                Machine::requestMsg("chat_bubble_list", {}, ifValid(this, [this](const Reply& reply) {
                                         if (!reply.ok()) return TipMg::showTip(reply.message());
                                         loaded_ = true;
-                                        std::vector<Look> found;
+                                        std::vector<ChatItem> found;
                                         for (const Json& row : reply.data()["list"])
                                             if (GD::talkbox[row["id"].integer()]) found.emplace_back(row);
                                         bubbles_.show(std::move(found));
@@ -285,7 +286,7 @@ private:
     }
 
     void showTitles() {
-        std::vector<Look> found;
+        std::vector<ChatItem> found;
         for (const ChatTitle& title : ChatHistory::chatTitleData) found.emplace_back(title);
         titles_.show(std::move(found));
     }
@@ -293,7 +294,7 @@ private:
     static constexpr double kIconRoom = 124;
     int first_;
     bool loaded_ = false;
-    Looks bubbles_, titles_;
+    ChatItemList bubbles_, titles_;
 };
 
 Panels::Entry emoji("Emoji", [](const Json& para) { return make<Emoji>(para); });

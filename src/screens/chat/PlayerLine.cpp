@@ -11,10 +11,10 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kHearts = 6, kMostCounted = 99;
+constexpr int kHearts = 6, kMaxCount = 99;
 constexpr double kBadgeMargin = 20;               // beside the number in it
 constexpr double kDigit = 10, kBesideLevel = 10;  // of the level beside the dress badge
-constexpr double kSparkle = 0.22;                 // of the medal's animation, beside a name
+constexpr double kSparkleScale = 0.22;            // of the medal's animation, beside a name
 
 bool show(const ByName& row, const char* part, bool on) {
     Node* node = row.maybe(part);
@@ -31,7 +31,7 @@ int heartOf(double charm) {
 }
 }  // namespace
 
-std::string shortCount(int count) { return count > kMostCounted ? "99+" : std::to_string(count); }
+std::string shortCount(int count) { return count > kMaxCount ? "99+" : std::to_string(count); }
 
 void showBadge(Node* badge, int count) {
     const ByName parts(badge);
@@ -44,7 +44,7 @@ void showBadge(Node* badge, int count) {
 void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth) {
     if (show(row, "vipIcon", player.viptqLevel > 0)) {
         PD::setVIPIcon(row.node("vipIcon"), player.viptqLevel);
-        if (auto sparkle = row.maybe("vipIcon/vipeff")) sparkle->setScale(kSparkle);
+        if (auto sparkle = row.maybe("vipIcon/vipeff")) sparkle->setScale(kSparkleScale);
     }
     AM::showDressBadge(row.maybe("img_zhuangban"), player.dressLv);
     if (auto room = row.maybe("levelRoom"))

@@ -21,9 +21,10 @@
 #include "src/screens/chat/ChatProfiles.h"
 
 namespace {
-constexpr int kThanks = 20, kName = 12;                  // widths; a Chinese character counts 2
-constexpr double kFade = 21 / 60., kSprings = 36 / 60.;  // the opening envelope has a dragon of its own until then
-constexpr double kCounts = 0.6;
+constexpr int kThanksWidth = 20, kNameWidth = 12;  // widths; a Chinese character counts 2
+constexpr double kFadeSeconds = 21 / 60.,
+                 kSpringDelay = 36 / 60.;  // the opening envelope has a dragon of its own until then
+constexpr double kCountSeconds = 0.6;
 constexpr int kQuizPage = 1601800;
 
 struct Grabber {
@@ -67,16 +68,16 @@ public:
         else AM::nodeAction(node("bg"));
         AM::playSound("sound/manghe/getAward.mp3");
         node("gems")->setScale(0);
-        node("gems")->run(
-            Act::sequence({Act::wait(result_.fades ? kFade : 0), Act::ease(Ease::backOut, Act::scaleTo(kCounts, 1))}));
+        node("gems")->run(Act::sequence(
+            {Act::wait(result_.fades ? kFadeSeconds : 0), Act::ease(Ease::backOut, Act::scaleTo(kCountSeconds, 1))}));
         auto show = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
         const double got = double(result_.diamonds), first = std::min(1., got);  // never "x0" where there is something
         show(first);
         node("count")->run(
-            Act::sequence({Act::wait(result_.fades ? kSprings : 0), Act::change(kCounts, first, got, show)}));
+            Act::sequence({Act::wait(result_.fades ? kSpringDelay : 0), Act::change(kCountSeconds, first, got, show)}));
         setVisible("thanks", result_.sender != PD::user.accid);
         node<TextField>("field")->setPlaceholder(LG::chat::defaultBackTip);
-        limitField(node<TextField>("field"), kThanks);
+        limitField(node<TextField>("field"), kThanksWidth);
         onTap("btn_close", [this] { decide(); });
         onTap("sendBtn", [this] { thank(); });
     }
@@ -85,8 +86,8 @@ private:
     void fadeIn() {
         for (const Ref<Node>& child : node("bg")->children()) {
             child->setOpacity(0);
-            const double waits = child->name() == "dragon" ? kSprings : 0;
-            child->run(Act::sequence({Act::wait(waits), Act::fadeTo(kFade, 255)}));
+            const double waits = child->name() == "dragon" ? kSpringDelay : 0;
+            child->run(Act::sequence({Act::wait(waits), Act::fadeTo(kFadeSeconds, 255)}));
         }
     }
     void thank() {
@@ -132,18 +133,19 @@ public:
         setText("progress", progress());
         rows_.build({.host = node("list"), .layout = "chat/redEnvelope/grabber.csb"},
                     [this](ListCell& cell, const Grabber& one) {
-                        AM::showPlayer(cell, one.card, 2 * kName);
+                        AM::showPlayer(cell, one.card, 2 * kNameWidth);
                         cell.setText("time", AM::fmSystemTime(one.time));
                         cell.setText("diamonds", "x" + std::to_string(one.diamonds));
-                        for (const char* mark : {"luckiest", "best"}) cell.setVisible(mark, allTaken() && one.luckiest);
+                        for (const char* mark : {"luckiest", "best"})
+                            cell.setVisible(mark, isAllTaken() && one.luckiest);
                     });
         rows_.show(result_.grabbers);
     }
 
 private:
-    bool allTaken() const { return result_.shares > 0 && result_.received == result_.shares; }
+    bool isAllTaken() const { return result_.shares > 0 && result_.received == result_.shares; }
     std::string progress() const {
-        if (allTaken())
+        if (isAllTaken())
             return std::to_string(result_.shares) + LG::chat::qiangHbTip[0] + duration(result_.seconds) +
                    LG::chat::qiangHbTip[1];
         if (result_.ownPrivate) return LG::chat::waitOtherLingqu;
@@ -168,25 +170,25 @@ class ValidationRedBagPanel : public BaseGame {
 public:
     void onEnter() override {
         load("chat/redEnvelope/ValidationRedBag.csb");
-        Machine::pageDot(kQuizPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kQuizPage, GPD::TYPE_SHOW);
         AM::nodeAction(node("bg"));
         onTap("btn_change", [this] {
-            Machine::pageDot(kQuizPage, GPD::TYPE_CLICK);
-            askAnother();
+            Machine::trackPage(kQuizPage, GPD::TYPE_CLICK);
+            showNewQuestion();
         });
         for (int i = 0; i < kChoices; ++i) onTap(choice(i), [this, i] { answer(i); });
-        askAnother();
+        showNewQuestion();
     }
 
 private:
-    static constexpr int kChoices = 4, kMost = 9, kFurthest = 3;
-    static constexpr double kRests = 0.2;
+    static constexpr int kChoices = 4, kMaxNumber = 9, kMaxOffset = 3;
+    static constexpr double kSolvedDelay = 0.2;
     static std::string choice(int i) { return "choice_" + std::to_string(i + 1); }
 
-    void askAnother() {
-        const int one = Random::between(1, kMost), other = Random::between(1, kMost);
+    void showNewQuestion() {
+        const int one = Random::between(1, kMaxNumber), other = Random::between(1, kMaxNumber);
         sum_ = one + other;
-        const int offset = Random::between(-kFurthest, kFurthest);
+        const int offset = Random::between(-kMaxOffset, kMaxOffset);
         const int first = sum_ + (offset == 0 ? 1 : offset), step = offset < 0 ? 1 : -1;
         for (int i = 0; i < kChoices; ++i) choices_[size_t(i)] = first + i * step;  // the sum is one of them
         for (int i = kChoices - 1; i > 0; --i) std::swap(choices_[size_t(i)], choices_[size_t(Random::between(0, i))]);
@@ -202,12 +204,12 @@ private:
         if (solved_) return;
         if (choices_[size_t(i)] != sum_) {
             TipMg::showTip(LG::chat::answerFailed);
-            return askAnother();
+            return showNewQuestion();
         }
         solved_ = true;
         ByName(node(choice(i))).setVisible("tick", true);
         TipMg::showTip(LG::chat::answerSuccess);
-        after(kRests, [this] { decide(true); });
+        after(kSolvedDelay, [this] { decide(true); });
     }
 
     int sum_ = 0;

@@ -22,20 +22,20 @@ enum Code {
     takenAlready = -3824,
     ownPrivate = -3825
 };
-constexpr double kNext = 0.1, kFade = 21 / 60.;
+constexpr double kNextDelay = 0.1, kFadeSeconds = 21 / 60.;
 
 struct Place {  // where the envelope stands
     int channel;
     std::string id;
 };
 
-bool allShares(const Json& data) { return data["total_bag"].exists() && data["received"] == data["total_bag"]; }
+bool isAllTaken(const Json& data) { return data["total_bag"].exists() && data["received"] == data["total_bag"]; }
 int codeOf(const Reply& reply) { return int(reply["code"].integer(1)); }
 
 // The share and what the envelope has become, whoever is still there to see it.
-void book(const Place& place, const std::string& envelope, const Reply& reply) {
+void creditShare(const Place& place, const std::string& envelope, const Reply& reply) {
     auto keep = [&](int state) { ChatHistory::setRedEnvelopeState(place.channel, place.id, envelope, state); };
-    const bool whole = allShares(reply.data());
+    const bool whole = isAllTaken(reply.data());
     switch (codeOf(reply)) {
         case taken:
             PD::setDiamond(reply.data()["diamonds"].number(), true);
@@ -65,15 +65,15 @@ Json resultOf(const ChatEntry& entry, const Reply& reply) {
             {"data", reply.data()},
             {"isSpecial", codeOf(reply) == ownPrivate}};
 }
-void askQuiz(Node* layer, const Reply& reply) {
+void openQuizIfDue(Node* layer, const Reply& reply) {
     if (reply.data()["verify"].integer() == 1) Panels::open("ValidationRedBagPanel", {}, layer);
 }
 
-void ask(Node* button, Node* others, const Place& place, const ChatEntry& entry,
-         std::function<void(const Reply&)> show) {
-    auto take = [place, envelope = entry.redEnvelopeId](const Reply& reply) { book(place, envelope, reply); };
+void claimShare(Node* button, Node* others, const Place& place, const ChatEntry& entry,
+                std::function<void(const Reply&)> show) {
+    auto take = [place, envelope = entry.redEnvelopeId](const Reply& reply) { creditShare(place, envelope, reply); };
     Machine::claim(button, "chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
-                   {.book = take, .show = std::move(show), .others = others});
+                   {.apply = take, .show = std::move(show), .others = others});
 }
 
 // An envelope that waits: a tap breaks its seal.
@@ -98,14 +98,14 @@ private:
             TipMg::showTip(LG::chat::redbagOverTime);
             return close();
         }
-        ask(node("btn_open"), nullptr, place_, *next,
-            [this, entry = *next](const Reply& reply) { show(entry, reply); });
+        claimShare(node("btn_open"), nullptr, place_, *next,
+                   [this, entry = *next](const Reply& reply) { show(entry, reply); });
     }
 
     void show(const ChatEntry& entry, const Reply& reply) {
         Node* layer = parent();
         const std::function<void()> next =
-            alive(layer, [layer, place = place_] { autoOpenRedEnvelope(layer, place.channel, place.id); });
+            ifValid(layer, [layer, place = place_] { autoOpenRedEnvelope(layer, place.channel, place.id); });
         if (codeOf(reply) == taken) {
             setOrder(order() + 1);  // it opens above what it holds
             openSuccess();
@@ -114,10 +114,10 @@ private:
         } else {
             TipMg::showTip(why(reply));
             const bool goesOn = codeOf(reply) <= expired && codeOf(reply) >= ownPrivate;
-            if (goesOn) layer->after(kNext, next);
+            if (goesOn) layer->after(kNextDelay, next);
             close();
         }
-        askQuiz(layer, reply);
+        openQuizIfDue(layer, reply);
     }
 
     static std::string why(const Reply& reply) {
@@ -138,7 +138,7 @@ private:
 
     void openSuccess() {
         for (const char* gone : {"btn_close", "btn_open", "touch", "night"}) setVisible(gone, false);
-        node("letter")->run(Act::fadeTo(kFade, 0));
+        node("letter")->run(Act::fadeTo(kFadeSeconds, 0));
         AM::playAction(node("hongbao"), "chat/redEnvelope/open/hongbao.csb",
                        {.autoRemove = false, .func = [this] { close(); }});
     }
@@ -153,7 +153,7 @@ Panels::Entry opening("RedEnvOpenShow", [](const Json& para) {
 }  // namespace
 
 void openRedEnvelope(Node* layer, int channel, const std::string& id, const ChatEntry& entry) {
-    ask(nullptr, layer, {channel, id}, entry, [layer, entry](const Reply& reply) {
+    claimShare(nullptr, layer, {channel, id}, entry, [layer, entry](const Reply& reply) {
         switch (codeOf(reply)) {
             case taken:
                 Panels::open("RedEnvGetShow", resultOf(entry, reply), layer);
@@ -172,7 +172,7 @@ void openRedEnvelope(Node* layer, int channel, const std::string& id, const Chat
             default:
                 TipMg::showTip(reply.message());
         }
-        askQuiz(layer, reply);
+        openQuizIfDue(layer, reply);
     });
 }
 

@@ -5,8 +5,8 @@
 #include "src/features/chat/ChatTexts.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/WayOut.h"
 
 namespace {
 constexpr double kWidth = 600, kLeft = 40, kTop = 35, kBetween = 8;
@@ -20,7 +20,7 @@ public:
         auto rules = AM::addRichText(page, {.width = kWidth, .lineSpace = kBetween});
         rules->push({.color = {23, 30, 80}, .text = LG::chat::rules, .size = 30});
         rules->setPosition({kLeft, page->height() - kTop});
-        node("sureBtn")->setTag(WayOut::plainButton);
+        node("sureBtn")->setTag(KeyNavigation::dismissButton);
         onTap("sureBtn", [this] { close(); });
     }
 };

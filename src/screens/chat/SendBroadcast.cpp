@@ -7,7 +7,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatSending.h"
 #include "src/features/chat/ChatTexts.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
@@ -19,8 +19,8 @@
 
 namespace {
 constexpr int kBugle = 45011, kMuted = -3103;
-constexpr int kLongest = 120;  // a Chinese character counts 2
-constexpr double kGuard = 0.5, kShopOpens = 0.5, kGivesUp = 0.2;
+constexpr int kMaxTextWidth = 120;  // a Chinese character counts 2
+constexpr double kTapGapSeconds = 0.5, kShopDelay = 0.5, kCloseDelaySeconds = 0.2;
 enum Currency { diamonds = 1, coins };
 
 class SendBroadcast : public BaseGame {
@@ -30,8 +30,8 @@ public:
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
         onTap(
-            "sendBtn", [this] { send(); }, kGuard);
-        limitField(node<TextField>("TextField_mes"), kLongest, [this] { showLength(); });
+            "sendBtn", [this] { send(); }, kTapGapSeconds);
+        limitField(node<TextField>("TextField_mes"), kMaxTextWidth, [this] { showLength(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
         showBugles();
@@ -42,42 +42,42 @@ private:
     void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
 
     void showLength() {
-        const int left = kLongest - AM::utf8len(node<TextField>("TextField_mes")->text(), true);
-        setText("lenText", "还可输入" + std::to_string(left) + "/" + std::to_string(kLongest) + "个字符");
+        const int left = kMaxTextWidth - AM::utf8len(node<TextField>("TextField_mes")->text(), true);
+        setText("lenText", "还可输入" + std::to_string(left) + "/" + std::to_string(kMaxTextWidth) + "个字符");
     }
 
     void send() {
         if (node<TextField>("TextField_mes")->text().empty()) return TipMg::showTip(LG::chat::inputMsg);
-        if (PD::packet.bugle > 0 || taken_) return reqConsumeprop();
+        if (PD::packet.bugle > 0 || bugleSpent_) return reqConsumeprop();
         BaseGame* offer = Panels::open("BugleNoEnouth", {}, this);
         if (!offer) return;
-        offer->whenDecided(alive(this, [this](const Json& bought) {
+        offer->whenDecided(ifValid(this, [this](const Json& bought) {
             if (bought.flag()) reqConsumeprop();
         }));
     }
 
     void reqConsumeprop() {
-        if (!ChatHistory::connected()) return;
+        if (!ChatHistory::checkConnected()) return;
         const std::string text = node<TextField>("TextField_mes")->text();
         node("sendBtn")->setEnabled(false);
         Machine::requestMsg("consume_prop", {{"propId", kBugle}, {"propNum", 1}},
                             [here = Weak<SendBroadcast>(this), text, player = PD::user.accid,
                              login = PD::loginNumber](const Reply& reply) {
-                                if (reply.ok()) ChatHistory::sendPaid(player, text);
+                                if (reply.ok()) ChatHistory::sendBroadcast(player, text);
                                 if (login != PD::loginNumber) return;  // the bugles came afresh
-                                SendBroadcast* open = here && here->there() ? here.get() : nullptr;
+                                SendBroadcast* open = here && here->isValid() ? here.get() : nullptr;
                                 if (open) open->node("sendBtn")->setEnabled(true);
-                                if (open) open->taken_ = reply.unanswered();
+                                if (open) open->bugleSpent_ = reply.unanswered();
                                 if (reply["code"].integer() == kMuted) return TipMg::showTip(LG::chat::beJinyan);
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::setBugle(-1, true);
                                 Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
                                 if (open) open->close();
                             },
-                            {.books = true, .anyLogin = true});
+                            {.changesAccount = true, .anyLogin = true});
     }
 
-    bool taken_ = false;  // a bugle may be, and the text hasn't gone out
+    bool bugleSpent_ = false;  // a bugle may be, and the text hasn't gone out
 };
 
 // Decides true once a bugle was bought.
@@ -88,7 +88,7 @@ public:
         const auto price = PD::getPropPriceConfig(kBugle);
         if (!price) {
             TipMg::showTip(LG::chat::configFail);
-            after(kGivesUp, [this] { close(); });
+            after(kCloseDelaySeconds, [this] { close(); });
             return;
         }
         AM::nodeAction(node("bg"));
@@ -96,21 +96,21 @@ public:
         setText("Text_num", std::to_string(int64_t(price->val)));
         for (const char* leaves : {"closeBtn", "cancelBtn"}) onTap(leaves, [this] { decide(); });
         onTap(
-            "sureBtn", [this] { buy(); }, kGuard);
+            "sureBtn", [this] { buy(); }, kTapGapSeconds);
     }
 
 private:
     void buy() {
         const auto price = PD::getPropPriceConfig(kBugle);
         if (!price) return decide();
-        if (price->type == diamonds && AM::tooDear(AM::Money::diamonds, price->val))
-            return lead(LG::diamondbuzu, "ShopPanel", {});
-        if (price->type == coins && AM::tooDear(AM::Money::gold, price->val))
-            return lead(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
+        if (price->type == diamonds && AM::isTooExpensive(AM::Money::diamonds, price->val))
+            return showTipAndOpen(LG::diamondbuzu, "ShopPanel", {});
+        if (price->type == coins && AM::isTooExpensive(AM::Money::gold, price->val))
+            return showTipAndOpen(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
         node("sureBtn")->setEnabled(false);
         Machine::requestMsg("buy_prop", {{"propId", kBugle}, {"propNum", 1}},
                             [here = Weak<BugleNoEnouth>(this), price](const Reply& reply) {
-                                BugleNoEnouth* open = here && here->there() ? here.get() : nullptr;
+                                BugleNoEnouth* open = here && here->isValid() ? here.get() : nullptr;
                                 if (open) open->node("sureBtn")->setEnabled(true);
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::setBugle(1, true);
@@ -119,12 +119,12 @@ private:
                                 Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
                                 if (open) open->decide(true);
                             },
-                            {.books = true});
+                            {.changesAccount = true});
     }
 
-    void lead(const std::string& tip, const char* panel, const Json& para) {
+    void showTipAndOpen(const std::string& tip, const char* panel, const Json& para) {
         TipMg::showTip(tip);
-        after(kShopOpens, [panel, para] { Panels::open(panel, para, MainScene::root()); });
+        after(kShopDelay, [panel, para] { Panels::open(panel, para, MainScene::root()); });
     }
 };
 

@@ -25,11 +25,11 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr int kWish = 24, kName = 12;  // widths; a Chinese character counts 2
+constexpr int kWishWidth = 24, kNameWidth = 12;  // widths; a Chinese character counts 2
 constexpr int kShownShares = 8;
-constexpr double kPaidShows = 0.5;
-constexpr int kDrawnTiers = 4, kMostTiers = 6;  // in view
-constexpr double kTier = 50;
+constexpr double kPaidDelay = 0.5;
+constexpr int kDrawnTiers = 4, kMaxTiers = 6;  // in view
+constexpr double kTierHeight = 50;
 
 struct Tier {
     int64_t diamonds = 0;
@@ -49,7 +49,7 @@ public:
             return close();
         }
         chosen_ = all.front();
-        const Found<Node> field = node("tierBtn");
+        const CheckedPtr<Node> field = node("tierBtn");
         belowField_ = field->worldPoint({field->width() / 2, 0});  // where it comes to rest
         AM::nodeAction(node("bg"));
         AM::PlayerCard self;
@@ -57,7 +57,7 @@ public:
         self.headUrl = PD::user.headUrl;
         self.picFrameId = PD::user.picFrameId;
         AM::showHead(node("head"), self);
-        setText("sender", AM::fmtStrByte(PD::user.nick, kName) + "的红包");
+        setText("sender", AM::fmtStrByte(PD::user.nick, kNameWidth) + "的红包");
         onTap("btn_close", [this] { close(); });
         onTap("tierBtn", [this] { pickTier(); });
         onTap("sendBtn", [this] { send(); });
@@ -88,7 +88,7 @@ private:
                        {"isFree", one.free},
                        {"chosen", one.product["id"] == chosen_.product["id"]}});
         Panels::open("RedEnvDiaSelect", {{"data", rows}, {"x", belowField_.x}, {"y", belowField_.y}}, this)
-            ->whenDecided(alive(this, [this, all](const Json& index) {
+            ->whenDecided(ifValid(this, [this, all](const Json& index) {
                 if (!index.exists() || index.isNull()) return;
                 chosen_ = all[size_t(index.integer())];
                 showCost();
@@ -103,7 +103,7 @@ private:
             const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
             setText("free/tip", LG::chat::vipFreeRedBagTip);
             setText("free/left", std::to_string(free.num - free.redPackageNum));
-            return settleShares();
+            return clampShares();
         }
         setText("before", LG::chat::sendRBCost[0]);
         setText("price", chosen_.product["price"].text());
@@ -117,7 +117,7 @@ private:
     void buildFields() {
         auto wish = node<TextField>("wish");
         wish->setPlaceholder(LG::chat::defaultTip);
-        limitField(wish, kWish);
+        limitField(wish, kWishWidth);
         auto shares = node<TextField>("shares");
         shares->setPlaceholder(LG::chat::maxSplitNum + std::to_string(ChatHistory::redEnvelopeMaxSplitNum));
         if (channel_ == Group::Private) {
@@ -125,7 +125,7 @@ private:
             shares->setTouchEnabled(false);
         }
         shares->onEvent(
-            [this](TextField::Event event) { event == TextField::Event::returned ? settleShares() : showShares(); });
+            [this](TextField::Event event) { event == TextField::Event::returned ? clampShares() : showShares(); });
         for (const auto& [row, field] : {std::pair{"wishRow", wish}, {"sharesRow", shares}})
             if (field->touchEnabled()) node(row)->onClick([field = field.get()] { field->edit(); });
     }
@@ -137,7 +137,7 @@ private:
                 count = std::min(count * 10 + (one - '0'), ChatHistory::redEnvelopeMaxSplitNum);
         return count;
     }
-    void settleShares() {
+    void clampShares() {
         const int least = chosen_.free ? PD::getVIPRedPacketConfig().minSplitNum : 0;
         node<TextField>("shares")->setText(std::to_string(std::max(getSplitNum(), least)));
         showShares();
@@ -150,7 +150,7 @@ private:
     // --- Off it goes
 
     void send() {
-        if (PMG::buying(this)) return;
+        if (PMG::isBuying(this)) return;
         const int shares = getSplitNum();
         if (shares == 0) return TipMg::showTip(LG::chat::inputRbCount);
         std::string wish = node<TextField>("wish")->text();
@@ -165,7 +165,7 @@ private:
         };
         auto show = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
         Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}},
-                       {.book = book, .show = show});
+                       {.apply = book, .show = show});
     }
 
     void pay(int shares, const std::string& wish) {
@@ -179,8 +179,8 @@ private:
             if (here) here->showSent(wish);
         };
         PMG::buy(this, envelope, paid,
-                 {.wait = kPaidShows,
-                  .ordered = [this](const std::string& id) { order_ = id; },
+                 {.creditDelay = kPaidDelay,
+                  .onOrdered = [this](const std::string& id) { order_ = id; },
                   .failure = LG::chat::rbSendFailed});
     }
 
@@ -208,10 +208,10 @@ public:
     explicit RedEnvDiaSelect(Json para) : para_(std::move(para)) {}
     void onEnter() override {
         load("chat/redEnvelope/redEnvDiaSelect.csb");
-        node("bg")->setPosition(node("bg")->parent()->ownPoint({para_["x"].number(), para_["y"].number()}));
+        node("bg")->setPosition(node("bg")->parent()->localPoint({para_["x"].number(), para_["y"].number()}));
         node("touch")->onClick([this] { close(); });
         const Json& rows = para_["data"];
-        const double more = kTier * (std::min(int(rows.size()), kMostTiers) - kDrawnTiers);
+        const double more = kTierHeight * (std::min(int(rows.size()), kMaxTiers) - kDrawnTiers);
         for (const char* part : {"paper", "list"})
             node(part)->setSize({node(part)->width(), node(part)->height() + more});
         tiers_.build({.host = node("list"), .layout = "chat/redEnvelope/tier.csb"}, [this](ListCell& cell, int index) {

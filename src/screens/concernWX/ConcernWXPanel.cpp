@@ -15,21 +15,21 @@ constexpr int kPage = 1540001;
 class ConcernWXPanel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("concernWX/concernWXPanel.csb");
         AM::nodeAction(node("bg"));
         setVisible("waits", !PD::concernWXData.isReceive);
         setVisible("received", PD::concernWXData.isReceive);
         onTap("copyBtn", [] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
             AM::copyToClipBoard(LG::copyGZHName);
         });
         onTap("gotoBtn", [] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "1");
             Machine::requestMsg("toWX", {}, {}, {.withAnimi = false});
         });
         onTap("close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
     }

@@ -14,10 +14,10 @@
 namespace {
 constexpr int kBlindBoxTheme = 1006;
 
-Day7::Won booked(const Json& data) {
+Day7::Reward creditReward(const Json& data) {
     return {.rows = AM::setAwardData(data, true),
             .tickets = std::ranges::any_of(data["prop"], [](const Json& prop) { return prop["id"] == TM::ID_TICKET; }),
-            .celebrate = UpDressMg::afterwards(data["dressInfo"])};
+            .celebrate = UpDressMg::storeAndShowLater(data["dressInfo"])};
 }
 
 bool isKind(const Json& grant, int kind) {
@@ -27,8 +27,8 @@ bool isKind(const Json& grant, int kind) {
 }  // namespace
 
 namespace Day7 {
-Won bookTask(const Json& data) {
-    Won won = booked(data);
+Reward creditTask(const Json& data) {
+    Reward won = creditReward(data);
     std::erase_if(won.rows, [](const RewardRow& row) {
         const int64_t kind = row[0].integer();
         return kind != TM::HEART_DIAMOND && kind != TM::HEART_COIN && kind != TM::PROP_TYPE && kind != TM::DEBRIS_TYPE;
@@ -36,8 +36,8 @@ Won bookTask(const Json& data) {
     return won;
 }
 
-Won bookBox(const Json& data) {
-    Won won = booked(data);
+Reward creditBox(const Json& data) {
+    Reward won = creditReward(data);
     won.rows.resize(2);  // the money
     for (const Json& prop : data["prop"]) won.rows.push_back(Json::list({TM::PROP_TYPE, prop["id"], prop["num"]}));
     for (const Json& grant : data["lotterySkin"]) {
@@ -54,7 +54,7 @@ Won bookBox(const Json& data) {
     return won;
 }
 
-void show(const Won& won, std::function<bool()> mayGoOn) {
+void show(const Reward& won, std::function<bool()> mayGoOn) {
     auto confirmed = [won, mayGoOn = std::move(mayGoOn)] {
         won.celebrate();
         if (won.tickets && HallPanel::current() && (!mayGoOn || mayGoOn()))

@@ -8,13 +8,13 @@
 #include "src/features/rewards/RewardPanel.h"
 
 namespace Day7 {
-struct Won {
+struct Reward {
     std::vector<RewardRow> rows;
     bool tickets = false;             // they invite to the blind boxes
     std::function<void()> celebrate;  // shows what it did to the dress value
 };
 // Each credits what a reply's data tells of, once.
-Won bookTask(const Json& data);
-Won bookBox(const Json& data);
-void show(const Won& won, std::function<bool()> mayGoOn = {});  // to the blind boxes
+Reward creditTask(const Json& data);
+Reward creditBox(const Json& data);
+void show(const Reward& won, std::function<bool()> mayGoOn = {});  // to the blind boxes
 }  // namespace Day7

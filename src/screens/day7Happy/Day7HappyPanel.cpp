@@ -25,7 +25,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"
@@ -35,7 +35,7 @@
 namespace {
 constexpr int kDays = 7, kCards = 3;
 constexpr int kFirstPage = 1510002, kBoxPage = 1510009;  // of the stages, one after the other
-constexpr double kBoxOpens = 1;
+constexpr double kBoxOpenSeconds = 1;
 
 // The rainbow: its bands stand below each other at the tabs, run together in the middle, and end in the chest.
 constexpr double kTop = 666, kBand = 95.14, kArcTop = 580, kArcBand = 23.43;
@@ -43,8 +43,8 @@ constexpr double kBandsBegin = 168, kTogether = 660, kFalls = 0.00034;
 constexpr double kBandEnds[kDays] = {1200, 1188, 1174, 1160, 1146, 1132, 1118};
 constexpr double kFills = 0.8;
 
-const std::vector<Vec2> kSlide{{708, 603}, {802, 597}, {892, 587}, {981, 571}, {1066, 541}, {1118, 536}};
-constexpr double kSlides = 1.4;
+const std::vector<Vec2> kSlidePath{{708, 603}, {802, 597}, {892, 587}, {981, 571}, {1066, 541}, {1118, 536}};
+constexpr double kSlideSeconds = 1.4;
 
 struct Task {
     explicit Task(const Json& record)
@@ -52,10 +52,10 @@ struct Task {
           key(record["key"].text()),
           progress(record["complete"].text("0") + "/" + record["need"].text("0")),
           state(ClaimState(record["state"].integer())),
-          goods(AM::goodsOf(record)) {}
+          goods(AM::rewardItems(record)) {}
     std::string name, key, progress;
     ClaimState state;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 struct Day {
@@ -96,10 +96,10 @@ public:
         setPicture("friends", "day7Happy/day7_bg_" + std::to_string(look_) + ".jpg");
         AM::preloadAd(TM::AD_VIDQRKH);
         onTap("btn_close", [this] { leave(); });
-        onTap("box", [this] { tapBox(); });
-        AM::placeMusic(this, "fair");
-        onNewDay([this] { ask(); });
-        ask();
+        onTap("box", [this] { onBoxTapped(); });
+        AM::playMusicWhileOpen(this, "fair");
+        onOutdated([this] { requestDays(); });
+        requestDays();
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("top"), {0, 1});
         AM::setPos(node("btn_close"), {1, 1});
@@ -119,7 +119,7 @@ private:
     // On a wider screen the cards are wider, too.
     void spreadCards() {
         const double wider = AM::getGapSize().width * 2 / 3;
-        auto move = [](const Found<Node>& one, double by) { one->setX(one->x() + by); };
+        auto move = [](const CheckedPtr<Node>& one, double by) { one->setX(one->x() + by); };
         for (int i = 0; i < kCards; ++i) {
             const ByName card(node("card_" + std::to_string(i + 1)));
             move(node("card_" + std::to_string(i + 1)), (i - 1) * wider);
@@ -137,22 +137,22 @@ private:
 
     // --- What the server says
 
-    void ask() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("novice_task", {}, alive(this, [this](const Reply& reply) {
+    void requestDays() {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("novice_task", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    take(reply.data());
+                                    applyDays(reply.data());
                                 }));
         });
     }
 
-    void take(const Json& data) {
+    void applyDays(const Json& data) {
         std::vector<Day> days;
         for (const Json& record : data["list"]) {
             if (record.size() == 0 || days.size() == kDays) break;
             days.emplace_back(record);
         }
-        tellHall(data["list"]);
+        updateHallIcon(data["list"]);
         if (days.empty()) return;
         days_ = std::move(days);
         skins_ = data["skinIds"];
@@ -163,7 +163,7 @@ private:
         showDay();
         showBands(first ? 0 : kFills);
         if (!first) return;
-        tellShown();
+        trackPageShown();
         slide();
     }
 
@@ -176,7 +176,7 @@ private:
     }
 
     // Its button stays as long as there is something left, and has a dot while something can be claimed.
-    static void tellHall(const Json& list) {
+    static void updateHallIcon(const Json& list) {
         size_t done = 0, all = 0;
         bool pays = false;
         for (const Json& record : list) {
@@ -194,9 +194,9 @@ private:
 
     const Day& today() const { return days_[size_t(selected_)]; }
     int page() const { return kFirstPage + selected_; }
-    void tellShown() const {
-        Machine::pageDot(page(), GPD::TYPE_SHOW);
-        Machine::pageDot(kBoxPage, GPD::TYPE_SHOW);
+    void trackPageShown() const {
+        Machine::trackPage(page(), GPD::TYPE_SHOW);
+        Machine::trackPage(kBoxPage, GPD::TYPE_SHOW);
     }
 
     void showTabs() {
@@ -231,7 +231,7 @@ private:
     void choose(int index) {
         if (index == selected_ || index >= int(days_.size())) return;
         selected_ = index;
-        tellShown();
+        trackPageShown();
         paintTabs();
         showDay();
         showBands(0);
@@ -260,8 +260,8 @@ private:
     void slide() {
         if (snake_) return;
         snake_ = node("slide")->add<SnakeLine>(
-            SnakeShape{.skinID = PD::user.skinID, .radius = 30, .headRadius = 58, .slimFor = 360}, kSlide);
-        snake_->crawl(snake_->length(), kSlides);
+            SnakeShape{.skinID = PD::user.skinID, .radius = 30, .headRadius = 58, .taperLength = 360}, kSlidePath);
+        snake_->crawl(snake_->length(), kSlideSeconds);
     }
 
     void showDay() {
@@ -283,8 +283,8 @@ private:
         card.setText("progress", task.progress);
         card.setVisible("sun", task.state == ClaimState::claimed);
         if (!task.goods.empty()) {
-            const AM::Goods& goods = task.goods.front();
-            AM::showGoods(card.node("item"), goods.id, goods.num, this);
+            const AM::RewardItem& goods = task.goods.front();
+            AM::showItem(card.node("item"), goods.id, goods.num, this);
             const Item* item = GD::items[goods.id];
             card.setText("name", item ? AM::plainName(item->itemName) : "");
         }
@@ -315,13 +315,13 @@ private:
     }
 
     void claim(const Task& task, int place) {
-        Machine::pageDot(page(), GPD::TYPE_CLICK, std::to_string(place));
+        Machine::trackPage(page(), GPD::TYPE_CLICK, std::to_string(place));
         auto book = [here = Weak<Node>(this)](const Reply& reply) {
-            if (reply.ok()) Day7::show(Day7::bookTask(reply.data()), [here] { return ::there(here); });
+            if (reply.ok()) Day7::show(Day7::creditTask(reply.data()), [here] { return ::isValid(here); });
         };
         Machine::claim(node("card_" + std::to_string(place) + "/btn_claim"), "novice_task_reward",
                        {{"stage", selected_}, {"key", task.key}},
-                       {.book = book,
+                       {.apply = book,
                         .show = [this](const Reply& reply) { answered(reply); },
                         .others = node("bottom"),
                         .ad = needsAd() ? TM::AD_VIDQRKH : ""});
@@ -330,7 +330,7 @@ private:
     void answered(const Reply& reply) {
         if (!reply.ok()) TipMg::showTip(reply.message());
         else if (snake_) snake_->gulp();
-        ask();  // it may have been granted without an answer, or its day is over
+        requestDays();  // it may have been granted without an answer, or its day is over
     }
 
     // --- The chest
@@ -349,8 +349,8 @@ private:
         setVisible("stars", today().boxState == claimable);
     }
 
-    void tapBox() {
-        Machine::pageDot(kBoxPage, GPD::TYPE_CLICK, std::to_string(selected_ + 1));
+    void onBoxTapped() {
+        Machine::trackPage(kBoxPage, GPD::TYPE_CLICK, std::to_string(selected_ + 1));
         if (!today().open) return TipMg::showTip(LG::notUnLock);
         const bool skin = today().box["draw_skin"].integer() == 1;
         if (today().boxState == ClaimState::claimed) {
@@ -362,36 +362,36 @@ private:
             claimBox();
         } else if (BaseGame* roll =
                        Panels::open("SkinLotteryPanel", {{"stage", selected_}, {"skinIds", skins_}}, this)) {
-            roll->whenDecided(alive(this, [this](const Json& paid) {
-                if (paid.given()) ask();
+            roll->whenDecided(ifValid(this, [this](const Json& paid) {
+                if (paid.isSet()) requestDays();
             }));
         }
     }
 
     void claimBox() {
-        auto won = std::make_shared<Day7::Won>();
+        auto won = std::make_shared<Day7::Reward>();
         auto book = [won](const Reply& reply) {
-            if (reply.ok()) *won = Day7::bookBox(reply.data());
+            if (reply.ok()) *won = Day7::creditBox(reply.data());
         };
         Machine::claim(node("box"), "novice_task_box", {{"stage", selected_}},
-                       {.book = book, .show = [this, won](const Reply& reply) {
+                       {.apply = book, .show = [this, won](const Reply& reply) {
                             if (reply.ok()) return openBox(won);
                             TipMg::showTip(reply.message());
-                            ask();
+                            requestDays();
                         }});
     }
 
-    void openBox(const std::shared_ptr<Day7::Won>& won) {
+    void openBox(const std::shared_ptr<Day7::Reward>& won) {
         auto opened = [this, won] {
             setVisible("shield", false);
             if (chest_) AM::playSpine(chest_, {.playName = boxClip("_dakaixunhuan")});
             Day7::show(*won);
-            ask();
+            requestDays();
         };
         if (!chest_) return opened();
         setVisible("shield", true);
         AM::playSpine(chest_, {.playName = boxClip("_dakai"), .loop = false});
-        after(kBoxOpens, opened);
+        after(kBoxOpenSeconds, opened);
     }
 
     int look_;

@@ -17,11 +17,11 @@ public:
 
     void onEnter() override {
         const std::string layout = "day7Happy/day7NoticePanel_" + std::to_string(look_) + ".csb";
-        comeIn(layout, "root");
+        showWindow(layout, "root");
         AM::setPos(node("btn_close"), {1, 1});
         animate(layout);
-        passes("btn_close");
-        leads("gotoBtn", [look = look_] {
+        wireCloseButton("btn_close");
+        wireGoButton("gotoBtn", [look = look_] {
             if (HallPanel::current()) Panels::open("Day7HappyPanel", {{"popupId", look}});
         });
     }

@@ -28,12 +28,12 @@
 namespace {
 constexpr int kPage = 1510009;
 constexpr int kCells = 6;
-constexpr double kApart = 213;
+constexpr double kCellStep = 213;
 
 // In ticks a step, and in steps: it starts slowly, races along, and slows down before the end.
 constexpr int kSlow = 20, kFast = 5;
 constexpr int kSlowSteps = 4, kFastUntil = 18, kStopsAtFirstFrom = 24;
-constexpr double kThenPays = 0.5;
+constexpr double kRewardDelaySeconds = 0.5;
 constexpr Color kUsed{0x6A, 0x72, 0x98};
 
 class SkinLotteryPanel : public BaseGame {
@@ -60,7 +60,7 @@ public:
     }
 
 private:
-    double placeOf(int cell) const { return node("cells")->width() / 2 + kApart * (cell - (kCells - 1) / 2.0); }
+    double placeOf(int cell) const { return node("cells")->width() / 2 + kCellStep * (cell - (kCells - 1) / 2.0); }
 
     void addSkin(int index) {
         Ref<Node> cell = node("cell")->clone();
@@ -81,18 +81,19 @@ private:
     }
 
     void roll() {
-        auto won = std::make_shared<Day7::Won>();
+        auto won = std::make_shared<Day7::Reward>();
         auto book = [won](const Reply& reply) {
-            if (reply.ok()) *won = Day7::bookBox(reply.data());
+            if (reply.ok()) *won = Day7::creditBox(reply.data());
         };
-        Machine::claim(node("btn_roll"), "novice_task_box", {{"stage", stage_}},
-                       {.book = book,
-                        .show = [this, won](const Reply& reply) { answered(reply, won); },
-                        .ad = TM::AD_VIDQRKHBX,
-                        .watched = [] { Machine::pageDot(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11"); }});
+        Machine::claim(
+            node("btn_roll"), "novice_task_box", {{"stage", stage_}},
+            {.apply = book,
+             .show = [this, won](const Reply& reply) { answered(reply, won); },
+             .ad = TM::AD_VIDQRKHBX,
+             .onAdWatched = [] { Machine::trackPage(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11"); }});
     }
 
-    void answered(const Reply& reply, std::shared_ptr<Day7::Won> won) {
+    void answered(const Reply& reply, std::shared_ptr<Day7::Reward> won) {
         node("btn_roll")->setEnabled(false);
         node<Text>("btn_roll/word")->setOutline(kUsed, 2.5);
         if (!reply.ok()) {
@@ -100,7 +101,7 @@ private:
             if (reply.unanswered()) decide(true);  // it may have been granted all the same
             return;
         }
-        payment_ = std::move(won);
+        reward_ = std::move(won);
         for (const Json& grant : reply.data()["lotterySkin"]) {
             const Item* item = GD::items[grant["id"].integer()];
             if (!item || item->itemTpye != BD::SKIN_FIGHT) continue;
@@ -117,7 +118,7 @@ private:
         const bool slowEnough = steps_ >= (won_ == 1 ? kStopsAtFirstFrom : kFastUntil);
         if (slowEnough && next_ + 1 == won_) {
             rolling_ = false;
-            after(kThenPays, [this] { pay(); });
+            after(kRewardDelaySeconds, [this] { pay(); });
         }
         node("light")->setX(placeOf(next_));
         node("light")->setVisible(true);
@@ -127,13 +128,13 @@ private:
     }
 
     void pay() {
-        Day7::show(*payment_);
+        Day7::show(*reward_);
         decide(true);
     }
 
     Json stage_;  // as the server counts them
     std::vector<int64_t> skins_;
-    std::shared_ptr<Day7::Won> payment_;
+    std::shared_ptr<Day7::Reward> reward_;
     int won_ = 0;  // its place, from 1
     bool rolling_ = false;
     int ticks_ = 0, steps_ = 0, next_ = 0;

@@ -11,8 +11,8 @@
 
 namespace {
 constexpr int kPage = 1650009;
-constexpr double kFont = 36, kWide = 542;
-constexpr Color kInk = Color::hex(0x2A3257);
+constexpr double kFontSize = 36, kTextWidth = 542;
+constexpr Color kTextColor = Color::hex(0x2A3257);
 
 class DevourDecreasePanel : public BaseGame {
 public:
@@ -21,11 +21,11 @@ public:
     void onEnter() override {
         load("devour/devour_decrease.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         if (para_["alpha"].exists()) node("touch")->setOpacity(uint8_t(para_["alpha"].integer()));
         AM::addRichTextWithXml(node("content"), RichText::escaped(para_["content"].text()),
-                               {.size = kFont, .color = kInk}, {},
-                               {.width = kWide,
+                               {.size = kFontSize, .color = kTextColor}, {},
+                               {.width = kTextWidth,
                                 .anchor = {0.5, 0.5},
                                 .textHAlignment = Align::centre,
                                 .wripMode = RichText::Wrap::letter});
@@ -35,7 +35,7 @@ public:
         onTap("btn_confirm", [this] { decide(true); });
         for (const char* button : {"btn_cancel", "btn_close"}) {
             onTap(button, [this] {
-                Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+                Machine::trackPage(kPage, GPD::TYPE_CLOSE);
                 decide();
             });
         }

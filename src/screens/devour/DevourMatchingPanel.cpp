@@ -16,7 +16,7 @@
 namespace {
 constexpr int kPage = 1650013, kLeavePage = 1650014, kLobbyPage = 1650001, kListsPage = 1130002;
 constexpr int kSeats = 8, kBoard = 3;
-constexpr double kAsksEach = 8, kReloadsEach = 7;
+constexpr double kStateSeconds = 8, kReloadSeconds = 7;
 
 class DevourMatchingPanel : public BaseGame {
 public:
@@ -35,23 +35,23 @@ public:
     void onEnter() override {
         load("devour/devour_matching.csb");
         AM::nodeAction(view(), 4);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        matching_.build(this, {.canceled = [](const Json& message) { TipMg::showTip(whoCanceled(message)); },
-                               .changed = [this] { showTeam(); }});
-        wireShields(this, holeShieldDot);
-        onTap("btn_start", [this] { tapStart(); });
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
+        matching_.build(this, {.onCanceled = [](const Json& message) { TipMg::showTip(cancelMessage(message)); },
+                               .onChanged = [this] { showTeam(); }});
+        wireShields(this, trackBlackHoleShield);
+        onTap("btn_start", [this] { onStartTapped(); });
         AM::addSpine(node("btn_start"), kStartShine);
         onTap("btn_rank", [this] {
-            Machine::pageDot(kLobbyPage, GPD::TYPE_CLICK, "200");
+            Machine::trackPage(kLobbyPage, GPD::TYPE_CLICK, "200");
             Panels::open("RankPanel", {{"board", kBoard}}, this);
         });
-        onTap("btn_close", [this] { tapClose(); });
+        onTap("btn_close", [this] { onCloseTapped(); });
         candidates_.build(this, {.model = Rooms::blackHole,
                                  .recentLink = "devour_recent_list",
-                                 .asksEach = kAsksEach,
-                                 .reloadsEach = kReloadsEach,
-                                 .tabTapped = [](bool friends) {
-                                     Machine::pageDot(kListsPage, GPD::TYPE_CLICK, friends ? "5" : "6");
+                                 .stateSeconds = kStateSeconds,
+                                 .reloadSeconds = kReloadSeconds,
+                                 .onTabTapped = [](bool friends) {
+                                     Machine::trackPage(kListsPage, GPD::TYPE_CLICK, friends ? "5" : "6");
                                  }});
         Rooms::joinOwnTeam(Rooms::blackHole);
         showTeam();
@@ -62,25 +62,25 @@ private:
     void showTeam() {
         if (!view()) return;
         showSeats(this, Rooms::blackHole, kSeats);
-        setVisible("btn_start", mayStart() && !matching_.running());
-        setVisible("waits", !mayStart() && !matching_.running());
+        setVisible("btn_start", canStart() && !matching_.isRunning());
+        setVisible("waits", !canStart() && !matching_.isRunning());
     }
 
-    void tapStart() {
-        if (!everybodyIsBack()) return;
+    void onStartTapped() {
+        if (!checkTeamReady()) return;
         if (PD::teamInfo.isInTeam)
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(PD::teamInfo.users.size()));
-        matching_.request();
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "100" + std::to_string(PD::teamInfo.users.size()));
+        matching_.startSearch();
     }
 
-    void tapClose() {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
+    void onCloseTapped() {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
         if (!PD::teamInfo.isInTeam) return leave();
-        Machine::pageDot(kLeavePage, GPD::TYPE_SHOW, "1");
-        askToLeave(this, alive(this, [this] {
-                       Machine::pageDot(kLeavePage, GPD::TYPE_CLICK, "1");
-                       leave();
-                   }));
+        Machine::trackPage(kLeavePage, GPD::TYPE_SHOW, "1");
+        confirmLeave(this, ifValid(this, [this] {
+                         Machine::trackPage(kLeavePage, GPD::TYPE_CLICK, "1");
+                         leave();
+                     }));
     }
     void leave() {
         Rooms::send(Messages::LeaveTeam, {{"gameModel", Rooms::blackHole.name}, {"accid", PD::user.accid}},

@@ -31,25 +31,25 @@
 namespace {
 constexpr int kPage = 1650001, kStartPage = 1650012;
 constexpr int kTasks = 3, kRewards = 3, kBest = 3, kBoard = 3;
-constexpr double kGuideBegins = 1, kHead = 70, kEyes = 9;
-constexpr int kNameWide = 24;
+constexpr double kGuideDelay = 1, kHeadSize = 70, kEyes = 9;
+constexpr int kNameWidth = 24;
 const std::string kModel = "black_hole";
 
 struct Task {
     explicit Task(const Json& row)
         : id(row["id"].integer()),
           text(row["des"].text()),
-          whole(row["pram"].integer()),
-          done(std::min(row["done"].integer(), whole)),
+          target(row["pram"].integer()),
+          done(std::min(row["done"].integer(), target)),
           state(int(row["receive"].integer())) {
         for (const Json& one : row["reward"]) reward.push_back({one["id"].integer(), one["num"]});
     }
-    enum State { toDo, claimable, claimed };
+    enum State { unmet, claimable, claimed };
     int64_t id;
     std::string text;
-    int64_t whole, done;
+    int64_t target, done;
     int state;
-    std::vector<AM::Goods> reward;
+    std::vector<AM::RewardItem> reward;
 };
 
 struct Season {
@@ -63,21 +63,21 @@ struct Season {
         for (const Json& one : data["taskList"]) tasks.emplace_back(one);
         for (const Json& one : data["activityInfo"]["conf"]["cycle"]) {
             if (one["id"].integer() != id.integer()) continue;
-            begins = one["beginTime"].text();
-            ends = one["endTime"].text();
+            beginTime = one["beginTime"].text();
+            endTime = one["endTime"].text();
         }
     }
     Json record = {};  // for the list of rewards
     Json id = {};
     int64_t tier = 0, stars = 0;
-    std::string tierName = {}, begins = {}, ends = {};
+    std::string tierName = {}, beginTime = {}, endTime = {};
     std::vector<Task> tasks = {};
 };
 
 class DevourPanel : public BaseGame {
 public:
     explicit DevourPanel(const Json& para)
-        : reconnects_(para["isReconnect"].flag()),
+        : isReconnecting_(para["isReconnect"].flag()),
           escaped_(para["isEscapee"].flag()),
           withTeam_(para["backTeam"].integer() > 0) {
         setName("DevourPanel");
@@ -93,10 +93,10 @@ public:
 
     void onEnter() override {
         PM.fightMode = fightMode_devour;
-        if (reconnects_) return MainScene::switchLater(MainScene::skip);
-        if (withTeam_ || escaped_ || !HoleMatching::learns()) return enter();
-        after(kGuideBegins, [this] {
-            if (withTeam_ || !HoleMatching::learn()) enter();  // friends have come
+        if (isReconnecting_) return MainScene::switchLater(MainScene::skip);
+        if (withTeam_ || escaped_ || !HoleMatching::needsPractice()) return enter();
+        after(kGuideDelay, [this] {
+            if (withTeam_ || !HoleMatching::startPracticeIfDue()) enter();  // friends have come
         });
     }
 
@@ -113,7 +113,8 @@ private:
             const bool escaped = std::exchange(escaped_, false);
             if (escaped || reply.data()["isEscapee"].flag()) {  // the player hasn't read of it
                 const Json& base = reply.data()["activityInfo"]["conf"]["base"];
-                EscapePenalty::settle(this, {base["seeNum"].integer(), base["watchAd"].integer()}, [this] { load(); });
+                EscapePenalty::settle(this, {base["seeNum"].integer(), base["watchAd"].integer()},
+                                      [this] { requestSeason(); });
             }
             if (withTeam_ || (PD::teamInfo.isInTeam && !escaped)) openTeam();
         });
@@ -122,16 +123,16 @@ private:
     void build() {
         BaseGame::load("devour/devour.csb");
         AM::nodeAction(view(), 4);
-        AM::placeMusic(this, "blackhole");
+        AM::playMusicWhileOpen(this, "blackhole");
         AM::keepNoticesAbove(this);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        matching_.build(this, {.own = true, .changed = [this] {
-                                   setVisible("plate", !matching_.running());
-                                   setVisible("btn_reward", !matching_.running());
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
+        matching_.build(this, {.own = true, .onChanged = [this] {
+                                   setVisible("plate", !matching_.isRunning());
+                                   setVisible("btn_reward", !matching_.isRunning());
                                }});
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            matching_.forget();
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
+            matching_.cancelOwnSearch();
             close();
             AM::checkFuncLockState(true);
         });
@@ -141,20 +142,20 @@ private:
             if (season_.record.exists()) Panels::open("DevourMatchAwardPanel", season_.record, this);
         });
         onTap("btn_rank", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "200");
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "200");
             Panels::open("RankPanel", {{"board", kBoard}}, this);
         });
         onTap("btn_start", [this] {
-            Machine::pageDot(kStartPage, GPD::TYPE_CLICK, "3");
+            Machine::trackPage(kStartPage, GPD::TYPE_CLICK, "3");
             node("hole")->run(Act::sequence({Act::scaleTo(0.1, 0.94), Act::scaleTo(0.12, 1.06), Act::scaleTo(0.1, 1)}));
-            PD::teamInfo.isInTeam ? openTeam() : matching_.request();
+            PD::teamInfo.isInTeam ? openTeam() : matching_.startSearch();
         });
         onTap("btn_team", [this] {
-            Machine::pageDot(kStartPage, GPD::TYPE_CLICK, "4");
+            Machine::trackPage(kStartPage, GPD::TYPE_CLICK, "4");
             openTeam();
         });
-        onNewDay([this] { load(); }, [this] { return matching_.running(); });
-        wireShields(this, holeShieldDot);
+        onOutdated([this] { requestSeason(); }, [this] { return matching_.isRunning(); });
+        wireShields(this, trackBlackHoleShield);
         watchFinger();
     }
 
@@ -163,7 +164,7 @@ private:
         auto pupils = node("pupils");
         const Vec2 home = pupils->position(), there = pupils->parent()->worldPoint(home);
         node("touch")->onTouch([pupils = Weak<Node>(pupils.get()), home, there](TouchPhase phase, const Touch& touch) {
-            if (!::there(pupils)) return;
+            if (!::isValid(pupils)) return;
             const bool looks = phase == TouchPhase::began || phase == TouchPhase::moved;
             const Vec2 way = touch.point - there;
             const double far = way.length();
@@ -171,7 +172,7 @@ private:
         });
     }
 
-    void load() {
+    void requestSeason() {
         AM::reqDevourInfo(this, [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             refresh(reply.data());
@@ -183,12 +184,12 @@ private:
         showTier();
         showTasks();
         setText("txt_season", "S" + season_.id.text() + "sj");
-        setText("txt_dates", season_.begins + "~" + season_.ends);
+        setText("txt_dates", season_.beginTime + "~" + season_.endTime);
         const Json& last = data["lastSeasonInfo"];
         if (last["reward"].exists() && !child("MatchSettle")) {
             BaseGame* settle = Panels::open("MatchSettle", {{"gameType", 2}, {"data", last}, {"isJump", false}}, this);
             settle->whenDecided([this](const Json& paid) {
-                if (paid.flag()) load();  // the new season
+                if (paid.flag()) requestSeason();  // the new season
             });
         }
         showBest();
@@ -206,7 +207,7 @@ private:
 
     void showBest() {
         Machine::requestMsg("devour_fight_rankInfo", {{"model", kModel}, {"page", 1}, {"is_province", 0}},
-                            alive(this, [this](const Reply& reply) {
+                            ifValid(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 for (int i = 0; i < kBest; ++i) {
                                     const Json& one = reply.data()["rank"][i];
@@ -214,7 +215,7 @@ private:
                                     setVisible(place, one.exists());
                                     if (!one.exists()) continue;
                                     AM::addHead(node(place + "/head"), one["figureurl"].text(),
-                                                {.isClip = true, .clipSize = kHead, .accid = one["accid"].text()});
+                                                {.isClip = true, .clipSize = kHeadSize, .accid = one["accid"].text()});
                                 }
                             }));
     }
@@ -232,17 +233,17 @@ private:
 
     void showTask(const ByName& row, const Task& task) {
         row.setPicture("card", task.state == Task::claimable ? "devour/card-won" : "devour/card");
-        row.setText("name", AM::fmtStrByte(task.text, kNameWide));
-        row.setText("text", std::to_string(task.done) + "/" + std::to_string(task.whole));
-        row.node<Bar>("bar")->setPercent(AM::percent(double(task.done), double(task.whole)));
+        row.setText("name", AM::fmtStrByte(task.text, kNameWidth));
+        row.setText("text", std::to_string(task.done) + "/" + std::to_string(task.target));
+        row.node<Bar>("bar")->setPercent(AM::percent(double(task.done), double(task.target)));
         row.setVisible("done", task.state == Task::claimed);
         for (int i = 0; i < kRewards; ++i) {
             const std::string place = "reward_" + std::to_string(i + 1);
             const bool shown = i < int(task.reward.size()) && task.state != Task::claimed;
             row.setVisible(place, shown);
             if (!shown) continue;
-            const AM::Goods& goods = task.reward[size_t(i)];
-            AM::showGoods(row.node(place), goods.id, goods.num, this);
+            const AM::RewardItem& goods = task.reward[size_t(i)];
+            AM::showItem(row.node(place), goods.id, goods.num, this);
             row.setVisible(place + "/dot", task.state == Task::claimable);
             if (task.state == Task::claimable)
                 row.onTap(place,
@@ -254,9 +255,9 @@ private:
     void claim(const Task& task, Node* button) {
         AM::claimAward(
             button, "devour_task_receive", {{"model", kModel}, {"taskId", task.id}},
-            {.booked =
-                 [id = task.id](const Json&) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(400 + id)); },
-             .afresh = [this] { load(); },
+            {.onGranted =
+                 [id = task.id](const Json&) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(400 + id)); },
+             .reload = [this] { requestSeason(); },
              .others = node("tasks")});
     }
 
@@ -265,7 +266,7 @@ private:
         if (!child("DevourMatchingPanel")) Panels::open("DevourMatchingPanel", {}, this);
     }
 
-    const bool reconnects_;
+    const bool isReconnecting_;
     bool escaped_, withTeam_;
     Season season_;
     HoleMatching matching_;

@@ -27,9 +27,9 @@ Table<PlainRow> hd_matchTip("hd_matchTip");  // what one may read meanwhile
 
 namespace {
 constexpr int kPage = 1650011, kPlayers = 40, kFullFrom = 30;
-constexpr double kFirstAsk = 0.1, kAsksEach = 3, kStep = 0.3, kGoes = 0.5;
-constexpr int kBehind = 2;  // seconds that the screen keeps behind the server's clock
-constexpr double kPitch = 70, kWidest = 840, kFarRight = 1500, kMoves = 0.28, kHead = 74;
+constexpr double kFirstRequestSeconds = 0.1, kRequestSeconds = 3, kStepSeconds = 0.3, kMatchDelaySeconds = 0.5;
+constexpr int kClockLagSeconds = 2;  // seconds that the screen keeps behind the server's clock
+constexpr double kPitch = 70, kMaxWidth = 840, kFarRight = 1500, kMoveSeconds = 0.28, kHeadSize = 74;
 // The lamps around the hole, one for each player.
 constexpr Vec2 kHole{667, 526};
 constexpr double kLampsFrom = -126, kLampPitch = -7.385, kLampRing = 184;  // degrees, against the clock
@@ -40,8 +40,8 @@ Panels::Entry entry("DevourRoomInfoPanel", [](const Json&) { return make<DevourR
 
 void DevourRoomInfoPanel::onEnter() {
     load("devour/devour_roomInfo.csb");
-    AM::placeMusic(this, "blackhole");
-    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    AM::playMusicWhileOpen(this, "blackhole");
+    Machine::trackPage(kPage, GPD::TYPE_SHOW);
     heads_ = {{PD::user.headUrl, PD::user.picFrameId}};
     since_ = Clock::seconds();
     setText("count", "1");
@@ -55,7 +55,7 @@ void DevourRoomInfoPanel::onEnter() {
     onTap("btn_cancel", [this] {
         if (full_ || final_) return;
         cancel_();
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, Json(waited_).text());
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, Json(waited_).text());
         close();
     });
     for (int i = 0; i < kPlayers; ++i) {
@@ -67,22 +67,22 @@ void DevourRoomInfoPanel::onEnter() {
         node("lamps")->addChild(lamp);
         lamps_.push_back(lamp);
     }
-    after(kFirstAsk, [this] { ask(); });
+    after(kFirstRequestSeconds, [this] { requestRoom(); });
     step(0);
-    steps_ = every(kStep, [this](double) { step(kStep); });
+    stepTimer_ = every(kStepSeconds, [this](double) { step(kStepSeconds); });
 }
 
 // --- What the server knows of the room
 
-void DevourRoomInfoPanel::ask() {
-    Machine::requestMsg("devour_getRoomInfo", {{"model", "black_hole"}}, alive(this, [this](const Reply& reply) {
+void DevourRoomInfoPanel::requestRoom() {
+    Machine::requestMsg("devour_getRoomInfo", {{"model", "black_hole"}}, ifValid(this, [this](const Reply& reply) {
                             if (!reply.ok()) return;  // it goes on with what it has
-                            take(reply.data());
-                            after(kAsksEach, [this] { ask(); });
+                            applyRoom(reply.data());
+                            after(kRequestSeconds, [this] { requestRoom(); });
                         }));
 }
 
-void DevourRoomInfoPanel::take(const Json& room) {
+void DevourRoomInfoPanel::applyRoom(const Json& room) {
     serverAhead_ = room["now"].integer() - Clock::seconds();
     if (room["time"].exists()) {
         heads_.clear();
@@ -90,17 +90,17 @@ void DevourRoomInfoPanel::take(const Json& room) {
             heads_.push_back({one["figure_url"].text(), one["picFrameId"].integer()});
         since_ = room["time"].integer();
         players_ = room["totalPlayer"].integer(1);
-        if (!std::exchange(seen_, true) && players_ >= 1) shown_ = std::max(int(players_), shown_);
+        if (!std::exchange(roomKnown_, true) && players_ >= 1) shown_ = std::max(int(players_), shown_);
         if (first_) shown_ = std::min(1, int(players_));
         schedule_ = room["aiAddConf"];
     }
     first_ = false;
-    aim();
+    updateTarget();
 }
 
 // So many may be seen now. It never falls.
-void DevourRoomInfoPanel::aim() {
-    const int64_t now = Clock::seconds() + (serverAhead_ ? *serverAhead_ - kBehind : 0);
+void DevourRoomInfoPanel::updateTarget() {
+    const int64_t now = Clock::seconds() + (serverAhead_ ? *serverAhead_ - kClockLagSeconds : 0);
     const int64_t second = std::max<int64_t>(1, now - since_);
     const int64_t scheduled = schedule_[std::to_string(second)].integer();
     waited_ = std::max(double(second), clock_);
@@ -112,7 +112,7 @@ void DevourRoomInfoPanel::aim() {
 
 void DevourRoomInfoPanel::step(double seconds) {
     if (full_) return depart();
-    aim();
+    updateTarget();
     shown_ = std::min(shown_ + Random::between(1, 3), target_);
     clock_ += seconds;
     showCount();
@@ -145,9 +145,9 @@ void DevourRoomInfoPanel::addCar(size_t number) {
     in.setPicture("body", number % 2 ? "train/car-1" : "train/car-2");
     Head head = heads_[number - 1];
     if (head.url == PD::user.headUrl) head = heads_.front();
-    AM::addHead(in.node("head"), head.url, {.isClip = true, .clipSize = kHead});
+    AM::addHead(in.node("head"), head.url, {.isClip = true, .clipSize = kHeadSize});
     if (head.frame == 0 || head.frame == PM.defaultPicFrameId) {
-        AM::addHeadBox(in.node("head"), PM.defaultPicFrameId, kHead);
+        AM::addHeadBox(in.node("head"), PM.defaultPicFrameId, kHeadSize);
     } else if (const auto icon = AM::getItemIcon(head.frame)) {
         in.setVisible("frame", true);
         AM::showItemIcon(in.node<Image>("frame"), *icon, 0.7);
@@ -155,15 +155,15 @@ void DevourRoomInfoPanel::addCar(size_t number) {
 }
 
 void DevourRoomInfoPanel::lineUp() {
-    const double wide = std::min(kPitch * shown_, kWidest), pitch = wide / shown_;
+    const double wide = std::min(kPitch * shown_, kMaxWidth), pitch = wide / shown_;
     for (size_t i = 0; i < cars_.size(); ++i) {
         cars_[i]->stopActions();
-        cars_[i]->run(Act::moveTo(kMoves, {(double(i) + 0.5) * pitch - wide / 2, 0}));
+        cars_[i]->run(Act::moveTo(kMoveSeconds, {(double(i) + 0.5) * pitch - wide / 2, 0}));
     }
 }
 
 void DevourRoomInfoPanel::depart() {
-    cancel(steps_);
+    cancel(stepTimer_);
     AM::playSound("sound/hd/match_train.mp3");
     node("train")->run(Act::sequence({Act::moveBy(0.2, {200, 0}), Act::moveBy(0.8, {-3000, 0}), Act::call([this] {
                                           setVisible("counter", false);
@@ -176,7 +176,7 @@ void DevourRoomInfoPanel::setFinal() {
     if (shown_ == kPlayers) return MainScene::switchLater(MainScene::skip);
     shown_ = target_ = kPlayers;
     showCount();
-    MainScene::switchLater(MainScene::skip, kGoes);
+    MainScene::switchLater(MainScene::skip, kMatchDelaySeconds);
 }
 
 // --- Tips

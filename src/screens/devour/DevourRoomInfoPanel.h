@@ -14,10 +14,10 @@ private:
         std::string url;
         int64_t frame = 0;
     };
-    void ask();
-    void take(const Json& room);
+    void requestRoom();
+    void applyRoom(const Json& room);
     void step(double seconds);
-    void aim();
+    void updateTarget();
     void showCount();
     void growTrain();
     void addCar(size_t number);
@@ -32,7 +32,7 @@ private:
     int64_t players_ = 1, since_ = 0;     // real ones; seconds, on the server's clock
     std::optional<int64_t> serverAhead_;  // seconds
     Json schedule_;                       // by the second: how many are to be seen
-    int shown_ = 0, target_ = 0, steps_ = 0, tip_ = 0;
+    int shown_ = 0, target_ = 0, stepTimer_ = 0, tip_ = 0;
     double clock_ = 0, waited_ = 0;
-    bool first_ = true, seen_ = false, full_ = false, final_ = false;
+    bool first_ = true, roomKnown_ = false, full_ = false, final_ = false;
 };

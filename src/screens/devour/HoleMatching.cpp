@@ -17,81 +17,81 @@ void HoleMatching::build(Node* screen, Para para) {
     screen_ = screen;
     para_ = std::move(para);
     bar_.build(ByName(screen).node("matching"), 0, [this] {
-        Machine::pageDot(kLobbyPage, GPD::TYPE_CLICK, "101");
+        Machine::trackPage(kLobbyPage, GPD::TYPE_CLICK, "101");
         cancel();
     });
     auto hear = [&](int message, void (HoleMatching::*take)(const Json&)) {
         Events::listen(screen, TM::getID(message),
                        [this, take](const Event& event) { (this->*take)(Rooms::read(event)); });
     };
-    hear(Messages::Matching, &HoleMatching::matched);
-    hear(Messages::CancleMatching, &HoleMatching::stopped);
-    hear(Messages::CreateRoom, &HoleMatching::created);
+    hear(Messages::Matching, &HoleMatching::onSearchStarted);
+    hear(Messages::CancleMatching, &HoleMatching::onSearchCancelled);
+    hear(Messages::CreateRoom, &HoleMatching::onRoomCreated);
     Events::listen(screen, TM::getID(Messages::LoginIn), [this](const Event& event) {
-        if (Rooms::isIdle(event) && !leaving_) end();
+        if (Rooms::isIdle(event) && !enteringMatch_) end();
     });
 }
 
-bool HoleMatching::learns() {
+bool HoleMatching::needsPractice() {
     return !PD::getIsGuided_hd() &&
            std::ranges::all_of(PD::teamInfo.users, [](const TeamUser& one) { return one.accid == PD::user.accid; });
 }
 
-bool HoleMatching::learn() {
-    if (!learns()) return false;
+bool HoleMatching::startPracticeIfDue() {
+    if (!needsPractice()) return false;
     PD::setRoomID({});  // nor does anybody of the last match come along
     PD::setUserList(Json::list());
     MainScene::switchLater(MainScene::fight);
     return true;
 }
 
-void HoleMatching::request() {
-    if (learn()) return;
-    asked_ = true;
-    Rooms::send(Messages::Matching, Rooms::startFields(Rooms::blackHole), "[黑洞]发送匹配");
+void HoleMatching::startSearch() {
+    if (startPracticeIfDue()) return;
+    searchRequested_ = true;
+    Rooms::send(Messages::Matching, Rooms::matchingFields(Rooms::blackHole), "[黑洞]发送匹配");
 }
 
 void HoleMatching::cancel() const {
-    if (leaving_) return;
+    if (enteringMatch_) return;
     Rooms::send(Messages::CancleMatching,
                 {{"rankId", Rooms::ownTier(Rooms::blackHole)}, {"gameModel", Rooms::blackHole.name}}, "[黑洞]取消匹配");
 }
 
-void HoleMatching::forget() const {
-    if (asked_) cancel();
+void HoleMatching::cancelOwnSearch() const {
+    if (searchRequested_) cancel();
 }
 
-void HoleMatching::matched(const Json& message) {
-    if ((para_.own && !asked_) || !message["isMatching"].flag()) return;
+void HoleMatching::onSearchStarted(const Json& message) {
+    if ((para_.own && !searchRequested_) || !message["isMatching"].flag()) return;
     PD::setMatchState(2);
     bar_.open();
-    if (para_.changed) para_.changed();
-    if (covered()) return;
+    if (para_.onChanged) para_.onChanged();
+    if (isRoomInfoOpen()) return;
     auto info = make<DevourRoomInfoPanel>([this] { cancel(); });
     info_ = Weak<DevourRoomInfoPanel>(info);
     screen_->addChild(info);
 }
 
 // The road into a match that is there has no way back.
-void HoleMatching::stopped(const Json& message) {
-    if (leaving_) return;
+void HoleMatching::onSearchCancelled(const Json& message) {
+    if (enteringMatch_) return;
     PD::setMatchState(1);
     end();
-    if (para_.canceled) para_.canceled(message);
+    if (para_.onCanceled) para_.onCanceled(message);
 }
 
 void HoleMatching::end() {
-    asked_ = false;
+    searchRequested_ = false;
     bar_.stop();
-    if (covered()) info_->close();
-    if (para_.changed) para_.changed();
+    if (isRoomInfoOpen()) info_->close();
+    if (para_.onChanged) para_.onChanged();
 }
 
-void HoleMatching::created(const Json& room) {
-    if (para_.own && !std::exchange(asked_, false)) return;
-    if (std::exchange(leaving_, true)) return;
+void HoleMatching::onRoomCreated(const Json& room) {
+    if (para_.own && !std::exchange(searchRequested_, false)) return;
+    if (std::exchange(enteringMatch_, true)) return;
     Rooms::store(room, fightMode_devour, Rooms::From::room);
     Rooms::forgetConfiguration();
-    if (covered()) info_->setFinal();
+    if (isRoomInfoOpen()) info_->setFinal();
     else MainScene::switchLater(MainScene::skip);
 }

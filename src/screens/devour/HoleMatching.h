@@ -13,29 +13,29 @@ class HoleMatching {
 public:
     struct Para {
         bool own = false;  // only what was asked for here counts; else the whole team's
-        std::function<void(const Json& message)> canceled;
-        std::function<void()> changed;  // the strip has come or gone
+        std::function<void(const Json& message)> onCanceled;
+        std::function<void()> onChanged;  // the strip has come or gone
     };
     void build(Node* screen, Para para);  // its layout holds the strip, "matching"
-    void request();                       // or the practice begins
+    void startSearch();                   // or the practice begins
     void cancel() const;
-    void forget() const;  // the screen goes: what it has asked for is called off, also when no answer has come
-    bool running() const { return bar_.running(); }
+    void cancelOwnSearch() const;  // the screen goes: what it has asked for is called off, also when no answer has come
+    bool isRunning() const { return bar_.isRunning(); }
 
     // The first match that one plays alone is the practice. With friends there is none yet.
-    static bool learns();
-    static bool learn();  // begins it; false: it isn't due
+    static bool needsPractice();
+    static bool startPracticeIfDue();  // begins it; false: it isn't due
 
 private:
-    void matched(const Json& message);
-    void stopped(const Json& message);
-    void created(const Json& room);
+    void onSearchStarted(const Json& message);
+    void onSearchCancelled(const Json& message);
+    void onRoomCreated(const Json& room);
     void end();
-    bool covered() const { return info_ && info_->there(); }
+    bool isRoomInfoOpen() const { return info_ && info_->isValid(); }
 
     Node* screen_ = nullptr;
     Para para_;
     MatchingBar bar_;
     Weak<DevourRoomInfoPanel> info_;
-    bool asked_ = false, leaving_ = false;
+    bool searchRequested_ = false, enteringMatch_ = false;
 };

@@ -24,7 +24,7 @@ public:
         });
         listen(TM::getID(Messages::CancleMatching), [this] { stop(); });
         listen(TM::getID(Messages::LoginIn), [this](const Event& event) {
-            if (Rooms::isIdle(event) && bar_.running()) stop();
+            if (Rooms::isIdle(event) && bar_.isRunning()) stop();
         });
         listen(TM::getID(Messages::LeaveTeam), [this] {
             stop();
@@ -45,13 +45,13 @@ public:
                         "[黑洞]取消匹配");
         });
         onTap("btn_close", [this] {
-            Rooms::expectNone();
+            Rooms::ignoreAwaitedMatch();
             close();
         });
         onTap("btn_help", [] {});
         onTap("btn_rank", [this] { Panels::open("RankPanel", {{"board", kBoard}}, this); });
         onTap("btn_start",
-              [] { Rooms::send(Messages::Matching, Rooms::startFields(Rooms::blackHole), "[黑洞]发送匹配"); });
+              [] { Rooms::send(Messages::Matching, Rooms::matchingFields(Rooms::blackHole), "[黑洞]发送匹配"); });
     }
 
 private:

@@ -23,7 +23,7 @@ namespace {
 constexpr int kPlayGame = 1, kFollowed = 2;
 constexpr double kTicket = 0.62, kCovered = 99.9999, kBeside = 5;
 constexpr int64_t kOldest = 5;  // minutes: older ones all read so
-enum Material { records = 1, notes, sent = 10000, done = 20000 };
+enum ClickCode { records = 1, notes, sent = 10000, done = 20000 };
 
 struct Gear {
     explicit Gear(const Json& row) : amount(row["amount"].number()), remain(row["remain"].integer()) {}
@@ -42,13 +42,13 @@ public:
     void onEnter() override {
         load(cash_ ? "drawMoney/moneyWithdraw.csb" : "drawMoney/moneyExchangeDiamond.csb");
         AM::nodeAction(node("bg"));
-        dot(GPD::TYPE_SHOW);
+        track(GPD::TYPE_SHOW);
         node("btn_close")->onClick([this] {
-            dot(GPD::TYPE_CLOSE);
+            track(GPD::TYPE_CLOSE);
             close();
         });
         node("btn_notes")->onClick([this] {
-            dot(GPD::TYPE_CLICK, notes);
+            track(GPD::TYPE_CLICK, notes);
             const std::string text = plays_ ? LG::drawMoney::withdrawDesc1 : LG::drawMoney::withdrawDesc2;
             DialogMg::showDialog(cash_ && !PD::serviceNotice.empty() ? text + "\n\n" + PD::serviceNotice : text,
                                  {.showType = DialogMg::notice, .title = LG::drawMoney::notice});
@@ -56,7 +56,7 @@ public:
         node("btn_record")->onClick([this] { openRecords(); });
         node("btn_confirm")->onClick([this] { confirm(); });
         listen(TM::UPDATE_PLAYGAME_ATTENTION, [this] {
-            AM::reqWithdrawGears(activity_, alive(this, [this](const Json& data) {
+            AM::reqWithdrawGears(activity_, ifValid(this, [this](const Json& data) {
                                      data_ = data;
                                      show();
                                  }));
@@ -66,8 +66,8 @@ public:
 
 private:
     int page() const { return cash_ ? (plays_ ? 1619002 : 1620002) : (plays_ ? 1617003 : 1618003); }
-    void dot(const std::string& what, int material = 0) const {
-        Machine::pageDot(page(), what, material ? std::to_string(material) : "");
+    void track(const std::string& what, int material = 0) const {
+        Machine::trackPage(page(), what, material ? std::to_string(material) : "");
     }
 
     void show() {
@@ -87,9 +87,9 @@ private:
         const std::string expected = data_["estimateIncome"].text();
         setText("total", LG::drawMoney::soFar + data_["accumulative"].text("0") +
                              (expected.empty() ? "" : "  " + (LG::drawMoney::expected + expected)));
-        setVisible("fee", data_["commissionRate"].given());
+        setVisible("fee", data_["commissionRate"].isSet());
         setText("fee",
-                AM::fill(LG::drawMoney::wxCommissionRate, {std::lround(data_["commissionRate"].number() * 100)}));
+                AM::formatText(LG::drawMoney::wxCommissionRate, {std::lround(data_["commissionRate"].number() * 100)}));
     }
 
     // The newest on top.
@@ -108,8 +108,8 @@ private:
             AM::addHead(in.node("head"), row["figureurl"].text(),
                         {.isClip = true, .clipSize = in.node("head")->width()});
             in.setText("nickname", row["nickname"].text());
-            in.setText("amount",
-                       cash_ ? AM::fill(LG::drawMoney::withdrawOk, {row["amount"].number()}) : row["amount"].text());
+            in.setText("amount", cash_ ? AM::formatText(LG::drawMoney::withdrawOk, {row["amount"].number()})
+                                       : row["amount"].text());
             in.setVisible("followed", row["followStatus"].integer() == kFollowed);
             in.setText("time", ago((double(PD::getServerTime()) - row["time"].number()) / 1000));
         }
@@ -123,7 +123,7 @@ private:
     // --- The steps
 
     // In percent. Short of tickets: less than all of it.
-    double covered(const Gear& gear) const {
+    double coveredPercent(const Gear& gear) const {
         return data_["owned"].number() / data_["ratio"].number() / gear.amount * 100;
     }
 
@@ -143,7 +143,7 @@ private:
             const ByName in(look);
             in.setText("amount", Json(gear.amount).text() + (cash_ ? LG::drawMoney::yuan : ""));
             in.setText("remain", LG::drawMoney::remain + std::to_string(gear.remain) + LG::ci);
-            const double value = covered(gear);
+            const double value = coveredPercent(gear);
             in.setVisible("progress", value < kCovered);
             in.node<Bar>("bar")->setPercent(value);
             char percent[32];
@@ -172,7 +172,7 @@ private:
         if (chosen_ < 0) return TipMg::showTip(LG::drawMoney::chooseOneGear);
         const Gear& gear = gears_[size_t(chosen_)];
         if (gear.remain <= 0) return TipMg::showTip(LG::drawMoney::noTimes);
-        if (covered(gear) < kCovered) return TipMg::showTip(LG::drawMoney::ticketNotEnough[cash_]);
+        if (coveredPercent(gear) < kCovered) return TipMg::showTip(LG::drawMoney::ticketNotEnough[cash_]);
         const int place = chosen_ + 1;
         const Json request{
             {"actId", activity_}, {"amount", gear.amount}, {"selectIndex", place}, {"gpdIndex", GPD::ID(page())}};
@@ -180,15 +180,15 @@ private:
             Panels::open("MoneyWithdrawInput", request, parent());
             return;
         }
-        dot(GPD::TYPE_CLICK, sent + place);
-        AM::reqWithdraw(request, alive(this, [this, place](const Json&) { dot(GPD::TYPE_CLICK, done + place); }),
+        track(GPD::TYPE_CLICK, sent + place);
+        AM::reqWithdraw(request, ifValid(this, [this, place](const Json&) { track(GPD::TYPE_CLICK, done + place); }),
                         node("btn_confirm"));
     }
 
     void openRecords() {
         Machine::requestMsg(
-            "withdrawHistory", {{"actId", activity_}}, alive(this, [this](const Reply& reply) {
-                dot(GPD::TYPE_CLICK, records);
+            "withdrawHistory", {{"actId", activity_}}, ifValid(this, [this](const Reply& reply) {
+                track(GPD::TYPE_CLICK, records);
                 if (!reply.ok()) return TipMg::showTip(reply.message());
                 Panels::open("RecordDetail",
                              {{"dataList", reply.data()["ticketRecords"]}, {"lastMoneyItemId", reply.data()["itemId"]}},

@@ -19,14 +19,14 @@ public:
     void onEnter() override {
         load("drawMoney/moneyWithdrawInput.csb");
         AM::nodeAction(node("bg"));
-        if (!Machine::IsAndroid()) node<TextField>("TextField_account")->setKeyboard(TextField::Keyboard::web);
+        if (!Machine::IsAndroid()) node<TextField>("TextField_account")->setKeyboard(TextField::KeyboardKind::web);
         AM::showServiceNotice(node<Text>("note"));
         node("btn_close")->onClick([this] { close(); });
         node("btn_confirm")->onClick([this] { confirm(); });
     }
 
 private:
-    void dot(int64_t material) const {
+    void trackClick(int64_t material) const {
         Machine::uploadDot(request_["gpdIndex"].text(), GPD::ENTRYTYPE_PAGE, {}, {},
                            std::to_string(material + request_["selectIndex"].integer()), GPD::TYPE_CLICK);
     }
@@ -38,13 +38,13 @@ private:
         if (account.empty()) return TipMg::showTip(LG::drawMoney::accountEmpty);
         Json request = request_;
         request.set("withdrawType", kToAccount).set("name", name).set("account", account);
-        dot(kSent);
+        trackClick(kSent);
         AM::reqWithdraw(request,
-                        alive(this,
-                              [this](const Json&) {
-                                  dot(kDone);
-                                  close();
-                              }),
+                        ifValid(this,
+                                [this](const Json&) {
+                                    trackClick(kDone);
+                                    close();
+                                }),
                         node("btn_confirm"));
     }
 

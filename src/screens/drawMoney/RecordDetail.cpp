@@ -17,8 +17,8 @@
 
 namespace {
 constexpr int kOut = 2, kAtOnce = 4;
-constexpr double kDiamondIcon = 0.8, kIcon = 0.52, kStatusSize = 22, kStatusWidth = 160, kNote = 40;
-constexpr Color kRed{255, 0, 0}, kInk{71, 72, 127};
+constexpr double kDiamondIconScale = 0.8, kIconScale = 0.52, kStatusSize = 22, kStatusWidth = 160, kNote = 40;
+constexpr Color kRed{255, 0, 0}, kTextColor{71, 72, 127};
 
 class RecordDetail : public BaseGame {
 public:
@@ -71,13 +71,14 @@ private:
         in.setText("source", record["ticketSource"].text());
         const bool out = record["opType"].integer() == kOut, money = record["isMoney"].flag();
         in.setText("num", (out ? "-" : "") + record["opNum"].text("0") + (money ? LG::drawMoney::yuan : ""));
-        in.node<Text>("num")->setColor(out ? kRed : kInk);
+        in.node<Text>("num")->setColor(out ? kRed : kTextColor);
         showIcon(in.node<Image>("icon"), money ? Json() : record["itemId"],
-                 record["itemId"].integer() == TM::ID_DIAMOND ? kDiamondIcon : kIcon, false);
+                 record["itemId"].integer() == TM::ID_DIAMOND ? kDiamondIconScale : kIconScale, false);
         in.setText("after", record["afNum"].text("0"));
         showIcon(in.node<Image>("after_icon"), left_, 0.5, true);
         in.setText("time", AM::replaceStr(AM::fmSystemTime(record["opTime"].integer() / 1000), " ", "\n"));
-        AM::addRichTextWithXml(in.node("status"), record["statusDesc"].text(), {.size = kStatusSize, .color = kInk}, {},
+        AM::addRichTextWithXml(in.node("status"), record["statusDesc"].text(),
+                               {.size = kStatusSize, .color = kTextColor}, {},
                                {.width = kStatusWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
 

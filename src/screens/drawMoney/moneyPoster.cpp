@@ -14,7 +14,7 @@ class MoneyPoster : public EventPoster {
 public:
     MoneyPoster() : EventPoster("moneyPoster") {}
     void onEnter() override {
-        comeIn("drawMoney/moneyPoster.csb", "bg");
+        showWindow("drawMoney/moneyPoster.csb", "bg");
         const PD::MoneyPoster running = PD::getMoneyPoster();
         setVisible("btn_playGame", running.playGame);
         setVisible("btn_follow", running.follow);
@@ -25,8 +25,8 @@ public:
             close();
             AM::showNextPop();
         });
-        node("btn_playGame")->onClick([this] { closeAfter(toPage(kPlayGame)); });
-        node("btn_follow")->onClick([this] { closeAfter(toPage(kFollow)); });
+        node("btn_playGame")->onClick([this] { closeAfter(activityPageOpener(kPlayGame)); });
+        node("btn_follow")->onClick([this] { closeAfter(activityPageOpener(kFollow)); });
     }
 };
 

@@ -7,7 +7,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/QuietPage.h"
+#include "src/parts/windows/SilentVisit.h"
 
 namespace {
 constexpr int kOfferPage = 1601301, kTipsPage = 1601302;
@@ -16,14 +16,14 @@ class RatingPopup : public BaseGame {
 protected:
     void open(const char* layout, int page) {
         load(layout);
-        tellQuietPage(this, node("Button_cancel"), page);
+        trackSilentVisit(this, node("Button_cancel"), page);
         AM::nodeAction(node("bg"));
         onTap("Button_confirm", [this, page] {
-            Machine::pageDot(page, GPD::TYPE_CLICK);
+            Machine::trackPage(page, GPD::TYPE_CLICK);
             decide(true);
         });
     }
-    void showPrize(const char* name, int64_t id) { AM::showGoods(node(name), id, 1, this); }
+    void showPrize(const char* name, int64_t id) { AM::showItem(node(name), id, 1, this); }
 };
 
 class EvaluateSaveSurprisesGift : public RatingPopup {

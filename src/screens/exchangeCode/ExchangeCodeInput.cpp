@@ -5,7 +5,7 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/QuietPage.h"
+#include "src/parts/windows/SilentVisit.h"
 #include "src/screens/exchangeCode/GiftCode.h"
 
 namespace {
@@ -18,7 +18,7 @@ class ExchangeCodeInput : public BaseGame {
 public:
     void onEnter() override {
         load("exchangeCode/exchangeCodeInput.csb");
-        tellQuietPage(this, node("Button_cancel"), kPage);
+        trackSilentVisit(this, node("Button_cancel"), kPage);
         AM::nodeAction(node("bg"));
         onTap("Button_confirm", [this] { confirm(); });
         auto field = node<TextField>("TextField_1");
@@ -39,15 +39,15 @@ private:
     void confirm() {
         const std::string code = node<TextField>("TextField_1")->text();
         if (code.empty()) return TipMg::showTip(kEmpty);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK);
-        GiftCodes::preview(code, alive(this, [this, code](const Reply& reply) {
-                               if (!reply.ok()) return TipMg::showTip(reply.message());
-                               Node* place = parent();
-                               const bool streamer = reply.data()["type"].text() == "anchor";
-                               close();
-                               Panels::open(streamer ? "NewLiveGiftPanel" : "ExchangeCodePreview",
-                                            {{"exchangeCode", code}, {"data", reply.data()}}, place);
-                           }));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK);
+        GiftCodes::requestPreview(code, ifValid(this, [this, code](const Reply& reply) {
+                                      if (!reply.ok()) return TipMg::showTip(reply.message());
+                                      Node* place = parent();
+                                      const bool streamer = reply.data()["type"].text() == "anchor";
+                                      close();
+                                      Panels::open(streamer ? "NewLiveGiftPanel" : "ExchangeCodePreview",
+                                                   {{"exchangeCode", code}, {"data", reply.data()}}, place);
+                                  }));
     }
 };
 

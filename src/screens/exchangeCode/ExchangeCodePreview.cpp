@@ -13,16 +13,16 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/QuietPage.h"
+#include "src/parts/windows/SilentVisit.h"
 #include "src/player/User.h"
 #include "src/screens/exchangeCode/GiftCode.h"
 
 namespace {
 constexpr int kPage = 1616003;
-constexpr double kApart = 150, kTextWidth = 600, kTextSize = 28;
+constexpr double kItemStep = 150, kTextWidth = 600, kTextSize = 28;
 constexpr int64_t kDay = 86400, kHour = 3600, kPlenty = 100;
-constexpr Color kInk{0x2A, 0x32, 0x57};
-constexpr const char *kReceived = "你已领取过礼包码，不能重复领取", *kAmple = "充足";
+constexpr Color kTextColor{0x2A, 0x32, 0x57};
+constexpr const char *kReceivedText = "你已领取过礼包码，不能重复领取", *kAmpleText = "充足";
 
 std::string marked(const std::string& text) { return "<font color='#0DAE26' size='28'>" + text + "</font>"; }
 
@@ -32,9 +32,9 @@ public:
 
     void onEnter() override {
         load("exchangeCode/exchangeCodePreview.csb");
-        tellQuietPage(this, node("Button_cancel"), kPage);
+        trackSilentVisit(this, node("Button_cancel"), kPage);
         AM::nodeAction(node("bg"));
-        showGoods();
+        showItems();
         showState();
         const bool ad = gift_.needsAd && !PD::user.isVip;
         if (ad) AM::preloadAd(TM::AD_DLYQMDH);
@@ -45,53 +45,53 @@ public:
     }
 
 private:
-    void showGoods() {
+    void showItems() {
         const std::vector<std::string> goods = AM::splitStr(gift_.props, "|");
         const int count = gift_.props.empty() ? 0 : int(goods.size());
-        fillRow(node<ScrollView>("scrollView"), node("cellNode").get(), count, kApart, [&](Node* cell, int index) {
+        fillRow(node<ScrollView>("scrollView"), node("cellNode").get(), count, kItemStep, [&](Node* cell, int index) {
             const std::vector<std::string> one = AM::splitStr(goods[size_t(index)], ",");
-            AM::showGoods(ByName(cell).node("item"), Json(one.front()).integer(), Json(one.back()).integer(), this);
+            AM::showItem(ByName(cell).node("item"), Json(one.front()).integer(), Json(one.back()).integer(), this);
         });
     }
 
     void showState() {
-        const auto [expireAt, remain] = std::pair(PD::secondsTo(gift_.ends), gift_.remain);
+        const auto [expireAt, remain] = std::pair(PD::secondsUntil(gift_.expiresAt), gift_.remain);
         constexpr int64_t kForEver = GiftCode::kUnlimited;
         for (const char* tip : {"Node_enough", "tip_timeout", "tip_out_of_stock"}) setVisible(tip, false);
         if (gift_.received) {
             setVisible("Button_confirm", false);
-            return tell(kReceived);
+            return showStateText(kReceivedText);
         }
-        const std::string stock = marked(remain >= 0 && remain < kPlenty ? std::to_string(remain) : kAmple);
+        const std::string stock = marked(remain >= 0 && remain < kPlenty ? std::to_string(remain) : kAmpleText);
         if ((expireAt > 0 || expireAt == kForEver) && (remain > 0 || remain == kForEver)) {
-            if (expireAt == kForEver) return tell("当前库存：" + stock);
+            if (expireAt == kForEver) return showStateText("当前库存：" + stock);
             const std::string left = expireAt >= kDay ? std::to_string(expireAt / kDay) + "天"
                                                       : std::to_string(expireAt % kDay / kHour) + "小时";
-            return tell("该礼包码在" + marked(left) + "后过期，当前库存：" + stock);
+            return showStateText("该礼包码在" + marked(left) + "后过期，当前库存：" + stock);
         }
         setVisible(expireAt == 0 ? "tip_timeout" : "tip_out_of_stock", true);
     }
 
-    void tell(const std::string& text) {
+    void showStateText(const std::string& text) {
         setVisible("Node_enough", true);
         node("Node_enough")->removeChildren();
-        AM::addRichTextWithXml(node("Node_enough"), text, {.size = kTextSize, .color = kInk}, {},
+        AM::addRichTextWithXml(node("Node_enough"), text, {.size = kTextSize, .color = kTextColor}, {},
                                {.width = kTextWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
 
     void claim(bool ad) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, gift_.uniqueId.text());
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, gift_.uniqueId.text());
         AM::claimAward(
-            node("Button_confirm"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
-            {.shown = [this] { remove(); }, .afresh = [this] { lookAgain(); }, .ad = ad ? TM::AD_DLYQMDH : ""});
+            node("Button_confirm"), "wx_gift_bag", GiftCodes::claimParams(code_, gift_),
+            {.onSuccess = [this] { remove(); }, .reload = [this] { refreshGift(); }, .ad = ad ? TM::AD_DLYQMDH : ""});
     }
 
-    void lookAgain() {
-        GiftCodes::preview(code_, alive(this, [this](const Reply& reply) {
-                               if (!reply.ok()) return;
-                               gift_ = GiftCode(reply.data());
-                               showState();
-                           }));
+    void refreshGift() {
+        GiftCodes::requestPreview(code_, ifValid(this, [this](const Reply& reply) {
+                                      if (!reply.ok()) return;
+                                      gift_ = GiftCode(reply.data());
+                                      showState();
+                                  }));
     }
 
     std::string code_;

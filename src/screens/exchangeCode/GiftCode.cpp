@@ -3,12 +3,12 @@
 #include "src/features/start/MainConfig.h"
 
 namespace GiftCodes {
-void preview(const std::string& code, Machine::Callback answered) {
+void requestPreview(const std::string& code, Machine::Callback answered) {
     Machine::requestMsg("gift_bag_preview", {{"exchangeCode", code}, {"resourceVer", MainConfig::getNumber()}},
                         std::move(answered));
 }
 
-Json claimOf(const std::string& code, const GiftCode& record) {
+Json claimParams(const std::string& code, const GiftCode& record) {
     return {{"exchangeCode", code},
             {"isV2", true},
             {"resourceVer", MainConfig::getNumber()},

@@ -14,20 +14,20 @@ struct GiftCode {
         : props(record["props"].text()),
           needsAd(record["visitAdRequired"].flag()),
           received(record["received"].flag()),
-          uniqueId(record["uniqueId"].given() ? record["uniqueId"] : Json("")),
-          ends(PD::momentIn(record["expireAt"].integer())),
-          again(PD::momentIn(record["cd"].integer())),
+          uniqueId(record["uniqueId"].isSet() ? record["uniqueId"] : Json("")),
+          expiresAt(PD::deadlineIn(record["expireAt"].integer())),
+          nextClaimAt(PD::deadlineIn(record["cd"].integer())),
           remain(record["remain"].integer()) {}
 
     static constexpr int64_t kUnlimited = -1;
     std::string props;  // "6,500|4,20"
     bool needsAd, received;
-    Json uniqueId;        // the server's own, sent back with the claim
-    int64_t ends, again;  // by the server's clock: it runs out; the player may claim one again
-    int64_t remain;       // codes left
+    Json uniqueId;                   // the server's own, sent back with the claim
+    int64_t expiresAt, nextClaimAt;  // by the server's clock: it runs out; the player may claim one again
+    int64_t remain;                  // codes left
 };
 
 namespace GiftCodes {
-void preview(const std::string& code, Machine::Callback answered);
-Json claimOf(const std::string& code, const GiftCode& record);  // the parameters of "wx_gift_bag"
+void requestPreview(const std::string& code, Machine::Callback answered);
+Json claimParams(const std::string& code, const GiftCode& record);  // the parameters of "wx_gift_bag"
 }  // namespace GiftCodes

@@ -16,7 +16,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/family/FamilyIcon.h"
@@ -25,41 +25,41 @@ namespace {
 using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kPage = 1630002;
-enum Dot { knocks = 1, asks, founds, searches = 5, fast };
-constexpr int64_t kToldAgain = 3;  // seconds between two words about the list's end
-constexpr double kSettles = 0.3, kPull = 40, kDrop = 140;
+enum ClickCode { joinTapped = 1, applyTapped, createTapped, searchTapped = 5, fastApplyTapped };
+constexpr int64_t kEndTipGapSeconds = 3;  // seconds between two words about the list's end
+constexpr double kGuideDelay = 0.3, kPull = 40, kDrop = 140;
 constexpr Color kTooFew{255, 120, 110};
 constexpr int kHouses = 5, kWindows = 5, kFirstColor = 19;
 constexpr const char* kGuide = "familyGuide_1_";
-enum Words { fullWord = 10013, appliedWord = 10014, emptyWord = 10036 };
+enum TextId { fullWord = 10013, appliedWord = 10014, emptyWord = 10036 };
 
-void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
 
 class ApplyFamilyPanel : public BaseGame {
 public:
     explicit ApplyFamilyPanel(const Json& para)
-        : staysAfterwards_(para["fromFinishPanel"].flag()),
+        : fromResults_(para["fromFinishPanel"].flag()),
           invitation_(para["chatData"]),
           invited_(para["fromChat"].flag()) {}
 
     void onEnter() override {
         load("family/applyFamily1.csb");
-        AM::placeMusic(this, "evening");
+        AM::playMusicWhileOpen(this, "evening");
         AM::nodeAction(node("bg"));
         AM::setPos(node("btn_close"), {1, 1});
         rows_.build({.host = node("list"),
                      .layout = "family/applyFamilyTemplate1.csb",
                      .gap = {0, 4},
                      .last = 90,
-                     .silent = true,
+                     .muted = true,
                      .empty = node("Text_empty"),
-                     .pastEnd = [this] { reachEnd(); }},
+                     .onPastEnd = [this] { requestNextPage(); }},
                     [this](ListCell& cell, const FamilyInfoVO& family) { showHouse(cell, family); });
-        hearPulls();
-        tellPage(kPage);
+        listenToPulls();
+        trackVisit(kPage);
         onTap("btn_search", [this] { search(); });
         onTap("btn_create", [this] {
-            dot(founds);
+            trackClick(createTapped);
             if (!FM::familyCD()) Panels::open("CreateFamilyPanel", {}, this);
         });
         onTap("btn_fast", [this] { applyFast(); });
@@ -76,7 +76,7 @@ public:
 
         listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });
         listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a refused page can be pulled again
-            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::FAMILY_LIST) awaited_ = false;
+            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::FAMILY_LIST) awaitingPage_ = false;
         });
         listen(FM::APPLY_FAMILY_CHANGE, [this] {
             rows_.records() = FamilyModel.getCheckFamilyDic();
@@ -92,7 +92,7 @@ public:
             if (!invited_ && !searched_) loadList([] { c2sFamilyList(1, false); });
         };
         listen(FM::CONNECTED, askAfresh);
-        onNewDay(askAfresh);
+        onOutdated(askAfresh);
         listen(TM::UPDATE_DIAMOND, [this] { showCost(); });
         showCost();
         loadList([this] {
@@ -112,38 +112,38 @@ private:
     // --- The list
 
     void loadList(std::function<void()> ask) {
-        firstLoad(this, std::move(ask), {}, [this] { return !rows_.records().empty(); });
+        loadWithRetry(this, std::move(ask), {}, [this] { return !rows_.records().empty(); });
     }
     void showList() {
-        shownAt_ = Clock::running();
+        shownAt_ = Clock::uptime();
         invitedTo_ = invited_ && !searched_ ? invitation_["familyIdx"].text() : "";
         // At first they are set down in the lane, one after the other. A further page leaves in view what is there.
         UpdatePara para{.withAnimation = rows_.records().empty(), .from = {0, -kDrop}};
-        if (!std::exchange(awaited_, false)) para.jumpTo = 0;
+        if (!std::exchange(awaitingPage_, false)) para.jumpTo = 0;
         rows_.show(FamilyModel.getCheckFamilyDic(), para);
         showFastApply();
     }
 
     // Only what a finger does asks for more.
-    void reachEnd() {
-        if ((invited_ && !searched_) || awaited_ || Clock::running() < shownAt_ + kSettles) return;
-        awaited_ = tryRequestNextPage();
+    void requestNextPage() {
+        if ((invited_ && !searched_) || awaitingPage_ || Clock::uptime() < shownAt_ + kGuideDelay) return;
+        awaitingPage_ = tryRequestNextPage();
         const int64_t now = PD::getServerTime_Sec();
-        if (awaited_ || now - toldAt_ <= kToldAgain) return;
-        toldAt_ = now;
+        if (awaitingPage_ || now - endTipAt_ <= kEndTipGapSeconds) return;
+        endTipAt_ = now;
         TipMg::showTip("没有数据了");
     }
 
-    void hearPulls() {  // where there are no rows to pull. The list itself keeps touches from what is below it
+    void listenToPulls() {  // where there are no rows to pull. The list itself keeps touches from what is below it
         node("Text_empty")
             ->listenTouch({.began =
                                [this](const Touch& touch) {
                                    pulledFrom_ = touch.point.y;
-                                   return rows_.records().empty() && node("list")->covers(touch.point);
+                                   return rows_.records().empty() && node("list")->containsPoint(touch.point);
                                },
                            .ended =
                                [this](const Touch& touch) {
-                                   if (touch.point.y - pulledFrom_ > kPull) reachEnd();
+                                   if (touch.point.y - pulledFrom_ > kPull) requestNextPage();
                                }});
     }
 
@@ -151,7 +151,7 @@ private:
         const int color = std::max(0, family.styles[FM::StyleType::BOTTOM_COLOR] - kFirstColor);
         cell.setPicture("house", "findfamily/house-" + std::to_string(color % kHouses + 1));
         cell.setVisible("glow", family.familyIndex == invitedTo_);
-        AM::showPlace(ByName(cell.node("place")), family.rankId);
+        AM::showBoardRank(ByName(cell.node("place")), family.rankId);
         showFamilyIcon(cell.node("familyIcon"), FM::getFamilyStyle(family.styles));
         cell.setText("name", family.familyName);
         cell.setText("leader", family.leaderNickname);
@@ -180,7 +180,7 @@ private:
     static void apply(const FamilyInfoVO& family) {
         if (FM::familyCD()) return;
         if (family.dressUpRequired > PD::user.dressLv) return TipMg::showTip("装扮等级不足");
-        Machine::pageDot(kPage, GPD::TYPE_CLOSE, std::to_string(family.isAgree ? asks : knocks));
+        Machine::trackPage(kPage, GPD::TYPE_CLOSE, std::to_string(family.isAgree ? applyTapped : joinTapped));
         c2sJoinFamily(family.familyIndex);
     }
 
@@ -188,7 +188,7 @@ private:
         const std::string words = node<TextField>("input")->text();
         node("btn_search")->setEnabled(!words.empty());
         if (words.empty()) return FM::showTips(AM::setLanguage(emptyWord));
-        dot(searches);
+        trackClick(searchTapped);
         loadList([words] { c2sFamilySearch(words); });
     }
 
@@ -209,19 +209,19 @@ private:
         const ItemVO& first = fast->firstTimeRewards.front();
         AM::updateCommonItem(node("Node_first/item"), {.itemId = first.itemId, .num = first.itemNum, .showInfo = true});
         if (!fast->fastJoinText.empty()) setText("Node_first/desc", fast->fastJoinText);
-        after(kSettles, [this] { guide(); });
+        after(kGuideDelay, [this] { guide(); });
     }
 
     void applyFast() {
         const auto& fast = FamilyModel.fastApply;
         if (!fast || fast->fastApplyStatus == FM::FastApply::nobody) return TipMg::showTip("当前无可申请家族");
-        dot(Dot::fast);
+        trackClick(ClickCode::fastApplyTapped);
         c2sFastApplyFamily();
     }
 
     void guide() {
         auto button = node("btn_fast");
-        if (!familyGuideDue(kGuide) || !button->visible() || !FamilyModel.fastApply) return;
+        if (!isFamilyGuideDue(kGuide) || !button->visible() || !FamilyModel.fastApply) return;
         GuidePara para = pointingAt(button, false, {0, 40});
         showFamilyGuide(this,
                         {.key = kGuide,
@@ -234,18 +234,18 @@ private:
     // However the player has found a family.
     void joined() {
         if (invited_) TipMg::showTip("加入成功，欢迎回家！");  // the chat covers the house and its welcome
-        if (staysAfterwards_) TipMg::showTip("成功");
+        if (fromResults_) TipMg::showTip("成功");
         else FM::tryOpenFamily();
         close();
     }
 
     ListOf<FamilyInfoVO> rows_;
-    bool staysAfterwards_;
+    bool fromResults_;
     Json invitation_;        // from the chat
     std::string invitedTo_;  // the family that glows
-    bool invited_, searched_ = false, awaited_ = false;
+    bool invited_, searched_ = false, awaitingPage_ = false;
     double shownAt_ = 0, pulledFrom_ = 0;
-    int64_t toldAt_ = 0;
+    int64_t endTipAt_ = 0;
 };
 
 Panels::Entry entry("ApplyFamilyPanel", [](const Json& para) { return make<ApplyFamilyPanel>(para); });

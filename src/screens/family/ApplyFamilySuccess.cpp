@@ -21,7 +21,7 @@ public:
         AM::nodeAction(node("bg"));
         AM::playSound("sound/family_join_success.mp3");
         AM::addSpine(node("welcome"), "spine/family/Eff_welcome");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         if (const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo()) {
             setText("familyName", own->family.familyName);
             showFamilyIcon(node("familyIcon"), FM::getFamilyStyle(own->family.styles));
@@ -40,8 +40,8 @@ private:
     void leave() {
         close();
         AM::showCommonAward2(rewards_, {}, true);
-        BD::loadWhenCalm();  // a load since may have told of it
-        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        BD::scheduleReload();  // a load since may have told of it
+        Machine::trackPage(kPage, GPD::TYPE_CLOSE);
     }
 
     const Json rewards_ = FM::FamilyModel.getFirstJoinRewards();  // the model may be another one when the player leaves
@@ -53,7 +53,7 @@ Panels::Entry entry("ApplyFamilySuccess", [](const Json&) { return make<ApplyFam
 class FamilyTipsPanel : public BaseGame {
 public:
     explicit FamilyTipsPanel(std::string text) : text_(std::move(text)) {}
-    bool outlivesPlace() const override { return true; }
+    bool survivesStateChange() const override { return true; }
     void onEnter() override {
         constexpr double kStays = 1;
         load("family/familyMiddleTips.csb");

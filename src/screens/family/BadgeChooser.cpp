@@ -9,29 +9,30 @@
 
 namespace {
 constexpr int kLayers = 3, kColumns = 4;
-constexpr double kSign = 1.35, kWhole = 0.82;
-constexpr double kSwing = 7, kSwingSeconds = 0.12;
+constexpr double kIconScale = 1.35, kWholeScale = 0.82;
+constexpr double kSwingDegrees = 7, kSwingSeconds = 0.12;
 }  // namespace
 
 void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int page, bool countsTabs) {
     screen_ = screen;
     chosen_ = chosen;
     page_ = page;
-    choices_.build({.host = screen.maybe("tabViewNode"),
-                    .layout = "family/badgeChoice.csb",
-                    .columns = kColumns,
-                    .gap = {8, 8},
-                    .first = 8,
-                    .chooses = true},
-                   [this](ListCell& cell, const int& id) {
-                       FM::StyleIds alone{};
-                       alone[size_t(layers_.chosen())] = id;
-                       cell.node("holder")->setScale(layers_.chosen() == FM::StyleType::ICON ? kSign : kWhole);
-                       showFamilyIcon(cell.node("holder"), FM::getFamilyStyle(alone));
-                   });
+    choices_.build(
+        {.host = screen.maybe("tabViewNode"),
+         .layout = "family/badgeChoice.csb",
+         .columns = kColumns,
+         .gap = {8, 8},
+         .first = 8,
+         .selectable = true},
+        [this](ListCell& cell, const int& id) {
+            FM::StyleIds alone{};
+            alone[size_t(layers_.chosen())] = id;
+            cell.node("holder")->setScale(layers_.chosen() == FM::StyleType::ICON ? kIconScale : kWholeScale);
+            showFamilyIcon(cell.node("holder"), FM::getFamilyStyle(alone));
+        });
     choices_.onClick([this](const int& id, int) { pick(id); });
     layers_.build({.host = screen, .count = kLayers, .tabs = "pageIcon", .first = 0}, [this, countsTabs](int layer) {
-        if (countsTabs) Machine::pageDot(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
+        if (countsTabs) Machine::trackPage(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
         open(layer);
     });
     showBadge();
@@ -52,13 +53,13 @@ void BadgeChooser::open(int layer) {
 
 void BadgeChooser::pick(int id) {
     chosen_[size_t(layers_.chosen())] = id;
-    Machine::pageDot(page_, GPD::TYPE_CLICK, "4" + std::to_string(layers_.chosen() + 1) + std::to_string(id));
+    Machine::trackPage(page_, GPD::TYPE_CLICK, "4" + std::to_string(layers_.chosen() + 1) + std::to_string(id));
     showBadge();
     auto badge = screen_->maybe("familyIcon");  // it swings from its rope
     badge->stopActions();
     badge->setRotation(0);
-    badge->run(Act::sequence({Act::rotateTo(kSwingSeconds, kSwing), Act::rotateTo(2 * kSwingSeconds, -kSwing),
-                              Act::rotateTo(kSwingSeconds, 0)}));
+    badge->run(Act::sequence({Act::rotateTo(kSwingSeconds, kSwingDegrees),
+                              Act::rotateTo(2 * kSwingSeconds, -kSwingDegrees), Act::rotateTo(kSwingSeconds, 0)}));
 }
 
 void BadgeChooser::showBadge() { showFamilyIcon(screen_->maybe("familyIcon"), FM::getFamilyStyle(chosen_)); }

@@ -22,7 +22,7 @@
 namespace {
 using namespace FamilyService;
 constexpr int kPage = 1630006, kNamePage = 1630007, kBadgePage = 1630008;
-enum Words { handOver = 10002, noName = 10005, sameName = 10006 };
+enum TextId { handOver = 10002, noName = 10005, sameName = 10006 };
 constexpr Color kTooFew{191, 47, 59};
 
 MySelfFamilyVo* own() { return FM::FamilyModel.getMyFamilyVo(); }
@@ -33,7 +33,7 @@ public:
     void onEnter() override {
         load("family/changeFamilySetting.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("nameBg", [this] { open("1", "ChangeFamilyName"); });
         onTap("Panel_changeIcon", [this] { open("2", "ChangeFamilyIcon"); });
         listen(FM::MMFAMILY_UPDATE, [this] { show(); });
@@ -42,7 +42,7 @@ public:
 
 private:
     void open(const char* dot, const char* panel) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, dot);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, dot);
         Panels::open(panel, {}, this);
     }
     void show() {
@@ -62,9 +62,9 @@ public:
         setVisible("firstText", first);
         setVisible("repeatText", !first);
         const int64_t cost = own() && !own()->renameCost.empty() ? own()->renameCost.front().itemNum : 0;
-        enough_ = double(cost) <= PD::user.diamond;
+        canAfford_ = double(cost) <= PD::user.diamond;
         setText("cost", std::to_string(cost));
-        if (!enough_) node<Text>("cost")->setColor(kTooFew);
+        if (!canAfford_) node<Text>("cost")->setColor(kTooFew);
         auto name = node<TextField>("nameText");
         name->setMaxLength(SystemService::model.getFamilyNameLength());
         putBack();
@@ -82,10 +82,10 @@ public:
         listen(FM::MYFAMILY_RESET_INFO, [this] { close(); });
         onTap("btn_ok", [this] { rename(); });
         onTap("btn_cancel", [this] {
-            Machine::pageDot(kNamePage, GPD::TYPE_CLICK, "3");
+            Machine::trackPage(kNamePage, GPD::TYPE_CLICK, "3");
             close();
         });
-        tellPage(kNamePage);
+        trackVisit(kNamePage);
     }
 
 private:
@@ -95,14 +95,14 @@ private:
         node<TextField>("nameText")->setText(before_);
     }
     void rename() {
-        Machine::pageDot(kNamePage, GPD::TYPE_CLICK, "1");
-        if (!enough_) return TipMg::showTip("钻石数量不足，无法修改家族名称");
+        Machine::trackPage(kNamePage, GPD::TYPE_CLICK, "1");
+        if (!canAfford_) return TipMg::showTip("钻石数量不足，无法修改家族名称");
         if (typed().empty()) return FM::showTips(AM::setLanguage(noName));
         if (typed() == before_) return FM::showTips(AM::setLanguage(sameName));
         c2sFamilyRename(typed());
     }
     std::string before_;
-    bool enough_ = true;
+    bool canAfford_ = true;
 };
 
 class ChangeFamilyIcon : public BaseGame {
@@ -110,12 +110,12 @@ public:
     ChangeFamilyIcon() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyIcon.csb");
-        tellPage(kBadgePage);
+        trackVisit(kBadgePage);
         AM::nodeAction(node("bg"));
         badge_.build(*this, own() ? own()->family.styles : FM::StyleIds{}, kBadgePage, true);
         onTap("btn_ok", [this] { c2sFamilyStyle(badge_.chosen()); });
         onTap("btn_cancel", [this] {
-            Machine::pageDot(kBadgePage, GPD::TYPE_CLICK, "5");
+            Machine::trackPage(kBadgePage, GPD::TYPE_CLICK, "5");
             close();
         });
         listen(FM::MYFAMILY_RESET_INFO, [this] { close(); });
@@ -148,12 +148,12 @@ public:
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
         heirs_.build(
-            {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate1.csb", .gap = {0, 8}, .silent = true},
+            {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate1.csb", .gap = {0, 8}, .muted = true},
             [](ListCell& cell, const FamilyMemberVO& member) {
                 showMember(cell, member);
                 cell.node("quitBtn")->onClick([member] {
-                    askFamily(AM::fill(AM::setLanguage(handOver), {RichText::escaped(member.nickname)}),
-                              [accid = member.accid] { c2sFamilyAbdicate(accid); });
+                    confirmFamilyAction(AM::formatText(AM::setLanguage(handOver), {RichText::escaped(member.nickname)}),
+                                        [accid = member.accid] { c2sFamilyAbdicate(accid); });
                 });
             });
         if (own()) heirs_.show(own()->others());

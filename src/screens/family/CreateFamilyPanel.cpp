@@ -27,7 +27,7 @@ public:
     CreateFamilyPanel() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/createFamily.csb");
-        tellPage(kPage);
+        trackVisit(kPage);
         AM::setPos(node("btn_close"), {1, 1});
         badge_.build(*this, kFirstBadge, kPage, false);
         auto name = node<TextField>("name");
@@ -40,7 +40,7 @@ public:
             else c2sFamilyNamePrecheck(text);
         });
         node("btn_next")->setEnabled(false);
-        onTap("btn_next", [this] { goOn(); });
+        onTap("btn_next", [this] { openRightsStep(); });
         listen(TM::getID(Messages::FAMILY_NAME_PRECHECK), [this](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             if (reply["validated"].flag()) return;
@@ -51,11 +51,11 @@ public:
     }
 
 private:
-    void goOn() {
+    void openRightsStep() {
         const std::string name = node<TextField>("name")->text();
         std::string chosen = "4";
         for (int id : badge_.chosen()) chosen += std::to_string(id);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, chosen);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, chosen);
         if (name.empty()) return FM::showTips("请输入家族名");
         FM::Model::founding = {name, badge_.chosen()};
         Panels::open("ChangeFamilyAuthorityPanel", {}, this);
@@ -70,32 +70,32 @@ public:
     ChangeFamilyAuthorityPanel() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyAuthority.csb");
-        tellPage(kRightsPage);
+        trackVisit(kRightsPage);
         AM::setPos(node("btn_close"), {1, 1});
         const int64_t cost = FM::Model::createCost();
-        enough_ = double(cost) <= PD::user.diamond;
+        canAfford_ = double(cost) <= PD::user.diamond;
         setText("costCount", std::to_string(cost));
-        if (!enough_) node<Text>("costCount")->setColor(kTooFew);
+        if (!canAfford_) node<Text>("costCount")->setColor(kTooFew);
         rights_.build(*this, {.deputyDismissesMembers = true, .elderDismissesMembers = true},
-                      [](int tab) { Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, std::to_string(tab)); });
+                      [](int tab) { Machine::trackPage(kRightsPage, GPD::TYPE_CLICK, std::to_string(tab)); });
         FM::showTips("当前家族加入无需审批");
         onTap("btn_back", [this] {
-            Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, "3");
+            Machine::trackPage(kRightsPage, GPD::TYPE_CLICK, "3");
             close();
         });
         onTap("btn_create", [this] {
             if (FM::familyCD()) return;
-            if (!enough_) return TipMg::showTip("钻石数量不足");
+            if (!canAfford_) return TipMg::showTip("钻石数量不足");
             const FamilyRights rights = rights_.rights();
             c2sCreaterFamily(FM::Model::founding.name, FM::Model::founding.styles, rights);
-            Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, "5" + rights.digits());
+            Machine::trackPage(kRightsPage, GPD::TYPE_CLICK, "5" + rights.analyticsCode());
         });
         listen(FM::CREATEFAMILY, [this] { close(); });
     }
 
 private:
     RightsForm rights_;
-    bool enough_ = true;
+    bool canAfford_ = true;
 };
 
 Panels::Entry first("CreateFamilyPanel", [](const Json&) { return make<CreateFamilyPanel>(); });

@@ -14,16 +14,16 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 
 namespace {
 using namespace FamilyService;
 using Pos = FM::Position;
 constexpr int kPage = 1630011;
-constexpr double kRightsArrive = 0.5;
-constexpr Color kInk{75, 78, 140};
-enum Words { refreshed = 10010, allTaken = 10015, allIgnored = 10016, oneDone = 10017 };
+constexpr double kRightsDelay = 0.5;
+constexpr Color kTextColor{75, 78, 140};
+enum TextId { refreshed = 10010, allTaken = 10015, allIgnored = 10016, oneDone = 10017 };
 
 class FamilyApplyForList : public BaseGame {
 public:
@@ -33,16 +33,16 @@ public:
         rows_.build({.host = node("tabViewNode"),
                      .layout = "family/familyApplyForListTemplate.csb",
                      .gap = {0, 8},
-                     .silent = true,
+                     .muted = true,
                      .empty = node("nullText"),
                      .window = node("bg")},
                     [](ListCell& cell, const FamilyJoinVO& request) { showRow(cell, request); });
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("btn_ignore", [] { answerAll(false); });
         onTap("btn_agree", [] { answerAll(true); });
         onTap("btn_refresh", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
-            ask();
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "5");
+            requestList();
             TipMg::showTip(AM::setLanguage(refreshed));
         });
         listen(TM::getID(Messages::FAMILY_JOIN_LIST),
@@ -50,21 +50,21 @@ public:
         listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [this](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             const bool all = reply.has("targetAccid") && reply["targetAccid"].text().empty();
-            const Words words = !all ? oneDone : reply["allow"].flag() ? allTaken : allIgnored;
+            const TextId words = !all ? oneDone : reply["allow"].flag() ? allTaken : allIgnored;
             TipMg::showTip(reply["isFull"].flag() ? "住满啦，其他人还在等" : AM::setLanguage(words));
             c2sFamilyMyFamily();
-            ask();
+            requestList();
         });
-        listen(FM::FAMILY_UPDATE_OPERATING, [this] { after(kRightsArrive, [this] { checkRights(); }); });
-        listen(FM::CONNECTED, [this] { ask(); });
+        listen(FM::FAMILY_UPDATE_OPERATING, [this] { after(kRightsDelay, [this] { checkRights(); }); });
+        listen(FM::CONNECTED, [this] { requestList(); });
         setVisible("nullText", false);
-        ask();
+        requestList();
     }
 
 private:
-    void ask() { firstLoad(this, c2sFamilyJoinList); }
+    void requestList() { loadWithRetry(this, c2sFamilyJoinList); }
     static void answerAll(bool allow) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, allow ? "4" : "3");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, allow ? "4" : "3");
         c2sFamilyReplyReq(allow, "");
     }
 
@@ -88,8 +88,8 @@ private:
         AM::showPlayer(cell, card);
         AM::addHead(cell.node("portrait"), request.headPic,
                     {.isClip = true, .clipSize = cell.node("portrait")->width(), .accid = request.accid});
-        cell.node<Text>("txt_dw")->setColor(kInk);  // the tier's own colours are for dark ground
-        cell.node<Text>("txt_dw")->setOutline(kInk, 0);
+        cell.node<Text>("txt_dw")->setColor(kTextColor);  // the tier's own colours are for dark ground
+        cell.node<Text>("txt_dw")->setOutline(kTextColor, 0);
         cell.setText("text5", std::to_string(request.endLessNum));
         const PlainRow* rank = GD::hd_rank[request.blackHoleRank];
         cell.setVisible("img_dw_dev", rank);

@@ -11,7 +11,7 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr Color kRises{23, 203, 19}, kStays{255, 138, 0};
+constexpr Color kRisingColor{23, 203, 19}, kSameColor{255, 138, 0};
 constexpr double kEdge = 24;
 
 class FamilyAttributeBonus : public BaseGame {
@@ -49,7 +49,7 @@ private:
             }
             view.setText("attrName", one.name());
             view.setText("value", "+ " + one.value.text() + (one.percent() ? "%" : ""));
-            view.node<Text>("value")->setColor(rises ? kRises : kStays);
+            view.node<Text>("value")->setColor(rises ? kRisingColor : kSameColor);
             view.setVisible("add", rises);
         }
     }
@@ -62,19 +62,19 @@ public:
     void onEnter() override {
         load("family/familyRewardShow.csb");
         const std::string target = para_["target"].text();
-        setText("tip1", AM::fill("%s活跃", {target}));
-        setText("tip2", AM::fill("活跃达到%s", {target}));
+        setText("tip1", AM::formatText("%s活跃", {target}));
+        setText("tip2", AM::formatText("活跃达到%s", {target}));
         auto card = node("card");
         const double half = card->width() / 2 + kEdge;
-        Vec2 at = view()->ownPoint({para_["x"].number(), para_["y"].number()});
-        at.x = std::clamp(at.x, view()->ownPoint({half, 0}).x, view()->ownPoint({Stage::size().width - half, 0}).x);
+        Vec2 at = view()->localPoint({para_["x"].number(), para_["y"].number()});
+        at.x = std::clamp(at.x, view()->localPoint({half, 0}).x, view()->localPoint({Stage::size().width - half, 0}).x);
         card->setPosition(at);
         sample_ = node("item")->detach();
         auto list = node("list");
         for (const Json& item : para_["items"]) {
             Ref<Node> cell = sample_->clone();
             list->addChild(cell);
-            AM::showGoods(cell.get(), item["itemId"].integer(), item["itemNum"], this);
+            AM::showItem(cell.get(), item["itemId"].integer(), item["itemNum"], this);
         }
     }
 

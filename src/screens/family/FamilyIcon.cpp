@@ -40,7 +40,7 @@ void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at)
         badge->setScale(scale);
 }
 
-bool familyGuideDue(const std::string& key, bool wholeKey) { return Storage::flag(stored(key, wholeKey), true); }
+bool isFamilyGuideDue(const std::string& key, bool wholeKey) { return Storage::flag(stored(key, wholeKey), true); }
 void endFamilyGuide(const std::string& key, bool wholeKey) { Storage::setFlag(stored(key, wholeKey), false); }
 
 void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
@@ -51,7 +51,7 @@ void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
     }
     para.parent = screen;
     (para.createWidget ? para.tipStr : para.noTargetTipStr) = step.text;
-    para.closeCallback = alive(screen, [key = step.key, whole = step.wholeKey, ended = std::move(step.ended)](bool) {
+    para.closeCallback = ifValid(screen, [key = step.key, whole = step.wholeKey, ended = std::move(step.ended)](bool) {
         endFamilyGuide(key, whole);
         if (ended) ended();
     });
@@ -61,9 +61,9 @@ void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
 GuidePara pointingAt(Node* button, bool forced, Vec2 tip) {
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     GuidePara para{.forceGuide = forced, .pos = middle, .tipPos = {middle.x + tip.x, middle.y + tip.y}};
-    if (const auto name = button->child("text")) para.below = name->worldPoint({}).y;  // may be absent
+    if (const auto name = button->child("text")) para.maxHandY = name->worldPoint({}).y;  // may be absent
     para.createWidget = [button = Weak<Node>(button), forced] {
-        return there(button) ? button->clone(forced) : make<Node>();
+        return isValid(button) ? button->clone(forced) : make<Node>();
     };
     return para;
 }

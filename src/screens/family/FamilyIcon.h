@@ -22,7 +22,7 @@ struct FamilyGuide {
     std::function<void()> ended;  // after the step has been stored as done
     bool wholeKey = false;        // the key names the account by itself
 };
-bool familyGuideDue(const std::string& key, bool wholeKey = false);
+bool isFamilyGuideDue(const std::string& key, bool wholeKey = false);
 void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para = {});
 void endFamilyGuide(const std::string& key, bool wholeKey = false);
 // Points at a button: forced, only its copy can be tapped, which does what the button does.

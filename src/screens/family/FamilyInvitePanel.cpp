@@ -14,13 +14,13 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 
 namespace {
 using FM::FamilyModel;
-constexpr int kAllDot = 1630032, kOneDot = 1630033, kNotThere = 10049;
+constexpr int kInviteAllPage = 1630032, kInvitePage = 1630033, kOfflineText = 10049;
 
 class FamilyInvitePanel : public BaseGame {
 public:
@@ -30,9 +30,9 @@ public:
         rows_.build({.host = node("Panel_list"),
                      .layout = "family/familyInviteCell.csb",
                      .gap = {0, 8},
-                     .silent = true,
+                     .muted = true,
                      .empty = node("Text_empty"),
-                     .pastEnd =
+                     .onPastEnd =
                          [] {
                              if (FamilyModel.batchNo_next) FamilyModel.requestInviteList(*FamilyModel.batchNo_next);
                          }},
@@ -45,26 +45,26 @@ public:
             show();
             TipMg::showTip("邀请发送成功");
         });
-        listen(FM::CONNECTED, [this] { begin(); });
-        begin();
+        listen(FM::CONNECTED, [this] { requestList(); });
+        requestList();
     }
 
 private:
-    void begin() {
-        firstLoad(this, [] {
+    void requestList() {
+        loadWithRetry(this, [] {
             FamilyModel.resetInviteData();
             FamilyModel.requestInviteList();
         });
     }
 
     void show() {
-        told_ = true;
+        loaded_ = true;
         rows_.show(FamilyModel.friendList);
         const int64_t until = FamilyModel.familyInviteAllTs;
         const bool cools = until > PD::getServerTime_Sec();
         node<Button>("btnInviteAll")->setBright(!cools);
         setVisible("Text_all_Cd", cools);
-        if (cools) startCountDown(node<Text>("Text_all_Cd"), until, {.callback = [this] { begin(); }});
+        if (cools) startCountDown(node<Text>("Text_all_Cd"), until, {.callback = [this] { requestList(); }});
         const auto& costs = FamilyModel.familyInviteAllCosts;
         setVisible("Node_consume", !costs.empty());
         if (costs.empty()) return;
@@ -85,30 +85,31 @@ private:
         button->setBright(!guest.invited);
         button->onClick([guest] {
             if (guest.invited) return TipMg::showTip("已经邀请");
-            if (guest.offline) return TipMg::showTip(AM::setLanguage(kNotThere));
-            Machine::pageDot(kOneDot, GPD::TYPE_CLICK);
+            if (guest.offline) return TipMg::showTip(AM::setLanguage(kOfflineText));
+            Machine::trackPage(kInvitePage, GPD::TYPE_CLICK);
             FamilyModel.requestInvite(guest.accid);
         });
     }
 
-    static int64_t holds(int64_t item) {
+    static int64_t ownedCount(int64_t item) {
         if (item == TM::ID_DIAMOND) return int64_t(PD::user.diamond);
         return item == TM::ID_GOLD ? int64_t(PD::user.coin) : BD::GetBackpackCountByItemId(item);
     }
 
     void inviteAll() {
-        if (!told_) return;
+        if (!loaded_) return;
         if (FamilyModel.familyInviteAllTs > PD::getServerTime_Sec()) return TipMg::showTip("功能冷却中");
         const auto& costs = FamilyModel.familyInviteAllCosts;
-        if (!costs.empty() && holds(costs.front().itemId) < costs.front().itemNum) return TipMg::showTip("钻石不足");
+        if (!costs.empty() && ownedCount(costs.front().itemId) < costs.front().itemNum)
+            return TipMg::showTip("钻石不足");
         DialogMg::showDialog("是否发送到全服频道?", {.showType = DialogMg::custom, .func = [] {
-                                                         Machine::pageDot(kAllDot, GPD::TYPE_CLICK);
+                                                         Machine::trackPage(kInviteAllPage, GPD::TYPE_CLICK);
                                                          FamilyModel.inviteAll();
                                                      }});
     }
 
     ListOf<FamilyGuest> rows_;
-    bool told_ = false;
+    bool loaded_ = false;
 };
 
 Panels::Entry entry("FamilyInvitePanel", [](const Json&) { return make<FamilyInvitePanel>(); });

@@ -37,15 +37,15 @@ using namespace FamilyService;
 using FM::FamilyModel;
 using Pos = FM::Position;
 constexpr int kPage = 1630005, kSidePage = 1630031, kBuffPage = 1630015, kSeasonPage = 1630013;
-constexpr double kAskAgain = 60, kGuideAfter = 0.5;
+constexpr double kReloadSeconds = 60, kGuideDelay = 0.5;
 constexpr int kInView = 4;  // rooms
 constexpr int kBoxes = 5, kFullest = 98, kEventShown = 6, kBoxClaimed = 10;
 constexpr double kNotice = 252, kNoticeBeside = 166;  // its width, alone and beside a button
 constexpr int kNoticeLines = 4;                       // so many have room on its plate; more run on as one text
 constexpr double kAbove = 713, kAlone = 697;          // the buff's first line, over another or alone
-constexpr double kLampEach = 0.12;                    // seconds from one lamp to the next
+constexpr double kLampInterval = 0.12;                // seconds from one lamp to the next
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWide = 130;
-enum Words {
+enum TextId {
     rules = 10001,
     topLevel = 10025,
     handedOver = 10019,
@@ -61,7 +61,7 @@ constexpr size_t kThings = 6;  // that stand in the rooms, and a bed
 // The doors: what a tap counts as, and where it leads.
 struct Door {
     const char* button;
-    int dot;
+    int clickCode;
     const char* panel;
     int red = 0;
 };
@@ -78,28 +78,28 @@ public:
 
     void onEnter() override {
         load("family/familyMain.csb");
-        AM::placeMusic(this, "evening");
+        AM::playMusicWhileOpen(this, "evening");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         AM::setPos(node("leftTop"), {-1, 1});
         for (const char* corner : {"rightTop", "btn_close"}) AM::setPos(node(corner), {1, 1});
         buildDoors();
         members_.build(
-            {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate.csb", .gap = {0, 6}, .silent = true},
+            {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate.csb", .gap = {0, 6}, .muted = true},
             [this](ListCell& cell, const FamilyMemberVO& member) { showRoom(cell, member); });
         if (auto* list = members_.list().get()) list->table().setBounce(false);
-        hearAll();
-        every(kAskAgain, [](double) { c2sFamilyMyFamily(); });
-        onNewDay([this] { c2sFamilyMyFamily(), c2sFamilyActivityInfo(); });
+        listenToEvents();
+        every(kReloadSeconds, [](double) { c2sFamilyMyFamily(); });
+        onOutdated([this] { c2sFamilyMyFamily(), c2sFamilyActivityInfo(); });
         c2sFamilyMyFamily();
         c2sFamilyActivityInfo();
         showEvent();
         showAll();
-        if (fromHall_) after(kGuideAfter, [this] { guide(); });
+        if (fromHall_) after(kGuideDelay, [this] { guide(); });
     }
 
 private:
-    static void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+    static void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
     static const MySelfFamilyVo* own() { return FamilyModel.getMyFamilyVo(); }
 
     void buildDoors() {
@@ -110,53 +110,53 @@ private:
         RedMgr::Register(RedMgr::ID_100303, node("joinBtn")->find("dot"));
         RedMgr::Register(RedMgr::ID_100306, node("taskRewardBtn")->find("dot"));
         onTap("joinBtn", [this] {
-            dot(2);
-            if (mayReview()) Panels::open("FamilyApplyForList", {}, this);
+            trackClick(2);
+            if (canReview()) Panels::open("FamilyApplyForList", {}, this);
         });
         onTap("taskRewardBtn", [] {
-            dot(9);
+            trackClick(9);
             TipMg::showTip(LG::willCome);
         });
         onTap("btn_invite", [this] {
-            Machine::pageDot(kSidePage, GPD::TYPE_CLICK, "7");
+            Machine::trackPage(kSidePage, GPD::TYPE_CLICK, "7");
             Panels::open("FamilyInvitePanel", {}, this);
         });
         onTap("btn_chat", [] {
-            Machine::pageDot(kSidePage, GPD::TYPE_CLICK, "8");
+            Machine::trackPage(kSidePage, GPD::TYPE_CLICK, "8");
             AM::openChatPanel(ChatHistory::chatGroupType::Family);
         });
         onTap("changeBtn", [this] {
-            dot(1);
+            trackClick(1);
             Panels::open("ChangeFamilySetting", {}, this);
         });
         onTap("descBtn", [this] { Panels::open("ChangeFamilyNotice", {}, this); });
         onTap("ruleBtn", [this] { showRules(this, "家族规则", AM::setLanguage(rules)); });
         onTap("zdyBtn", [this] {
-            dot(13);
+            trackClick(13);
             FM::enterZdy(this);
         });
         onTap("Image_totem", [this] {
-            dot(14);
+            trackClick(14);
             Panels::open("FamilyZdyTotemPanel", {}, this);
         });
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
     }
 
     void open(const Door& door) {
-        dot(door.dot);
+        trackClick(door.clickCode);
         Json para;
-        switch (door.dot) {
+        switch (door.clickCode) {
             case 1:
                 RedService::c2sRedOperate(RedMgr::ID_100302);
                 break;
             case 3:
-                Machine::pageDot(kBuffPage, GPD::TYPE_SHOW);
+                Machine::trackPage(kBuffPage, GPD::TYPE_SHOW);
                 break;
             case 4:
-                Machine::pageDot(kSeasonPage, GPD::TYPE_SHOW, "1");
+                Machine::trackPage(kSeasonPage, GPD::TYPE_SHOW, "1");
                 break;
             case 5:  // the families, in this season
                 para = {{"board", 2}, {"scope", 1}, {"period", 5}};
@@ -164,7 +164,7 @@ private:
         Panels::open(door.panel, para, this);
     }
 
-    void hearAll() {
+    void listenToEvents() {
         listen(FM::MMFAMILY_UPDATE, [this] { showAll(); });
         listen(FM::MYFAMILACTBOXUPDATE, [this] { showAll(); });
         listen(FM::ZDY_GET_ACTIVITY_INFO, [this] { showEvent(); });
@@ -189,7 +189,7 @@ private:
     }
 
     // The leader sees the requests in any case; the others when there is something to decide, and they may.
-    static bool mayReview() {
+    static bool canReview() {
         const FamilyMemberVO* self = own() ? own()->self() : nullptr;
         if (!self || self->position == Pos::LEADER) return true;
         if (own()->family.isAgree && own()->family.getFamilyJoinPermission(self->position)) return true;
@@ -235,7 +235,7 @@ private:
         auto bar = node<Bar>("expBar");
         const double shown = std::min<double>(percent, kFullest);
         if (shown > bar->percent() && filled_) {
-            bar->runTo(shown, 0.6);
+            bar->animateTo(shown, 0.6);
             layTile(*bar, shown);
         } else {
             bar->setPercent(shown);
@@ -296,7 +296,7 @@ private:
     void pressBox(int index, const FanilyActivationInfoVo& box) {
         AM::playSound(TM::CLICK_BUT);
         if (box.status != FanilyActivationInfoVo::closed) return;
-        Machine::pageDot(kPage, GPD::TYPE_SHOW, std::to_string(index + 1));
+        Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(index + 1));
         Json items = Json::list();
         for (const ItemVO& item : box.items) items.push({{"itemId", item.itemId}, {"itemNum", item.itemNum}});
         const Vec2 at = node("taskRBtn" + std::to_string(index + 1))->worldPoint({46, 104});
@@ -305,11 +305,11 @@ private:
     }
     void leaveBox(int index, const FanilyActivationInfoVo& box) {
         using Box = FanilyActivationInfoVo;
-        if (::there(preview_)) preview_->remove();
+        if (::isValid(preview_)) preview_->remove();
         if (box.status == Box::locked) return TipMg::showTip("需要为当前家族做出至少1点贡献方可领取");
         if (box.status == Box::claimed) return TipMg::showTip("您已领取该奖励");
         if (box.status != Box::open) return;
-        dot(kBoxClaimed);
+        trackClick(kBoxClaimed);
         c2sFamilyActBoxRecv(index + 1);
     }
 
@@ -357,7 +357,8 @@ private:
             if (MainScene::panel(MainScene::hall)) Panels::open("ChangeFamilyPos");
         });
         auto leave = [](Questions question, void (*request)()) {
-            askFamily(AM::fill(AM::setLanguage(question), {SystemService::model.getFamilyQuitTime()}), request);
+            confirmFamilyAction(AM::formatText(AM::setLanguage(question), {SystemService::model.getFamilyQuitTime()}),
+                                request);
         };
         cell.node("quitBtn")->onClick([leave] { leave(quit, c2sFamilyQuit); });
         cell.node("outBtn")->onClick([leave] { leave(dissolve, c2sFamilyDissLve); });
@@ -370,7 +371,7 @@ private:
         dusk->setVisible(false);
         if (dark) lit_.erase(accid);
         if (dark || !lit_.insert(accid).second) return;
-        const double waits = lampsOn_ ? 0 : kLampEach * (cell.idx % kInView + 1);
+        const double waits = lampsOn_ ? 0 : kLampInterval * (cell.idx % kInView + 1);
         dusk->setVisible(true);
         dusk->setOpacity(255);
         dusk->run(Act::sequence(
@@ -389,7 +390,7 @@ private:
         setVisible("btn_waiting", open && waits);
         setVisible("zdyBtn", open);
         setVisible("Node_zdy_cd", open && now < event.endTime);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW, std::to_string(kEventShown));
+        Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(kEventShown));
         if (!open) return;
         auto time = node<Text>("Text_time");
         stopCountDown(time);
@@ -423,7 +424,7 @@ private:
                                           {"familyGuide_6_", "btn_chat", 10051, 6, "family_join_guide6", -300}};
         if (!FM::Model::hasFirstJoinRewards() || !PD::ownFamily()) return;
         for (const Step& step : kSteps) {
-            if (!familyGuideDue(step.key)) continue;
+            if (!isFamilyGuideDue(step.key)) continue;
             return showFamilyGuide(this,
                                    {.key = step.key,
                                     .text = AM::setLanguage(step.text),

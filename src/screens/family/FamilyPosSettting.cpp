@@ -18,7 +18,7 @@ namespace {
 using namespace FamilyService;
 using Pos = FM::Position;
 constexpr int kPage = 1630009, kRightsPage = 1630010;
-enum Words {
+enum TextId {
     toElder = 10026,
     toMember = 10027,
     noElderSeat = 10028,
@@ -37,15 +37,15 @@ public:
     void onEnter() override {
         load("family/familyPosSettting.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("btn_rights", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "5");
             Panels::open("FamilyAuthoritySetting", {}, this);
         });
         rows_.build({.host = node("tabViewNode"),
                      .layout = "family/familyMemberPosTemplate.csb",
                      .gap = {0, 5},
-                     .silent = true,
+                     .muted = true,
                      .empty = node("nullText"),
                      .window = node("bg")},
                     [this](ListCell& cell, const FamilyMemberVO& member) { showRow(cell, member); });
@@ -61,12 +61,12 @@ private:
         rows_.show(own->others());
         auto tell = [this](const char* title, const char* text, int words, const FamilyLevelConfigVO* level) {
             setText(title, level ? AM::setLanguage(words) + std::to_string(level->level) : "");
-            setText(text, level ? AM::fill(AM::setLanguage(seats), {level->deputyNum, level->elderNum}) : "");
+            setText(text, level ? AM::formatText(AM::setLanguage(seats), {level->deputyNum, level->elderNum}) : "");
         };
         tell("level", "levelText", thisLevel, FM::Model::getFamilyLevelConfig(family_.familyGrade));
         tell("nexLevel", "nexLevelText", nextLevel, FM::Model::getFamilyLevelConfig(family_.familyGrade + 1));
-        setText("residueText", AM::fill(AM::setLanguage(seatsLeft), {family_.maxDeputyNum - family_.deputyNum,
-                                                                     family_.maxElderNum - family_.elderNum}));
+        setText("residueText", AM::formatText(AM::setLanguage(seatsLeft), {family_.maxDeputyNum - family_.deputyNum,
+                                                                           family_.maxElderNum - family_.elderNum}));
     }
 
     void showRow(ListCell& cell, const FamilyMemberVO& member) {
@@ -96,7 +96,7 @@ private:
         if (position == Pos::DEPUTY && family_.deputyNum >= family_.maxDeputyNum)
             return TipMg::showTip(AM::setLanguage(noDeputySeat));
         const char* dot = position == Pos::MEMBER ? "2" : position == Pos::DEPUTY ? "3" : "4";
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, dot);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, dot);
         c2sFamilyPositionSet(accid, position);
     }
 
@@ -123,10 +123,10 @@ public:
         onTap("btn_ok", [this] {
             const FamilyRights rights = rights_.rights();
             c2sFamilyPosSetting(rights);
-            Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, "1" + rights.digits());
+            Machine::trackPage(kRightsPage, GPD::TYPE_CLICK, "1" + rights.analyticsCode());
         });
         onTap("btn_cancel", [this] { close(); });
-        tellPage(kRightsPage);
+        trackVisit(kRightsPage);
         listen(TM::getID(Messages::FAMILY_PERMISSION_SETTING), [this] { close(); });
     }
 

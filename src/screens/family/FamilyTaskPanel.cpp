@@ -18,7 +18,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/family/FamilyIcon.h"
@@ -29,49 +29,49 @@ using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kPage = 1630014, kTabs = 3, kSlots = 4, kGuideText = 10054, kGuideStep = 5;
 constexpr int kTips[] = {10007, 10008, 10009};
-constexpr double kGuideAfter = 0.3;
+constexpr double kGuideDelay = 0.3;
 constexpr const char* kGuide = "familyGuide_5_";
-enum Dot { goes = 4, receives, watches };
+enum ClickCode { goTapped = 4, claimTapped, watchTapped };
 
-void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
 
 class FamilyTaskPanel : public BaseGame {
 public:
     void onEnter() override {
         load("family/familyTask.csb");
-        AM::placeMusic(this, "shop");
+        AM::playMusicWhileOpen(this, "shop");
         AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("board"));
         tabs_.build({.host = *this, .count = kTabs}, [this](int tab) {
-            dot(tab);
+            trackClick(tab);
             choose(tab);
         });
         for (int tab = 1; tab <= kTabs; ++tab) RedMgr::Register(RedMgr::ID_100308 + tab - 1, tabs_[tab].node("dot"));
         rows_.build({.host = node("list"),
                      .layout = "family/familyTaskTemplate.csb",
                      .gap = {0, 8},
-                     .silent = true,
+                     .muted = true,
                      .empty = node("nullText"),
                      .rest = node("rest")},
                     [this](ListCell& cell, const FamilyTaskVO& task) { showTask(cell, task); });
-        tellPage(kPage);
+        trackVisit(kPage);
         AM::preloadAd(TM::AD_VIDLJJL);
         listen(FM::TASK_LIST_TYPE_UPDATE, [this] { show(); });
         for (const std::string& event : {TM::getID(Messages::TASK_RECEIVE_REWARDS), FM::CONNECTED})
-            listen(event, [this] { ask(); });
-        onNewDay([this] { ask(); });
+            listen(event, [this] { requestTasks(); });
+        onOutdated([this] { requestTasks(); });
         listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a claim that was refused
-            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::TASK_RECEIVE_REWARDS) ask();
+            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::TASK_RECEIVE_REWARDS) requestTasks();
         });
-        every(1, [this](double) { countSeason(); });
-        countSeason();
+        every(1, [this](double) { updateSeasonTime(); });
+        updateSeasonTime();
         choose(1);
         setVisible("nullText", false);
     }
     void onExit() override { Events::dispatch(FM::CHECK_FAMILY_GUIDE); }
 
 private:
-    void countSeason() {
+    void updateSeasonTime() {
         const int64_t left = PD::user.season_endTime - PD::getServerTime_Sec();
         const bool runs = PD::user.seasonSwitch && left >= 0;
         setVisible("season", runs);
@@ -80,22 +80,22 @@ private:
     }
 
     void choose(int tab) {
-        turned_ = true;
+        tabChanged_ = true;
         tabs_.choose(tab);
         setText("tip", AM::setLanguage(kTips[tab - 1]));
-        ask();
+        requestTasks();
     }
-    void ask() {
+    void requestTasks() {
         const int tab = tabs_.chosen();
-        firstLoad(
+        loadWithRetry(
             this, [tab] { c2sFamilyTaskList(tab); }, "list#" + std::to_string(tab));
     }
 
     void show() {
         UpdatePara para;
-        if (std::exchange(turned_, false)) para.jumpTo = 0;
+        if (std::exchange(tabChanged_, false)) para.jumpTo = 0;
         rows_.show(FamilyModel.tasks, para);
-        after(kGuideAfter, [this] { guide(); });
+        after(kGuideDelay, [this] { guide(); });
     }
 
     void showTask(ListCell& cell, const FamilyTaskVO& task) {
@@ -105,7 +105,8 @@ private:
                    advert = task.advancedRecvStatus == Advert::FINISH;
         cell.setPicture("paper", once ? "family/paper-gold" : "family/paper-plain");
         const bool counted = task.status == Status::UNFINISH && task.target > 0;
-        cell.setText("desc", counted ? AM::fill("%s（%s/%s）", {task.desc, task.current, task.target}) : task.desc);
+        cell.setText("desc",
+                     counted ? AM::formatText("%s（%s/%s）", {task.desc, task.current, task.target}) : task.desc);
         showRewards(cell, "reward_", task.rewards);
         showRewards(cell, "advert_", task.advertisementRewards);
         cell.setVisible("more", !task.advertisementRewards.empty());
@@ -118,16 +119,16 @@ private:
         cell.setVisible("ended", task.status == Status::END);
         AM::checkAdState(cell.node("btn_ad/icon"));
         cell.onTap("btn_go", [this, way = task.linkType] {
-            dot(goes);
+            trackClick(goTapped);
             AM::jumpPanel(way);
             close();
         });
         cell.onTap("btn_get", [id = task.taskId] {
-            dot(receives);
+            trackClick(claimTapped);
             c2sFamilyReveiveRewards(id, FM::Task_RecvType::NORMAL);
         });
         cell.onTap("btn_ad", [this, id = task.taskId] {
-            dot(watches);
+            trackClick(watchTapped);
             Machine::watchAd(this, TM::AD_VIDLJJL, [id](bool seen) {
                 if (seen) c2sFamilyReveiveRewards(id, FM::Task_RecvType::DOUBLE);
             });
@@ -139,13 +140,13 @@ private:
             const std::string name = slot + std::to_string(i + 1);
             const bool has = i < int(rewards.size());
             cell.setVisible(name, has);
-            if (has) AM::showGoods(cell.node(name), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
+            if (has) AM::showItem(cell.node(name), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
         }
     }
 
     // Closing it leaves the board, too: the guide goes on in the house.
     void guide() {
-        if (!FM::Model::hasFirstJoinRewards() || !familyGuideDue(kGuide)) return;
+        if (!FM::Model::hasFirstJoinRewards() || !isFamilyGuideDue(kGuide)) return;
         showFamilyGuide(this,
                         {.key = kGuide,
                          .text = AM::setLanguage(kGuideText),
@@ -160,7 +161,7 @@ private:
 
     ListOf<FamilyTaskVO> rows_;
     TabRow tabs_;
-    bool turned_ = false;  // to another tab, whose tasks begin at the top
+    bool tabChanged_ = false;  // to another tab, whose tasks begin at the top
 };
 
 Panels::Entry entry("FamilyTaskPanel", [](const Json&) { return make<FamilyTaskPanel>(); });

@@ -21,14 +21,14 @@
 namespace {
 using FM::FamilyModel;
 constexpr int kPage = 1630027, kJoinPage = 1630028;
-enum Words { rules = 10040, firstReward = 10045 };
+enum TextId { rules = 10040, firstReward = 10045 };
 
 class FamilyZdyEnterPanel : public BaseGame {
 public:
     void onEnter() override {
         load("family/zdy/familyZdyEnterPanel.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("ruleBtn", [this] { showRules(this, "规则说明", AM::setLanguage(rules)); });
         onTap("btnJoin", [this] { join(); });
         listen(FM::ZDY_GET_ACTIVITY_BASE_INFO, [this] { show(); });
@@ -58,7 +58,7 @@ private:
         const bool member = PD::ownFamily();
         if (member && !FamilyModel.zdyActivityInfo.hasQualification)
             return TipMg::showTip(FamilyModel.zdyActivityInfo.denyMessage);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, member ? "2" : "1");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, member ? "2" : "1");
         close();
         if (member) FM::enterZdy();
         else FM::tryOpenFamily();
@@ -72,11 +72,11 @@ public:
         AM::nodeAction(node("bg"));
         showPrize();
         onTap("btnJoin", [this] {
-            Machine::pageDot(kJoinPage, GPD::TYPE_CLICK);
+            Machine::trackPage(kJoinPage, GPD::TYPE_CLICK);
             close();
             FM::tryOpenFamily();
         });
-        tellPage(kJoinPage);
+        trackVisit(kJoinPage);
     }
 
 private:
@@ -89,10 +89,11 @@ private:
         if (!icon) return;
         setText("prizeNum", "+" + std::to_string(count));
         AM::showItemIcon(node<Image>("prizeIcon"), *icon);
-        AM::addRichTextWithXml(node("Text_join"),
-                               AM::fill(AM::setLanguage(firstReward), {count, AM::plainName(icon->item->itemName)}),
-                               {.size = 22, .color = {255, 255, 255}}, {},
-                               {.width = 700, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        AM::addRichTextWithXml(
+            node("Text_join"),
+            AM::formatText(AM::setLanguage(firstReward), {count, AM::plainName(icon->item->itemName)}),
+            {.size = 22, .color = {255, 255, 255}}, {},
+            {.width = 700, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
 };
 

@@ -25,20 +25,20 @@
 namespace {
 using FM::FamilyModel;
 constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRules = 10040;
-constexpr double kLeastPause = 3;  // seconds between two refreshes
+constexpr double kMinRequestSeconds = 3;  // seconds between two refreshes
 constexpr int kColumns = 4, kFaces = 5;
 constexpr Vec2 kFirstCell{130, 120}, kStep{200, 240};
 constexpr int64_t kUnknown = 999999;  // the next milestone, before the server has told
 constexpr double kClimb = 392;        // of the snake beside the totem
 constexpr double kDrag = 20;          // points: a finger that goes further scrolls
-constexpr const char* kOver = "活动已结束";
+constexpr const char* kEventOverText = "活动已结束";
 
 // What hung there when the player looked last.
-struct Hung {
+struct SeenTasks {
     std::string accid;
     std::vector<FamilyZdyTaskVO> tasks;
 };
-Hung hung;
+SeenTasks seenTasks;
 
 // A lantern; a tap takes it from its string.
 void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
@@ -60,7 +60,7 @@ void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
     if (away)
         startCountDown(
             cell.node<Text>("refreshCD"), task.refreshCdTime / 1000,
-            {.callback = alive(screen, [root, task, screen] { showTask(root, task, screen); }), .formatType = 2});
+            {.callback = ifValid(screen, [root, task, screen] { showTask(root, task, screen); }), .formatType = 2});
     root->onTouch([id = task.uniqueId, screen](TouchPhase phase, const Touch& touch) {
         if (phase != TouchPhase::ended ||
             std::hypot(touch.point.x - touch.start.x, touch.point.y - touch.start.y) > kDrag)
@@ -68,7 +68,7 @@ void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
         AM::playSound(TM::CLICK_BUT);
         const FamilyZdyTaskVO* now = FamilyModel.zdyActivityInfo.getTaskByIndex(id);
         if (!now || now->refreshing()) return;
-        if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kOver);
+        if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kEventOverText);
         Panels::open("FamilyZdyTaskDetail", {{"uniqueId", id}}, screen);
     });
 }
@@ -78,34 +78,34 @@ public:
     void onEnter() override {
         endFamilyGuide("familyDzyGuide_" + PD::user.accid + "1", true);  // nobody need be shown the way here
         load("family/zdy/familyZdyMainPanel.csb");
-        AM::placeMusic(this, "evening");
+        AM::playMusicWhileOpen(this, "evening");
         AM::setPos(node("right"), {1, 1});
         cell_ = node("cell")->detach();
         climberAt_ = node("climber")->position();
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("ruleBtn", [this] {
-            Machine::pageDot(kRulesPage, GPD::TYPE_SHOW, "1");
+            Machine::trackPage(kRulesPage, GPD::TYPE_SHOW, "1");
             showRules(this, "规则说明", AM::setLanguage(kRules));
         });
         onTap("btnRank", [this] { Panels::open("FamilyZdyRankPanel", {}, this); });
         onTap("Panel_bei", [this] { Panels::open("FamilyZdyRankDetail", {}, this); });
         onTap("baoxiangNode", [this] { Panels::open("FamilyZdyMilestone", {}, this); });
-        onTap("addBtn", [] { ZdyTasks::buyAccept(); });
+        onTap("addBtn", [] { ZdyTasks::buyExtraTask(); });
         listen(FM::ZDY_GET_ACTIVITY_INFO, [this] { show(); });
         listen(FM::ZDY_GET_MILESTONE_INFO, [this] { showMilestones(); });
         listen(FM::FAMILY_OUT, [this] { close(); });
         listen(FM::CHECK_FAMILY_ZDY_GUIDE, [this] { guide(); });
         const double period =
             Json(SystemService::model.getValue("family_milestone_refresh_time").value_or("")).number();
-        every(std::max(kLeastPause, period), [](double) { ask(); });
-        onNewDay([this] { ask(); });
-        ask();
+        every(std::max(kMinRequestSeconds, period), [](double) { requestEvent(); });
+        onOutdated([this] { requestEvent(); });
+        requestEvent();
         show();
     }
     void onExit() override { Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO); }
 
 private:
-    static void ask() {
+    static void requestEvent() {
         FamilyService::c2sFamilyActivityInfo();
         FamilyService::c2sFamilyMilestone();
     }
@@ -120,15 +120,16 @@ private:
         }
         auto time = node<Text>("zdyCD");
         if (event.endTime > PD::getServerTime_Sec())
-            startCountDown(time, event.endTime,
-                           {.callback = [this] { setText("zdyCD", kOver); }, .strFormat = "剩余%s", .formatType = 2});
-        else time->setText(kOver);
+            startCountDown(
+                time, event.endTime,
+                {.callback = [this] { setText("zdyCD", kEventOverText); }, .strFormat = "剩余%s", .formatType = 2});
+        else time->setText(kEventOverText);
         setText("familyScore", std::to_string(info.familyJf));
         setText("familyRank", info.familyJfRank > 0 ? std::to_string(info.familyJfRank) : "-");
         setText("personalScore", std::to_string(info.myJf));
         setText("personalRank", info.personalJfRank > 0 ? std::to_string(info.personalJfRank) : "未上榜");
         setText("Text_remain",
-                AM::fill("可接次数：%d/%d", {info.acceptTotalTimes - info.acceptTimes, info.acceptTotalTimes}));
+                AM::formatText("可接次数：%d/%d", {info.acceptTotalTimes - info.acceptTimes, info.acceptTotalTimes}));
         showMilestones();
         showTasks(event.tasks);
         guide();
@@ -214,21 +215,21 @@ private:
         }
         for (size_t i = 0; i < tasks.size(); ++i) {
             showTask(cells_[i], tasks[i], this);
-            const bool known = hung.accid == PD::user.accid && i < hung.tasks.size();
-            if (known && hung.tasks[i].acceptor && !(hung.tasks[i].uniqueId == tasks[i].uniqueId))
-                floatAway(*cells_[i], hung.tasks[i]);
+            const bool known = seenTasks.accid == PD::user.accid && i < seenTasks.tasks.size();
+            if (known && seenTasks.tasks[i].acceptor && !(seenTasks.tasks[i].uniqueId == tasks[i].uniqueId))
+                floatAway(*cells_[i], seenTasks.tasks[i]);
         }
-        hung = {PD::user.accid, tasks};
+        seenTasks = {PD::user.accid, tasks};
     }
 
     // Somebody has finished this one: it floats to the pole.
     void floatAway(const Node& from, const FamilyZdyTaskVO& task) {
         constexpr double kRises = 0.5, kFloats = 1.4, kFades = 0.3, kSmall = 0.25;
         auto lantern = make<Image>(ZdyTasks::lantern(task));
-        lantern->setPosition(ownPoint(from.worldPoint({from.width() / 2, from.height() / 2})));
+        lantern->setPosition(localPoint(from.worldPoint({from.width() / 2, from.height() / 2})));
         lantern->run(Act::sequence(
             {Act::ease(Ease::out2, Act::moveBy(kRises, {0, 36})),
-             Act::together({Act::ease(Ease::inOut2, Act::moveTo(kFloats, ownPoint(node("badge")->worldPoint({})))),
+             Act::together({Act::ease(Ease::inOut2, Act::moveTo(kFloats, localPoint(node("badge")->worldPoint({})))),
                             Act::scaleTo(kFloats, kSmall)}),
              Act::fadeOut(kFades), Act::removeSelf()}));
         const Vec2 middle{lantern->width() / 2, lantern->height() / 2};
@@ -247,14 +248,14 @@ private:
     void guide() {
         if (Node* shown = child("FirstInGuidePanel"); shown) return;
         const std::string key = "familyDzyGuide_" + PD::user.accid;
-        auto due = [&key](const char* step) { return familyGuideDue(key + step, true); };
+        auto due = [&key](const char* step) { return isFamilyGuideDue(key + step, true); };
         auto step = [&](const char* number, int text, std::function<void()> then = {}) {
             return FamilyGuide{.key = key + number,
                                .text = AM::setLanguage(text),
                                .voice = std::string("mobilize_") + number,
                                .ended =
                                    [number, then] {
-                                       Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, number);
+                                       Machine::trackPage(kGuidePage, GPD::TYPE_CLICK, number);
                                        if (then) then();
                                    },
                                .wholeKey = true};

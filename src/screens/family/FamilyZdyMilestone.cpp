@@ -28,23 +28,23 @@ public:
         load("family/zdy/familyZdyMilestone.csb");
         AM::nodeAction(node("bg"));
         row_ = node("row")->detach();
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("BtnOneKey", [] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK);
+            Machine::trackPage(kPage, GPD::TYPE_CLICK);
             if (!FamilyModel.zdyMilestoneInfo.hasReward) return TipMg::showTip("无可领取的奖励");
             FamilyService::c2sFamilyMilestoneRecv(-1, 0);
         });
         listen(FM::ZDY_GET_MILESTONE_INFO, [this] { show(); });
         show();
         const std::string key = "familyDzyGuide_" + PD::user.accid + "4";
-        if (!familyGuideDue(key, true)) return;
+        if (!isFamilyGuideDue(key, true)) return;
         showFamilyGuide(this,
                         {.key = key,
                          .text = AM::setLanguage(kGuideText),
                          .voice = "mobilize_4",
                          .ended =
                              [this] {
-                                 Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "4");
+                                 Machine::trackPage(kGuidePage, GPD::TYPE_CLICK, "4");
                                  close();
                              },
                          .wholeKey = true},
@@ -89,7 +89,7 @@ private:
 
     static void showRow(const ByName& row, const FamilyZdyMilestoneVO& one) {
         row.setText("NeedFamilyScore", std::to_string(one.familyScore));
-        row.setText("NeedPersonalScore", AM::fill("需要%d点个人积分", {one.personalScore}));
+        row.setText("NeedPersonalScore", AM::formatText("需要%d点个人积分", {one.personalScore}));
         row.setVisible("ImageLock1", one.familyStatus == Status::CAN_NOT_RECV);
         row.setVisible("ImageLock2", one.personalStatus == Status::CAN_NOT_RECV);
         showRewards(ByName(row.node("list_family")), one.familyRewards, one.familyStatus, one.level, ofFamily);

@@ -16,7 +16,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/family/FamilyIcon.h"
@@ -26,8 +26,8 @@ using namespace FamilyService;
 using FM::FamilyModel;
 using Top = FM::Zdy_Rank_Top_Tab;
 constexpr int kPage = 1630021, kTiersPage = 1630019, kGuidePage = 1630038, kNameWidth = 12;
-constexpr Color kOwn{181, 111, 10}, kOthers{106, 108, 165};
-constexpr TabRow::Inks kInks{{199, 97, 17}, {209, 219, 255}};
+constexpr Color kOwnTextColor{181, 111, 10}, kTextColor{106, 108, 165};
+constexpr TabRow::TextColors kTabTextColors{{199, 97, 17}, {209, 219, 255}};
 
 struct RankEntry {
     RankEntry(const Json& record, bool family)
@@ -56,23 +56,23 @@ public:
         load("family/zdy/familyZdyRankPanel.csb");
         AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("btnReward", [this] {
             Panels::open("RankFamilyZdyRewardPanel",
                          {{"type", tops_.chosen() == Top::PERSONAL ? 1 : 2}, {"myRank", myRank_}}, this);
         });
-        tops_.build({.host = *this, .tabs = "top_", .inks = kInks}, [this](int top) { chooseTop(top); });
-        subs_.build({.host = *this, .tabs = "sub_", .inks = kInks}, [this](int sub) { chooseSub(sub); });
+        tops_.build({.host = *this, .tabs = "top_", .textColors = kTabTextColors}, [this](int top) { chooseTop(top); });
+        subs_.build({.host = *this, .tabs = "sub_", .textColors = kTabTextColors}, [this](int sub) { chooseSub(sub); });
         rows_.build({.host = node("list"),
                      .layout = "family/zdy/familyZdyRankCell.csb",
                      .gap = {0, 6},
-                     .silent = true,
+                     .muted = true,
                      .empty = node("empty")},
                     [this](ListCell& cell, const RankEntry& one) { showRow(cell, &one, false); });
-        listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { take(Top::FAMILY, event.value); });
-        listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { take(Top::PERSONAL, event.value); });
+        listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { showRanking(Top::FAMILY, event.value); });
+        listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { showRanking(Top::PERSONAL, event.value); });
         listen(FM::CONNECTED, [this] { chooseSub(subs_.chosen()); });
-        onNewDay([this] { chooseSub(subs_.chosen()); });
+        onOutdated([this] { chooseSub(subs_.chosen()); });
         for (const char* later : {"own", "empty"}) setVisible(later, false);
         chooseTop(Top::FAMILY);
     }
@@ -92,10 +92,10 @@ private:
         auto ask = [sub, families = families()] {
             families ? c2sFamilyActivityPublicRank(sub) : c2sFamilyActivityPersonalRank();
         };
-        firstLoad(this, ask, "list#" + std::to_string(families() ? sub : 0));
+        loadWithRetry(this, ask, "list#" + std::to_string(families() ? sub : 0));
     }
 
-    void take(int board, const Json& reply) {
+    void showRanking(int board, const Json& reply) {
         if (board != tops_.chosen() || reply["season"].integer(subs_.chosen()) != subs_.chosen())
             return;  // the player has gone on to another
         std::vector<RankEntry> list;
@@ -113,13 +113,14 @@ private:
     void showRow(const ByName& row, const RankEntry* one, bool own) const {
         row.setPicture("back", own ? "kit/row-own" : "kit/row");
         const Json& rank = one ? one->rank : Json();
-        AM::showPlace(ByName(row.node("place")),
-                      one ? (rank.exists() ? std::optional(rank.integer()) : std::nullopt) : 0);
+        AM::showBoardRank(ByName(row.node("place")),
+                          one ? (rank.exists() ? std::optional(rank.integer()) : std::nullopt) : 0);
         row.setText("name", one ? AM::fmtStrByte(one->name, kNameWidth) : "");
         row.setText("score", one ? AM::formatValue(one->score) : "");
         row.setText("tasks",
                     one && !families() ? std::to_string(one->finished) + "/" + std::to_string(one->total) : "");
-        for (const char* text : {"name", "score", "tasks"}) row.node<Text>(text)->setColor(own ? kOwn : kOthers);
+        for (const char* text : {"name", "score", "tasks"})
+            row.node<Text>(text)->setColor(own ? kOwnTextColor : kTextColor);
         row.setVisible("familyIcon", one && families());
         row.setVisible("headBack", one && !families());
         if (one && families()) showFamilyIcon(row.node("familyIcon"), FM::getFamilyStyle(one->styles));
@@ -153,9 +154,9 @@ public:
         setText("title", type_ == 1 ? "个人排名奖励" : "家族排名奖励");
         setVisible("own", false);
         onTap("btn_close", [this] { close(); });
-        rows_.build({.host = node("list"), .layout = "family/zdy/rankRewardRow.csb", .gap = {0, 8}, .silent = true},
+        rows_.build({.host = node("list"), .layout = "family/zdy/rankRewardRow.csb", .gap = {0, 8}, .muted = true},
                     [this](ListCell& cell, const RewardTier& tier) {
-                        AM::showPlace(ByName(cell.node("place")), tier.from <= 3 ? tier.from : 0);
+                        AM::showBoardRank(ByName(cell.node("place")), tier.from <= 3 ? tier.from : 0);
                         cell.setVisible("place", tier.from <= 3);
                         cell.setText("range", tier.from == tier.to
                                                   ? std::to_string(tier.from)
@@ -163,8 +164,8 @@ public:
                         showRewards(cell, tier.rewards);
                     });
         listen(TM::getID(Messages::FAMILY_RANK_REWARD_CONF),
-               [this](const Event& event) { take(Json::parse(event.value.text())); });
-        auto ask = [this] { firstLoad(this, [type = type_] { c2sFamilyRankRewardConf(type); }); };
+               [this](const Event& event) { showTiers(Json::parse(event.value.text())); });
+        auto ask = [this] { loadWithRetry(this, [type = type_] { c2sFamilyRankRewardConf(type); }); };
         listen(FM::CONNECTED, ask);
         ask();
     }
@@ -177,20 +178,20 @@ private:
             const std::string slot = "item_" + std::to_string(kSlots - i);
             row.setVisible(slot, i < int(rewards.size()));
             if (i < int(rewards.size()))
-                AM::showGoods(row.node(slot), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
+                AM::showItem(row.node(slot), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
         }
     }
 
-    void take(const Json& reply) {
+    void showTiers(const Json& reply) {
         std::vector<RewardTier> tiers;
         for (const Json& record : reply["list"]) tiers.emplace_back(record);
-        if (!tiers.empty()) setText("least", AM::fill("(最低领取积分标准：%d)", {tiers.front().score}));
+        if (!tiers.empty()) setText("least", AM::formatText("(最低领取积分标准：%d)", {tiers.front().score}));
         std::vector<ItemVO> won;
         const bool member = PD::ownFamily(), placed = member && myRank_ > 0;
         for (const RewardTier& tier : tiers)
             if (placed && tier.to <= myRank_ && myRank_ <= tier.from) won = tier.rewards;
         const ByName own(node("own"));
-        AM::showPlace(ByName(own.node("place")), placed ? myRank_ : 0);
+        AM::showBoardRank(ByName(own.node("place")), placed ? myRank_ : 0);
         own.setVisible("place", placed);
         own.setText("range", !member ? "无家族" : placed ? "" : "未上榜");
         own.setText("hint", !member ? "请先加入一个家族" : placed ? "" : "家族在上榜后才能在结算时获得对应的排名奖励");
@@ -227,7 +228,7 @@ public:
         AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("bg"));
         setVisible("popup", false);
-        tellPage(kTiersPage);
+        trackVisit(kTiersPage);
         onTap("popup/touch", [this] { setVisible("popup", false); });
         const auto& info = FamilyModel.zdyActivityInfo.data;
         constexpr int kSlots = 5;
@@ -243,14 +244,14 @@ public:
             if (gear.rank == info->rank) node("flag")->setPosition({node(slot)->x(), node(slot)->y() + 106});
             onTap(slot, [this, gear] {
                 if (!gear.isOpen) return TipMg::showTip("暂未开放");
-                tell(gear);
+                showTierInfo(gear);
             });
         }
         guide();
     }
 
 private:
-    void tell(const FamilyZdyInfo::Gear& gear) {
+    void showTierInfo(const FamilyZdyInfo::Gear& gear) {
         setText("popup/name", gear.rankName);
         setText("popup/condition", "在小组排名前" + std::to_string(gear.riseCondition));
         showTotemAttributes(ByName(node("popup")), gear.totem);
@@ -259,7 +260,7 @@ private:
 
     void guide() {
         const std::string key = "familyDzyGuide_" + PD::user.accid + "6";
-        if (!familyGuideDue(key, true)) return;
+        if (!isFamilyGuideDue(key, true)) return;
         constexpr int kText = 10065;
         showFamilyGuide(this,
                         {.key = key,
@@ -267,7 +268,7 @@ private:
                          .voice = "mobilize_6",
                          .ended =
                              [this] {
-                                 Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "6");
+                                 Machine::trackPage(kGuidePage, GPD::TYPE_CLICK, "6");
                                  close();
                              },
                          .wholeKey = true},
@@ -303,10 +304,10 @@ public:
         setVisible("help", false);
         onTap("btn_help", [this] { setVisible("help", true); });
         for (const char* away : {"help/touch", "btn_seen"}) onTap(away, [this] { setVisible("help", false); });
-        tellPage(kTotemPage);
+        trackVisit(kTotemPage);
         for (int group = 1; group <= kGroups; ++group) setVisible(slot(group), false);
-        listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { take(event.value); });
-        auto ask = [this] { firstLoad(this, c2sFamilyTotemList); };
+        listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { showTotems(event.value); });
+        auto ask = [this] { loadWithRetry(this, c2sFamilyTotemList); };
         listen(FM::CONNECTED, ask);
         ask();
     }
@@ -316,7 +317,7 @@ private:
     static constexpr double kFace = 0.8, kFaceRoom = 200;  // as large as its card allows
     static std::string slot(int group) { return "Image_group" + std::to_string(group); }
 
-    void take(const Json& reply) {
+    void showTotems(const Json& reply) {
         int64_t owned = 0;
         for (const Json& record : reply["totemGroups"]) {
             std::vector<Totem> totems;
@@ -336,8 +337,8 @@ private:
         }
         node("count")->removeChildren();
         AM::addRichTextWithXml(node("count"),
-                               AM::fill("(已拥有<font color='#00FF54' size='24'>%d</font>/%d)",
-                                        {owned, int64_t(reply["totemGroups"].size())}),
+                               AM::formatText("(已拥有<font color='#00FF54' size='24'>%d</font>/%d)",
+                                              {owned, int64_t(reply["totemGroups"].size())}),
                                {.size = 24, .color = {255, 255, 255}}, {},
                                {.width = 300, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
@@ -359,9 +360,10 @@ private:
         card.setText("desc", totem.desc);
         card.setText("state", totem.owned ? "拥有" : "未拥有");
         card.node<Text>("state")->setColor(totem.owned ? Color{0, 176, 16} : Color{173, 173, 173});
-        card.setText("valid", AM::fill("有效期(%s)", {totem.validType > 0 && totem.validType < int(std::size(kValid))
-                                                          ? kValid[totem.validType]
-                                                          : ""}));
+        card.setText("valid",
+                     AM::formatText("有效期(%s)", {totem.validType > 0 && totem.validType < int(std::size(kValid))
+                                                       ? kValid[totem.validType]
+                                                       : ""}));
         card.setPicture("face",
                         "familyevent/" + std::string(totem.owned ? "awake-" : "asleep-") + std::to_string(group));
         auto face = card.node<Image>("face");

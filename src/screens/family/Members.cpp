@@ -12,7 +12,7 @@ void showMember(const ByName& row, const FamilyMemberVO& member, bool mayDismiss
     card.dressLv = member.dressLv;
     card.showFamilyBtn = mayDismiss;
     AM::showPlayer(row, card);
-    AM::showPlace(ByName(row.node("place")), member.rankId);
+    AM::showBoardRank(ByName(row.node("place")), member.rankId);
     row.setText("dailyText", std::to_string(member.activationDaily));
     row.setText("weeklyText", std::to_string(member.activationWeekly));
     constexpr const char* kColors[] = {"blue", "brown", "purple", "green", "blue"};
@@ -21,7 +21,7 @@ void showMember(const ByName& row, const FamilyMemberVO& member, bool mayDismiss
     row.setText("position", member.positionName());
 }
 
-void askFamily(const std::string& markup, std::function<void()> agreed) {
+void confirmFamilyAction(const std::string& markup, std::function<void()> agreed) {
     DialogMg::showDialog(
         markup, {.showType = DialogMg::custom, .func = std::move(agreed), .cancelText = "我再想想", .showClose = true});
 }

@@ -7,4 +7,4 @@
 void showMember(const ByName& row, const FamilyMemberVO& member, bool mayDismiss = false);
 
 // Asks with two ways out, and a third.
-void askFamily(const std::string& markup, std::function<void()> agreed);
+void confirmFamilyAction(const std::string& markup, std::function<void()> agreed);

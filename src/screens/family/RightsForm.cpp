@@ -10,8 +10,8 @@
 #include "src/parts/widgets/Animation.h"
 
 namespace {
-constexpr int kNobodyAsks = 10018;
-void tellNobodyAsks() { FM::showTips(AM::setLanguage(kNobodyAsks)); }
+constexpr int kNoApprovalText = 10018;
+void showNoApprovalTip() { FM::showTips(AM::setLanguage(kNoApprovalText)); }
 }  // namespace
 
 void RightsForm::build(const ByName& screen, const FamilyRights& rights, std::function<void(int)> opened) {
@@ -42,7 +42,7 @@ void RightsForm::build(const ByName& screen, const FamilyRights& rights, std::fu
             AM::playSound(TM::CLICK_BUT);
             if (ticked("limit")) return;
             screen_->node<CheckBox>(box)->setTicked(false);
-            tellNobodyAsks();
+            showNoApprovalTip();
         });
     }
 
@@ -72,7 +72,7 @@ void RightsForm::setMode(bool asks) {
     screen_->node<CheckBox>("limit")->setTicked(asks);
     screen_->node<CheckBox>("unLimit")->setTicked(!asks);
     for (const char* box : {"authority1", "authority2"}) screen_->node<CheckBox>(box)->setTicked(asks);
-    if (!asks) tellNobodyAsks();
+    if (!asks) showNoApprovalTip();
 }
 
 void RightsForm::showLevel() {

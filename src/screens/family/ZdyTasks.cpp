@@ -18,36 +18,37 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
-#include "src/parts/widgets/Remembered.h"
+#include "src/parts/widgets/PerNode.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 
 namespace {
 using namespace FamilyService;
 using FM::FamilyModel;
-constexpr int kPage = 1630018, kAcceptDot = 1630023, kRefreshDot = 1630024, kTipDot = 1630025;
-constexpr const char* kOver = "活动已结束";
+constexpr int kPage = 1630018, kAcceptPage = 1630023, kRefreshPage = 1630024, kTipPage = 1630025;
+constexpr const char* kEventOverText = "活动已结束";
 constexpr const char* kDiamond = "<img src='hall/money_2.png'/>";
 constexpr int kQualities = 5;
-constexpr Color kInk{42, 50, 87};
-constexpr double kAcceptBeside = 470, kAcceptAlone = 350, kGap = 0.5;
+constexpr Color kTextColor{42, 50, 87};
+constexpr double kAcceptBeside = 470, kAcceptAlone = 350, kTapGapSeconds = 0.5;
 
 // `taskId`: of the task that led here; only that is counted. "": none.
-void buyAcceptFor(const std::string& taskId) {
+void buyExtraTaskFor(const std::string& taskId) {
     const auto& info = FamilyModel.zdyActivityInfo.data;
     const DiamondPrice price = info ? info->acceptCost : DiamondPrice{};
     if (!price) return TipMg::showTip("次数已用尽");
     if (double(*price) > PD::user.diamond) return TipMg::showTip(LG::diamondbuzu);
     auto pay = [taskId] {
         c2sFamilyIncrTaskAcceptTimes();
-        if (!taskId.empty()) Machine::pageDot(kPage, GPD::TYPE_CLICK, "2000_" + taskId);
+        if (!taskId.empty()) Machine::trackPage(kPage, GPD::TYPE_CLICK, "2000_" + taskId);
     };
     const std::string markup =
-        AM::fill("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次接取任务的机会吗?", {*price, kDiamond}) +
+        AM::formatText("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次接取任务的机会吗?",
+                       {*price, kDiamond}) +
         "\n\n当日购买的次数将累计到活动结束";
     UseDiamond::ask("UseDiamondDialog_today_Select_accept", markup, pay, double(*price),
                     [taskId](const std::string& what) {
-                        if (!taskId.empty()) Machine::pageDot(kAcceptDot, what, what == GPD::TYPE_SHOW ? "1" : "");
+                        if (!taskId.empty()) Machine::trackPage(kAcceptPage, what, what == GPD::TYPE_SHOW ? "1" : "");
                     });
 }
 
@@ -58,32 +59,32 @@ public:
         load("family/zdy/familyZdyTaskDetail.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
         // What stands there once the task is taken gives it back, or begins a match. The gaps hold a second finger.
         onTap(
             "Btn_accept",
             [this] {
-                Input::swapped();
+                Input::blockCostlyClicks();
                 accept();
             },
-            kGap);
+            kTapGapSeconds);
         onTap(
             "Btn_abandon",
             [this] {
                 count("3000_");
                 c2sFamilyTaskAbandon(uniqueId_);
             },
-            kGap);
+            kTapGapSeconds);
         onTap(
             "Btn_goto",
             [this] {
-                Input::swapped();  // where it leads, something may have a price
+                Input::blockCostlyClicks();  // where it leads, something may have a price
                 count("4000_");
                 AM::jumpPanel(task_.linkAddress, parent());
             },
-            kGap);
+            kTapGapSeconds);
         onTap("Btn_refresh", [this] { refresh(); });
         auto closes = [this](const std::string& event, const char* tip) {
             listen(event, [this, tip] {
@@ -98,12 +99,12 @@ public:
         for (const std::string& event : {FM::ZDY_ON_TASK_ACCEPT, FM::ZDY_TASK_CHANGED_PUSH})
             listen(event, [this](const Event& heard) { showById(heard.value); });
         showById(uniqueId_);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW, !task_.acceptor ? "1" : task_.own() ? "2" : "3");
+        Machine::trackPage(kPage, GPD::TYPE_SHOW, !task_.acceptor ? "1" : task_.own() ? "2" : "3");
     }
 
 private:
     void count(const char* what) const {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(task_.taskId));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, what + std::to_string(task_.taskId));
     }
 
     void showById(const Json& uniqueId) {
@@ -118,7 +119,7 @@ private:
         setText("title", task_.exclusive() ? "专属任务" : "公共任务");
         setVisible("Node_recv", taken);
         setVisible("text_dress", !taken);
-        setText("text_dress", AM::fill("装扮等级要求：%d", {task_.clothingGrade}));
+        setText("text_dress", AM::formatText("装扮等级要求：%d", {task_.clothingGrade}));
         if (taken) {
             ZdyTasks::showAcceptor(ByName(node("Node_recv")), task_);
             setText("progValue", std::to_string(task_.current) + "/" + std::to_string(task_.target));
@@ -135,17 +136,17 @@ private:
         node("Btn_accept")->setX(mayRefresh || taken ? kAcceptBeside : kAcceptAlone);
         auto place = node("Text_desc");
         place->removeChildren();
-        const std::string inTime =
-            AM::fill("\n需在<font color='#FF9A9A' size='22'>%s</font>内完成", {AM::fmTime3(double(task_.taskTime))});
+        const std::string inTime = AM::formatText("\n需在<font color='#FF9A9A' size='22'>%s</font>内完成",
+                                                  {AM::fmTime3(double(task_.taskTime))});
         AM::addRichTextWithXml(place, RichText::escaped(task_.desc) + inTime,
-                               {.size = 24, .color = kInk, .face = "font/TTDaYuanJ.ttf"}, {}, {.width = 480});
+                               {.size = 24, .color = kTextColor, .face = "font/TTDaYuanJ.ttf"}, {}, {.width = 480});
     }
 
     void accept() {
         const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
         if (event.alreadyRecv()) return TipMg::showTip("已有进行中的任务");
         if (!event.data || event.data->acceptTotalTimes <= event.data->acceptTimes)
-            return buyAcceptFor(std::to_string(task_.taskId));
+            return buyExtraTaskFor(std::to_string(task_.taskId));
         c2sFamilyTaskAccepted(uniqueId_);
         count("1000_");
     }
@@ -154,29 +155,31 @@ private:
         const auto& info = FamilyModel.zdyActivityInfo.data;
         if (!info) return;
         const FamilyZdyInfo::Refreshes& times = info->refreshesOf(task_);
-        if (times.left() > 0) return askFree(times);
+        if (times.left() > 0) return confirmFreeRefresh(times);
         if (!times.cost) return TipMg::showTip("刷新次数已用尽");
         if (double(*times.cost) > PD::user.diamond) return TipMg::showTip(LG::diamondbuzu);
-        const std::string markup = AM::fill("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次刷新机会吗?",
-                                            {*times.cost, kDiamond}) +
-                                   "\n\n当日购买的次数仅能在当日使用";
+        const std::string markup =
+            AM::formatText("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次刷新机会吗?",
+                           {*times.cost, kDiamond}) +
+            "\n\n当日购买的次数仅能在当日使用";
         const std::string kind = std::to_string(task_.type);
         UseDiamond::ask(
             "UseDiamondDialog_today_Select_refresh", markup, [id = uniqueId_] { c2sFamilyTaskRefresh(id); },
             double(*times.cost),
             [kind](const std::string& what) {
-                Machine::pageDot(kRefreshDot, what, what == GPD::TYPE_SHOW ? "" : kind);
+                Machine::trackPage(kRefreshPage, what, what == GPD::TYPE_SHOW ? "" : kind);
             });
     }
 
-    void askFree(const FamilyZdyInfo::Refreshes& times) {
+    void confirmFreeRefresh(const FamilyZdyInfo::Refreshes& times) {
         constexpr double kMinute = 60;
-        std::string markup =
-            AM::fill("更新该%s<font color='#FF9A9A' size='36'>%s</font>分钟后将更新新任务",
-                     {task_.exclusive() ? "专属任务" : "公共任务", Json(double(task_.refreshCd) / kMinute).text()});
+        std::string markup = AM::formatText(
+            "更新该%s<font color='#FF9A9A' size='36'>%s</font>分钟后将更新新任务",
+            {task_.exclusive() ? "专属任务" : "公共任务", Json(double(task_.refreshCd) / kMinute).text()});
         if (const std::string ratio = task_.getScoreRatioStr(); task_.exclusive() && !ratio.empty())
-            markup += AM::fill("(有机会刷出<font color='#FF9A9A' size='36'>%s</font>积分奖励的专属任务)", {ratio});
-        markup += AM::fill("\n\n剩余免费刷新次数：%d/%d", {times.left(), times.total});
+            markup +=
+                AM::formatText("(有机会刷出<font color='#FF9A9A' size='36'>%s</font>积分奖励的专属任务)", {ratio});
+        markup += AM::formatText("\n\n剩余免费刷新次数：%d/%d", {times.left(), times.total});
         DialogMg::showDialog(markup, {.showType = DialogMg::custom,
                                       .func = [id = uniqueId_] { c2sFamilyTaskRefresh(id); },
                                       .cofirmText = "更新",
@@ -191,12 +194,12 @@ private:
 class FamilyZdyTaskFinishedTips : public BaseGame {
 public:
     explicit FamilyZdyTaskFinishedTips(Json task) : task_(std::move(task)) {}
-    bool outlivesPlace() const override { return true; }
+    bool survivesStateChange() const override { return true; }
     void onEnter() override {
         load("family/zdy/familyZdyTaskFinishedTips.csb");
         setText("Text_name", task_["desc"].text());
         const bool own = task_["type"].integer() == FM::Zdy_Task_Type::EXCLUSIVE;
-        Machine::pageDot(kTipDot, GPD::TYPE_SHOW, (own ? "1000" : "2000") + task_["taskId"].text());
+        Machine::trackPage(kTipPage, GPD::TYPE_SHOW, (own ? "1000" : "2000") + task_["taskId"].text());
         auto plate = node("Image_1");
         plate->setOpacity(0);
         plate->run(Act::sequence({Act::together({Act::fadeIn(0.2), Act::moveBy(0.2, {0, 100})}), Act::wait(2),
@@ -219,7 +222,7 @@ std::string ZdyTasks::lantern(const FamilyZdyTaskVO& task) {
 
 void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
     if (!task.acceptor) return;
-    static Remembered<std::string> shown;  // the lanterns are drawn again every few seconds
+    static PerNode<std::string> shown;  // the lanterns are drawn again every few seconds
     auto head = at.node("head");
     if (std::string& whose = shown.of(head); whose != task.acceptor->accid) {
         whose = task.acceptor->accid;
@@ -231,7 +234,7 @@ void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
     at.node<Bar>("progBar")->setPercent(task.percent());
 }
 
-void ZdyTasks::buyAccept() {
-    if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kOver);
-    buyAcceptFor("");
+void ZdyTasks::buyExtraTask() {
+    if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kEventOverText);
+    buyExtraTaskFor("");
 }

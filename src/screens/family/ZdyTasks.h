@@ -7,5 +7,5 @@
 namespace ZdyTasks {
 std::string lantern(const FamilyZdyTaskVO& task);                  // its picture, in the colour of the quality
 void showAcceptor(const ByName& at, const FamilyZdyTaskVO& task);  // who does it, and how far it is
-void buyAccept();  // one more task may be accepted; not while the event is over
+void buyExtraTask();  // one more task may be accepted; not while the event is over
 }  // namespace ZdyTasks

@@ -15,9 +15,9 @@
 
 namespace {
 constexpr size_t kShown = 6;
-constexpr double kNobody = 0.1, kStays = 3, kBetween = 0.2, kSlides = 0.1, kSlide = 50, kStreak = 0.6, kGlows = 0.35,
-                 kFar = 1334;
-constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnake = 1.8, kLength = 1.5;
+constexpr double kEmptySeconds = 0.1, kShownSeconds = 3, kRowInterval = 0.2, kSlideSeconds = 0.1, kSlideDistance = 50,
+                 kStreakSeconds = 0.6, kGlowSeconds = 0.35, kFar = 1334;
+constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnakeScale = 1.8, kLengthScale = 1.5;
 
 struct Dressed {
     explicit Dressed(const Json& player)
@@ -38,14 +38,14 @@ public:
     void onEnter() override {
         for (const Json& player : PD::userList) players_.emplace_back(player);
         std::ranges::stable_sort(players_, std::greater{}, &Dressed::value);
-        listen("dbpRankStop", [this] { tells_ = false; });
+        listen("dbpRankStop", [this] { reportsEnd_ = false; });
         load("fashion/csd/dbp/dbpRank.csb");
         sample_ = node("row")->detach();
         setVisible("tip", PM.fightMode != fightMode_devour);
-        if (players_.empty()) return void(after(kNobody, [this] { end(); }));
+        if (players_.empty()) return void(after(kEmptySeconds, [this] { end(); }));
         AM::playSound("four/sound/sprint.mp3");
         AM::addSpine(node("intro"), "spine/fashion/js_zqdbp",
-                     {.pos = Vec2{}, .loop = false, .autoRemove = true, .func = alive(this, [this] { compete(); })});
+                     {.pos = Vec2{}, .loop = false, .autoRemove = true, .func = ifValid(this, [this] { compete(); })});
     }
 
 private:
@@ -53,26 +53,26 @@ private:
         AM::addSpine(node("title"), "spine/fashion/js_zbbpz",
                      {.pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan"});
         for (size_t i = 0; i < std::min(kShown, players_.size()); ++i)
-            after(double(i) * kBetween, [this, i] { comeIn(i); });
-        after(kStays, [this] { showBest(); });
+            after(double(i) * kRowInterval, [this, i] { slideRowIn(i); });
+        after(kShownSeconds, [this] { showBest(); });
     }
-    void comeIn(size_t i) {
+    void slideRowIn(size_t i) {
         Ref<Node> row = sample_->clone();
-        row->setPosition({kRowX - kSlide, kFirstRow - kRowStep * double(i)});
+        row->setPosition({kRowX - kSlideDistance, kFirstRow - kRowStep * double(i)});
         node("rows")->addChild(row);
         const ByName view(row.get());
         AM::showPlayer(view, players_[i].card, 14);
-        AM::showPlace(view, int64_t(i) + 1);
+        AM::showBoardRank(view, int64_t(i) + 1);
         view.setVisible("best", i == 0);
         view.setText("value", LG::dressValue + std::to_string(players_[i].value));
-        row->run(Act::moveBy(kSlides, {kSlide, 0}));
+        row->run(Act::moveBy(kSlideSeconds, {kSlideDistance, 0}));
         auto streak = view.node("streak");
-        streak->run(Act::moveBy(kStreak, {1100, 0}));
-        streak->run(Act::sequence({Act::fadeIn(kGlows), Act::fadeOut(kGlows)}));
+        streak->run(Act::moveBy(kStreakSeconds, {1100, 0}));
+        streak->run(Act::sequence({Act::fadeIn(kGlowSeconds), Act::fadeOut(kGlowSeconds)}));
         if (i == 0) {  // its gold sweeps in
             auto gold = view.node("best");
             gold->setX(gold->x() - kFar);
-            gold->run(Act::sequence({Act::moveBy(kStreak, {kFar, 0}),
+            gold->run(Act::sequence({Act::moveBy(kStreakSeconds, {kFar, 0}),
                                      Act::call([gold] { AM::addSpine(gold, "spine/fashion/js_zbbpz_hengtiao"); })}));
         }
         AM::addSpine(view.node("img_zhuangban"), "spine/fashion/js_zbbsz_sui", {.loop = false, .autoRemove = true});
@@ -90,22 +90,22 @@ private:
         AM::showSnake({.parent = node("snake"),
                        .skinID = best.skin,
                        .pos = {0, -16},
-                       .scale = kSnake,
-                       .countScale = kLength,
+                       .scale = kSnakeScale,
+                       .countScale = kLengthScale,
                        .swingStateLoop = true,
                        .pendantID = best.pendant});
-        after(kStays, [this] { end(); });
+        after(kShownSeconds, [this] { end(); });
     }
 
     // After a reconnection nobody waits for it any more.
     void end() {
-        if (tells_) Events::dispatch("dbpRankFinish");
+        if (reportsEnd_) Events::dispatch("dbpRankFinish");
         remove();
     }
 
     std::vector<Dressed> players_;  // the best first
     Ref<Node> sample_;
-    bool tells_ = true;
+    bool reportsEnd_ = true;
 };
 
 Panels::Entry entry("DbpRank", [](const Json&) { return make<DbpRank>(); });

@@ -14,7 +14,7 @@
 namespace {
 std::string number(const Json& value) { return std::to_string(value.integer()); }
 
-constexpr double kRead = 2.5, kFades = 0.2;
+constexpr double kReadSeconds = 2.5, kFadeSeconds = 0.2;
 
 class DressPopup : public BaseGame {
 public:
@@ -24,7 +24,7 @@ protected:
     void open(const char* layout) {
         load(layout);
         node("touch")->onClick([this] { decide(); });
-        after(kRead, [this] { decide(); });
+        after(kReadSeconds, [this] { decide(); });
     }
     const Json info_;
 };
@@ -43,8 +43,8 @@ public:
 
         auto card = node("card");
         card->setOpacity(0);
-        card->run(
-            Act::sequence({Act::wait(0.4), Act::fadeIn(0.1), Act::wait(kRead - 0.5 - kFades), Act::fadeOut(kFades)}));
+        card->run(Act::sequence({Act::wait(0.4), Act::fadeIn(0.1), Act::wait(kReadSeconds - 0.5 - kFadeSeconds),
+                                 Act::fadeOut(kFadeSeconds)}));
         AM::addSpine(node("effect"), "spine/fashion/js_zhuangbanzhi", {.loop = false});
     }
 };
@@ -85,9 +85,9 @@ public:
 private:
     static constexpr size_t kRows = 5;
 
-    int64_t rise() const { return info_["ori_rank"].integer() - info_["now_rank"].integer(); }
+    int64_t placesWon() const { return info_["ori_rank"].integer() - info_["now_rank"].integer(); }
     // Where the player's row begins to climb, from 0: as many rows down as places won.
-    size_t start() const { return size_t(std::clamp<int64_t>(rise(), 0, kRows - 1)); }
+    size_t start() const { return size_t(std::clamp<int64_t>(placesWon(), 0, kRows - 1)); }
 
     // By rank, but for the player, who still stands below those that were overtaken.
     std::vector<Json> players() const {
@@ -126,7 +126,7 @@ private:
         AM::addHead(row.node("head"), player["figure_url"].text(), {.isClip = true, .clipSize = kHead});
         AM::addHeadBox(row.node("head"), player["picFrameId"].integer(), kHead);
         row.setVisible("own", isOwn(player));
-        row.setText("own/rise", std::to_string(rise()) + LG::upRank);
+        row.setText("own/rise", std::to_string(placesWon()) + LG::upRank);
     }
 
     // One row up in each step, until the player stands on top.

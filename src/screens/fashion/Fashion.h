@@ -7,7 +7,7 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace Fashion {
-enum State { ahead = 1, ready, taken };  // of a level's reward
+enum State { unmet = 1, ready, claimed };  // of a level's reward
 
 std::string badge(int64_t level, const char* form = "");  // "_2": the small one
 struct Level {

@@ -15,14 +15,14 @@
 
 namespace {
 constexpr int kPage = 1200906;
-constexpr double kGoods = 0.86, kFirstGood = 220, kGoodStep = 180, kGoodsAt = 54;
+constexpr double kItemScale = 0.86, kFirstItemX = 220, kItemStep = 180, kItemY = 54;
 
 struct LevelReward {
     explicit LevelReward(const Json& row)
-        : level(row["lv"].integer()), state(int(row["state"].integer())), goods(AM::goodsOf(row)) {}
+        : level(row["lv"].integer()), state(int(row["state"].integer())), goods(AM::rewardItems(row)) {}
     int64_t level;
     int state;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 class FashionAward : public BaseGame {
@@ -31,15 +31,15 @@ public:
     void onEnter() override {
         load("fashion/csd/zbAward.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap(
             "wenhao",
             [this] {
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, "999");
                 Fashion::showRules(this);
             },
             0.5);
-        rewards_.build({.host = node("list"), .layout = "fashion/csd/zbAwardCell.csb", .silent = true},
+        rewards_.build({.host = node("list"), .layout = "fashion/csd/zbAwardCell.csb", .muted = true},
                        [this](ListCell& cell, const LevelReward& one) { fill(cell, one); });
         listen(TM::UPDATE_FASHION_MAIN, [this](const Event& event) {
             if (!event.value.isObject()) return;  // the activity centre's
@@ -61,7 +61,7 @@ private:
         for (const Json& row : data_["rewardList"]) all.emplace_back(row);
         // It opens at what can be claimed, else at what comes next.
         auto next = std::ranges::find(all, Fashion::ready, &LevelReward::state);
-        if (next == all.end()) next = std::ranges::find(all, Fashion::ahead, &LevelReward::state);
+        if (next == all.end()) next = std::ranges::find(all, Fashion::unmet, &LevelReward::state);
         const int place = next == all.end() ? 0 : int(next - all.begin());
         rewards_.show(std::move(all), first ? UpdatePara{.jumpTo = place} : UpdatePara{});
     }
@@ -73,19 +73,19 @@ private:
         for (size_t i = 0; i < one.goods.size(); ++i) {
             Ref<Node> view = Layouts::load("common/goods.csb");
             if (!view) break;
-            view->setScale(kGoods);
-            view->setPosition({kFirstGood + kGoodStep * double(i), kGoodsAt});
-            AM::showGoods(view, one.goods[i].id, one.goods[i].num, this);
+            view->setScale(kItemScale);
+            view->setPosition({kFirstItemX + kItemStep * double(i), kItemY});
+            AM::showItem(view, one.goods[i].id, one.goods[i].num, this);
             goods->addChild(view);
         }
-        for (int state : {int(Fashion::ahead), int(Fashion::ready), int(Fashion::taken)})
+        for (int state : {int(Fashion::unmet), int(Fashion::ready), int(Fashion::claimed)})
             cell.setVisible("getJLBtn" + std::to_string(state), one.state == state);
         cell.onTap(
             "getJLBtn2",
             [this, level = one.level, button = cell.node("getJLBtn2")] {
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(level));
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(level));
                 auto reload = [] { Events::dispatch(TM::UPDATE_REQ_FASHION); };
-                AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.afresh = reload});
+                AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.reload = reload});
             },
             0.5);
     }

@@ -12,7 +12,7 @@
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Fashion.h"
 #include "src/player/User.h"
@@ -21,10 +21,10 @@
 
 namespace {
 constexpr int kPage = 1200902, kSkinWays = 1200903, kEffectWays = 1200904, kRules = 1200905;
-enum Tapped { rewards = 1, moreSkins, moreEffects, rules, morePendants };
+enum ClickCode { rewards = 1, moreSkins, moreEffects, rules, morePendants };
 enum Raise { byPendants = 1, byEffects };  // what the skin house is asked for
 enum Tab { effects = 2, pendants = 4 };    // of the skin house
-constexpr double kSnake = 2.4;
+constexpr double kSnakeScale = 2.4;
 
 int tipOf(int64_t share) {
     int step = 1;
@@ -41,43 +41,43 @@ public:
         AM::setPos(node("corner"), {1, 1});
         AM::showSnake({.parent = node("snake"),
                        .skinID = PD::user.skinID,
-                       .scale = kSnake,
+                       .scale = kSnakeScale,
                        .countScale = 0.6,
                        .swingStateLoop = true,
                        .pendantID = PD::user.pendantID});
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap(
             "wenhao",
             [this] {
-                dot(rules);
+                trackClick(rules);
                 Fashion::showRules(this);
             },
             0.5);
         onTap(
             "getJLBtn",
             [this] {
-                dot(rewards);
+                trackClick(rewards);
                 if (data_.isObject()) Panels::open("FashionAward", data_, this);
             },
             0.5);
         onTap(
             "skinWay/upBtn",
             [this] {
-                dot(moreSkins);
+                trackClick(moreSkins);
                 showWays(false);
             },
             0.5);
         onTap(
             "killlWay/upBtn",
             [this] {
-                dot(moreEffects);
+                trackClick(moreEffects);
                 showWays(true);
             },
             0.5);
         onTap(
             "pendantWay/upBtn",
             [this] {
-                dot(morePendants);
+                trackClick(morePendants);
                 goToHouse(byPendants, pendants);
             },
             0.5);
@@ -85,14 +85,14 @@ public:
         request();
     }
 
-    void onExit() override { Pictures::drop("closet/room"); }
+    void onExit() override { Pictures::unload("closet/room"); }
 
 private:
-    static void dot(int tapped) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
+    static void trackClick(int tapped) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
 
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("fashionMain", {}, alive(this, [this](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("fashionMain", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
                                     data_ = reply.data();
                                     show();
@@ -144,14 +144,14 @@ private:
         auto* ways = add<Ways>();
         ways->open(forEffects, page);
         ways->blindBox = [this, forEffects, page] {
-            Machine::pageDot(page, GPD::TYPE_CLICK, forEffects ? "1" : "");
+            Machine::trackPage(page, GPD::TYPE_CLICK, forEffects ? "1" : "");
             if (!Panels::open("ManghePanel")) return;
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             leave();
         };
         ways->house = [this, page] {
-            Machine::pageDot(page, GPD::TYPE_CLICK, "2");
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(page, GPD::TYPE_CLICK, "2");
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             goToHouse(byEffects, effects);
         };
     }
@@ -161,12 +161,12 @@ private:
         void open(bool forEffects, int page) {
             load("fashion/csd/getWay.csb");
             AM::nodeAction(node("bg"));
-            Machine::pageDot(page, GPD::TYPE_SHOW);
+            Machine::trackPage(page, GPD::TYPE_SHOW);
             setPicture("icon", forEffects ? "fashion/way-effect" : "fashion/way-skin");
             setText("hint", forEffects ? LG::skillSupplyDress : LG::skinSupplyDress);
             setVisible("way_2", forEffects);
             onTap("btn_close", [this, page] {
-                Machine::pageDot(page, GPD::TYPE_CLOSE);
+                Machine::trackPage(page, GPD::TYPE_CLOSE);
                 close();
             });
             onTap(
@@ -195,11 +195,11 @@ Level::Level(const Json& data)
 double Level::percent() const { return AM::percent(double(value), double(need)); }
 std::string Level::progress() const { return std::to_string(value) + (need > 0 ? "/" + std::to_string(need) : ""); }
 std::string Level::hint() const {
-    return top ? LG::haveFullLevel : AM::fill(LG::dressValueUpTip, {std::max<int64_t>(0, need - value)});
+    return top ? LG::haveFullLevel : AM::formatText(LG::dressValueUpTip, {std::max<int64_t>(0, need - value)});
 }
 
 void showRules(Node* screen) {
-    Machine::pageDot(kRules, GPD::TYPE_SHOW);
-    ::showRules(screen, {{LG::dressRulesTitle, LG::dressRules}}, [] { Machine::pageDot(kRules, GPD::TYPE_CLOSE); });
+    Machine::trackPage(kRules, GPD::TYPE_SHOW);
+    ::showRules(screen, {{LG::dressRulesTitle, LG::dressRules}}, [] { Machine::trackPage(kRules, GPD::TYPE_CLOSE); });
 }
 }  // namespace Fashion

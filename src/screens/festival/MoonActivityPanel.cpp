@@ -30,7 +30,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"
@@ -39,15 +39,15 @@
 namespace {
 constexpr int kPage = 1521000, kRulesPage = 1521002, kFirstNightPage = 1521003, kNights = 6;
 // What is added to a task's id to tell what was tapped.
-enum Tapped { went = 1000, claims = 2000, sawAdvert = 2001, sparedAdvert = 2002 };
+enum ClickCode { goTapped = 1000, claimTapped = 2000, adWatched = 2001, adSkipped = 2002 };
 
 // How the skin sits before the moon, from its tail to its head.
-const std::vector<Vec2> kSeat{{452, 296}, {442, 262}, {398, 234}, {349, 229}, {296, 231}, {244, 245},
-                              {212, 286}, {230, 333}, {277, 361}, {303, 404}, {300, 494}};
-const SnakeShape kSnake{.radius = 40, .headRadius = 80, .slimFor = 200};
-constexpr double kChosen = 1.18, kPops = 0.2, kLights = 0.6, kRises = 9, kLanternDrift = 60;
+const std::vector<Vec2> kSnakePath{{452, 296}, {442, 262}, {398, 234}, {349, 229}, {296, 231}, {244, 245},
+                                   {212, 286}, {230, 333}, {277, 361}, {303, 404}, {300, 494}};
+const SnakeShape kSnakeShape{.radius = 40, .headRadius = 80, .taperLength = 200};
+constexpr double kChosen = 1.18, kPopSeconds = 0.2, kLightSeconds = 0.6, kRiseSeconds = 9, kLanternDrift = 60;
 constexpr Color kPale{132, 152, 236};  // the great moon without any pieces
-constexpr double kFlies = 0.4, kSmall = 0.2, kPulse = 0.2, kSwollen = 1.6;
+constexpr double kFlySeconds = 0.4, kSmall = 0.2, kPulseSeconds = 0.2, kPulseScale = 1.6;
 
 struct Task {
     explicit Task(const Json& row)
@@ -58,7 +58,7 @@ struct Task {
           need(row["need"].number()),
           state(ClaimState(row["state"].integer())),
           type(int(row["type"].integer())),
-          forAdvert(row["is_video"].flag()),
+          forAd(row["is_video"].flag()),
           prize{row["prop"][0]["id"].integer(), row["prop"][0]["num"]} {}
     int64_t id;
     Json key;
@@ -66,8 +66,8 @@ struct Task {
     double complete, need;
     ClaimState state;
     int type;
-    bool forAdvert;
-    AM::Goods prize;
+    bool forAd;
+    AM::RewardItem prize;
 };
 
 struct Night {
@@ -80,8 +80,10 @@ struct Night {
           needed(row["skinDebrisNeed"].integer()) {
         for (const Json& task : row["task"]) tasks.emplace_back(task);
     }
-    bool mayMake() const { return unlocked && !owned && pieces >= needed; }
-    bool waits() const { return mayMake() || (unlocked && std::ranges::count(tasks, claimable, &Task::state) > 0); }
+    bool canMakeSkin() const { return unlocked && !owned && pieces >= needed; }
+    bool hasUnclaimedReward() const {
+        return canMakeSkin() || (unlocked && std::ranges::count(tasks, claimable, &Task::state) > 0);
+    }
     bool done() const {
         return unlocked && owned && std::ranges::all_of(tasks, [](const Task& task) { return task.state == claimed; });
     }
@@ -108,19 +110,19 @@ public:
         if (first) PD::setFuncState(Lock::ActMidAutumnFestival, PD::funcLockStateEnums::End);
         AM::preloadAd(TM::AD_VIDZQJL);
         load("moonActivity/moonActivityPanel.csb");
-        AM::placeMusic(this, "evening");
+        AM::playMusicWhileOpen(this, "evening");
         fitScreen();
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         onTap("btn_close", [this] {
-            dot(GPD::TYPE_CLOSE);
+            track(GPD::TYPE_CLOSE);
             leave();
         });
         onTap("btn_rules", [this] {
-            Machine::pageDot(kRulesPage, GPD::TYPE_SHOW);
+            Machine::trackPage(kRulesPage, GPD::TYPE_SHOW);
             showRules(this, {{LG::moonactivityTip::rules[0], LG::moonactivityTip::rules[1]}},
-                      [] { Machine::pageDot(kRulesPage, GPD::TYPE_CLICK); });
+                      [] { Machine::trackPage(kRulesPage, GPD::TYPE_CLICK); });
         });
-        onTap("btn_make", [this] { make(); });
+        onTap("btn_make", [this] { makeSkin(); });
         for (int i = 0; i < kNights; ++i) {
             onTap(tab(i), [this, i] {
                 if (i != chosen_) choose(i);
@@ -128,7 +130,7 @@ public:
         }
         tasks_.build({.host = node("list"), .layout = "moonActivity/task.csb"},
                      [this](ListCell& cell, const Task& task) { showTask(cell, task); });
-        onNewDay([this] { request(); }, [this] { return ::there(flying_); });
+        onOutdated([this] { request(); }, [this] { return ::isValid(flying_); });
         request();
         if (!first) return;
         if (auto* guide = AM::createGuide({.parent = this, .showFade = true, .noTargetTipStr = LG::moonData::tip}))
@@ -136,13 +138,13 @@ public:
     }
 
     void onExit() override {
-        for (const char* large : {"festival/night", "festival/hills"}) Pictures::drop(large);
+        for (const char* large : {"festival/night", "festival/hills"}) Pictures::unload(large);
     }
 
 private:
     static std::string tab(int night) { return "nights/night_" + std::to_string(night + 1); }
-    void dot(const std::string& action, const std::string& material = {}) const {
-        Machine::pageDot(kFirstNightPage + chosen_, action, material);
+    void track(const std::string& action, const std::string& material = {}) const {
+        Machine::trackPage(kFirstNightPage + chosen_, action, material);
     }
     const Night* night() const { return size_t(chosen_) < nights_.size() ? &nights_[size_t(chosen_)] : nullptr; }
 
@@ -157,8 +159,9 @@ private:
         for (const char* name : {"lantern_1", "lantern_2", "lantern_3"}) {
             auto lantern = node(name);
             const double way = kLanternDrift * lantern->scaleX();
-            lantern->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kRises, {0, way})),
-                                                     Act::ease(Ease::sineInOut, Act::moveBy(kRises, {0, -way}))})));
+            lantern->run(
+                Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kRiseSeconds, {0, way})),
+                                            Act::ease(Ease::sineInOut, Act::moveBy(kRiseSeconds, {0, -way}))})));
         }
     }
 
@@ -175,9 +178,9 @@ private:
             for (const Json& row : reply.data()["list"]) nights_.emplace_back(row);
             if (follows) chosen_ = newest();
             choose(chosen_);
-            tellHall();
+            updateHallIcon();
         };
-        firstLoad(this, [this, answered] { Machine::requestMsg("zq_task", {}, alive(this, answered)); });
+        loadWithRetry(this, [this, answered] { Machine::requestMsg("zq_task", {}, ifValid(this, answered)); });
     }
 
     // The last one that is open; beyond the six tabs the first.
@@ -187,8 +190,9 @@ private:
         return found < kNights ? found : 0;
     }
 
-    void tellHall() const {
-        PD::moonActIcon = {!std::ranges::all_of(nights_, &Night::done), std::ranges::any_of(nights_, &Night::waits)};
+    void updateHallIcon() const {
+        PD::moonActIcon = {!std::ranges::all_of(nights_, &Night::done),
+                           std::ranges::any_of(nights_, &Night::hasUnclaimedReward)};
         Events::dispatch(TM::UPDATE_MOONACTIVITY_RED_POINT, "");
     }
 
@@ -196,7 +200,7 @@ private:
         const bool other = index != chosen_;
         chosen_ = index;
         if (const Night* here = night(); here && !here->unlocked) TipMg::showTip(LG::moonactivityTip::wanchengQRWPZ);
-        dot(GPD::TYPE_SHOW);
+        track(GPD::TYPE_SHOW);
         if (flying_) {
             flying_->remove();
             hidden_ = 0;
@@ -206,7 +210,7 @@ private:
         auto ring = node("nights/chosen");
         ring->setPosition({node(tab(index))->position().x, ring->position().y});
         ring->setScale(kChosen);
-        ring->run(Act::ease(Ease::backOut, Act::scaleTo(kPops, 1)));
+        ring->run(Act::ease(Ease::backOut, Act::scaleTo(kPopSeconds, 1)));
         showNight(other);
     }
 
@@ -220,7 +224,7 @@ private:
         parts.node("moon")->setScale(index == chosen_ ? kChosen : 1);
         parts.setVisible("moon", one.unlocked);
         parts.setVisible("locked", !one.unlocked);
-        parts.setVisible("dot", one.waits());
+        parts.setVisible("dot", one.hasUnclaimedReward());
         parts.node<Text>("name")->setColor(index == chosen_ ? Color{255, 224, 122} : Color{255, 255, 255});
     }
 
@@ -230,9 +234,9 @@ private:
         tasks_.show(here->tasks, {.withAnimation = afresh, .jumpTo = afresh ? std::optional(0) : std::nullopt});
         if (afresh || shownSkin_ != here->skin) {
             shownSkin_ = here->skin;
-            SnakeShape shape = kSnake;
+            SnakeShape shape = kSnakeShape;
             shape.skinID = here->skin;
-            seatSnake(node("skin"), shape, kSeat);
+            showSnakeAt(node("skin"), shape, kSnakePath);
         }
         const Item* skin = GD::items[here->skin];
         setText("skinName", skin ? AM::plainName(skin->itemName) : "");
@@ -257,7 +261,7 @@ private:
         const double light = here.owned ? 1 : percent / 100;
         auto shade = [light](int pale) { return uint8_t(pale + (255 - pale) * light); };
         node("moonlight")->stopActions();
-        node("moonlight")->run(Act::tintTo(kLights, {shade(kPale.r), shade(kPale.g), shade(kPale.b)}));
+        node("moonlight")->run(Act::tintTo(kLightSeconds, {shade(kPale.r), shade(kPale.g), shade(kPale.b)}));
     }
 
     void showTask(ListCell& cell, const Task& task) {
@@ -268,12 +272,12 @@ private:
         cell.setVisible("cloud", task.state != claimed);
         cell.setVisible("cloudDone", task.state == claimed);
         cell.setVisible("prize", task.prize.id != 0);
-        if (task.prize.id) AM::showGoods(cell.node("prize"), task.prize.id, task.prize.num, this);
+        if (task.prize.id) AM::showItem(cell.node("prize"), task.prize.id, task.prize.num, this);
         const bool waits = task.type == TaskKeys::ZQTaskJumpType::loginDays;  // nothing to do for it but to come again
         cell.setVisible("btn_go", task.state == unmet && !waits);
         cell.setVisible("later", task.state == unmet && waits);
-        cell.setVisible("btn_claim", task.state == claimable && !task.forAdvert);
-        cell.setVisible("btn_video", task.state == claimable && task.forAdvert);
+        cell.setVisible("btn_claim", task.state == claimable && !task.forAd);
+        cell.setVisible("btn_video", task.state == claimable && task.forAd);
         cell.setVisible("done", task.state == claimed);
         AM::checkAdState(cell.node("btn_video/icon"));
         cell.onTap("btn_go", [this, task] { go(task); });
@@ -281,15 +285,15 @@ private:
             cell.onTap(button, [this, task, pressed = cell.node(button).get()] { claim(pressed, task); });
     }
 
-    bool mayAct() const {
+    bool checkUnlocked() const {
         if (night() && night()->unlocked) return true;
         TipMg::showTip(LG::moonactivityTip::qingwanchengQ);
         return false;
     }
 
     void go(const Task& task) {
-        if (!mayAct()) return;
-        dot(GPD::TYPE_CLICK, std::to_string(task.id + went));
+        if (!checkUnlocked()) return;
+        track(GPD::TYPE_CLICK, std::to_string(task.id + goTapped));
         closeAfter([&] {
             if (size_t(task.type) < std::size(TaskKeys::ZQTaskJumpWay))
                 AM::jumpPanel(TaskKeys::ZQTaskJumpWay[task.type], Panels::layer());
@@ -298,23 +302,23 @@ private:
     }
 
     void claim(Node* button, const Task& task) {
-        if (flying_ || !mayAct()) return;
-        dot(GPD::TYPE_CLICK, std::to_string(task.id + claims));
+        if (flying_ || !checkUnlocked()) return;
+        track(GPD::TYPE_CLICK, std::to_string(task.id + claimTapped));
         const int64_t pieces = piecesOf(night()->skin);
         const Vec2 from = button->parent()->worldPoint(ByName(button->parent()).node("prize")->position());
-        auto booked = alive(this, [this, pieces](const Json& data) {
+        auto booked = ifValid(this, [this, pieces](const Json& data) {
             for (const Json& prop : data["prop"])
                 if (prop["id"].integer() == pieces) hidden_ = prop["num"].integer();
         });
         AM::claimAward(button, "zq_task_reward", {{"stage", night()->key}, {"key", task.key}},
-                       {.booked = booked,
-                        .afresh = [this] { request(); },
-                        .lookedAt = [this, from] { fly(from); },
+                       {.onGranted = booked,
+                        .reload = [this] { request(); },
+                        .onPopupClosed = [this, from] { fly(from); },
                         .others = node("list"),
-                        .ad = task.forAdvert ? TM::AD_VIDZQJL : "",
-                        .watched =
+                        .ad = task.forAd ? TM::AD_VIDZQJL : "",
+                        .onAdWatched =
                             [this, id = task.id] {
-                                dot(GPD::TYPE_CLICK, std::to_string(id + (PD::user.isVip ? sparedAdvert : sawAdvert)));
+                                track(GPD::TYPE_CLICK, std::to_string(id + (PD::user.isVip ? adSkipped : adWatched)));
                             }});
     }
 
@@ -326,32 +330,33 @@ private:
         auto head = node("piece");
         auto piece = ::make<Image>();
         AM::showItemIcon(piece.get(), *icon);
-        piece->setPosition(view()->ownPoint(from));
+        piece->setPosition(view()->localPoint(from));
         view()->addChild(piece);
         flying_ = piece.get();
         auto land = [this, head] {
             hidden_ = 0;
             showProgress();
-            head->run(Act::sequence({Act::scaleTo(kPulse, kSwollen), Act::scaleTo(kPulse, 1)}));
+            head->run(Act::sequence({Act::scaleTo(kPulseSeconds, kPulseScale), Act::scaleTo(kPulseSeconds, 1)}));
         };
-        piece->run(Act::sequence({Act::together({Act::moveTo(kFlies, head->position()), Act::scaleTo(kFlies, kSmall)}),
-                                  Act::call(alive(this, land)), Act::removeSelf()}));
+        piece->run(Act::sequence(
+            {Act::together({Act::moveTo(kFlySeconds, head->position()), Act::scaleTo(kFlySeconds, kSmall)}),
+             Act::call(ifValid(this, land)), Act::removeSelf()}));
     }
 
-    void make() {
+    void makeSkin() {
         if (flying_ || !night()) return;
         const int64_t skin = night()->skin;
-        dot(GPD::TYPE_CLICK, std::to_string(skin));
+        track(GPD::TYPE_CLICK, std::to_string(skin));
         auto book = [skin, screen = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
-            auto risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
-            if (::there(screen)) AM::showSkinThemeInfo(screen.get(), skin, {.callback = risen});
+            auto risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
+            if (::isValid(screen)) AM::showSkinThemeInfo(screen.get(), skin, {.callback = risen});
         };
         auto show = [this](const Reply& reply) {
             TipMg::showTip(reply.ok() ? std::string(LG::moonactivityTip::gongxiHCCG) : reply.message());
             request();
         };
-        Machine::claim(node("btn_make"), "skinUpgrade", {{"skinId", skin}, {"lv", 0}}, {.book = book, .show = show});
+        Machine::claim(node("btn_make"), "skinUpgrade", {{"skinId", skin}, {"lv", 0}}, {.apply = book, .show = show});
     }
 
     std::vector<Night> nights_;

@@ -7,7 +7,7 @@
 #include "src/screens/hall/EventPoster.h"
 
 namespace {
-constexpr double kBobs = 1.6, kBob = 12;
+constexpr double kBobSeconds = 1.6, kBobDistance = 12;
 
 class MoonNoticePanel : public EventPoster {
 public:
@@ -17,8 +17,9 @@ public:
         AM::saveLocalData("moonActPopup_" + PD::user.accid, "1");
         show("moonActivity/moonNoticePanel.csb", [] { Panels::open("MoonActivityPanel"); });
         node("bg/rabbit")
-            ->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, kBob})),
-                                              Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, -kBob}))})));
+            ->run(Act::forever(
+                Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kBobSeconds, {0, kBobDistance})),
+                               Act::ease(Ease::sineInOut, Act::moveBy(kBobSeconds, {0, -kBobDistance}))})));
     }
 };
 

@@ -13,14 +13,14 @@ protected:
     enum Means : int { cards, diamonds };
     virtual int cardsHeld(int total) const { return total; }
 
-    bool paysByCard(int held) const override { return cardsHeld(held) >= price(); }
-    Json payment() override {
-        byCard_ = paysByCard(BD::GetReviveCardInfo().total);
+    bool canPayByCard(int held) const override { return cardsHeld(held) >= price(); }
+    Json paymentParams() override {
+        byCard_ = canPayByCard(BD::GetReviveCardInfo().total);
         return {{"type", int(byCard_ ? cards : diamonds)}};
     }
-    ReviveType bookPayment(const Json& data) override {
+    ReviveType applyPayment(const Json& data) override {
         if (byCard_) {
-            bookCards(data["resurrectionProp"].number());
+            spendCards(data["resurrectionProp"].number());
             row_.cost.data.set("propNum", data["nextResurrectionProp"].number());
             return byCards;
         }

@@ -10,18 +10,18 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/features/modes/NextMatch.h"
-#include "src/features/modes/ReviveCost.h"
+#include "src/features/modes/ReviveCostRequests.h"
 #include "src/features/modes/Team.h"
 #include "src/features/modes/TrialSkin.h"
-#include "src/features/phone/CommonFunc.h"
+#include "src/features/phone/PhoneNotices.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/connection/WifiNode.h"
 #include "src/parts/popups/DialogPanel.h"
 #include "src/parts/popups/RetryDialog.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/WayOut.h"
 #include "src/player/User.h"
 #include "src/screens/fight/FightStart.h"
 #include "src/screens/fight/GuidePanel.h"
@@ -29,9 +29,9 @@
 #include "src/screens/fight/Texts.h"
 
 namespace {
-constexpr double kOfferWaits = 0.5, kGuidedReviveWaits = 0.4;
+constexpr double kOfferDelaySeconds = 0.5, kGuidedReviveDelaySeconds = 0.4;
 constexpr int kVoiceVolume = 130;
-constexpr int kConnects = 10;  // seconds that a line may need
+constexpr int kConnectSeconds = 10;  // seconds that a line may need
 
 bool isRoom(FightMode mode) { return mode == fightMode_team || mode == fightMode_devour; }
 bool isTimed(FightMode mode) { return mode == fightMode_dj || mode == fightMode_melee || mode == fightMode_baping; }
@@ -41,7 +41,7 @@ void preloadFeedAd(const std::string& placement) {
 }
 
 // True once an account, also when the tutorial was asked for.
-bool survivalGuide() {
+bool beginSurvivalGuide() {
     const std::string key = "firstSuvival_" + PD::user.accid;
     const bool first = Storage::flag(key, true);
     if (first) Storage::setFlag(key, false);
@@ -66,7 +66,7 @@ void FightPanel::onEnter() {
 }
 
 void FightPanel::prepare() {
-    Pictures::dropUnused();  // the login's pictures are large
+    Pictures::unloadUnused();  // the login's pictures are large
     Machine::multipleTouchEnabled(true);
     AM::playMusic("sound/bgfight.mp3", true, true);
     PM.forceNoShowNet = true;
@@ -82,18 +82,18 @@ void FightPanel::startArena() {
         Machine::uploadDot(GPD::ID(1650003), GPD::ENTRYTYPE_PAGE, {}, {}, PD::map["mapID"].text(), GPD::TYPE_SHOW);
     }
     if (isTimed(mode)) fightTime1 = Clock::seconds();
-    const bool openGuide = mode == fightMode_survival && survivalGuide();
-    native().call(NativeCommand::enterFight, fightStart(mode, openGuide).dump());
-    if (!isRoom(mode)) TrialSkin::used();
+    const bool openGuide = mode == fightMode_survival && beginSurvivalGuide();
+    native().call(NativeCommand::enterFight, fightStartFields(mode, openGuide).dump());
+    if (!isRoom(mode)) TrialSkin::markUsed();
 
     switch (mode) {
         case fightMode_team:
             showWifi();
             break;
         case fightMode_devour:
-            if (!PD::guideIsDue_hd()) return showWifi();
-            PD::nameMatch();
-            PD::tellMatchBegins();
+            if (!PD::isGuideDue_hd()) return showWifi();
+            PD::renewMatchName();
+            PD::reportMatchStart();
             break;
         case fightMode_dj:
             preloadFeedAd(TM::AD_VIDJSXXL);
@@ -121,15 +121,15 @@ void FightPanel::showWifi() {
 
 void FightPanel::showFuHuo(const std::string& value) {
     if (finished_) return;
-    if (value.empty()) return dropOffer();
-    offer_ = after(kOfferWaits, [this, value] {
+    if (value.empty()) return cancelReviveOffer();
+    offerTimer_ = after(kOfferDelaySeconds, [this, value] {
         if (!finished_ && !child("FuhuoPanel")) offerRevive(Json::parse(value));
     });
 }
 
 void FightPanel::offerRevive(const Json& offer) {
     if (!offer.isObject()) return;
-    if (::there(question_)) question_->remove();
+    if (::isValid(question_)) question_->remove();
     static const std::map<FightMode, const char*> offers = {
         {fightMode_team, "FuhuoPanel1"},     {fightMode_devour, "FuhuoPanel11"}, {fightMode_dj, "FuhuoPanel3"},
         {fightMode_survival, "FuhuoPanel4"}, {fightMode_melee, "FuhuoPanel6"},   {fightMode_baping, "FuhuoPanel8"}};
@@ -143,17 +143,17 @@ void FightPanel::offerRevive(const Json& offer) {
 }
 
 // The one that is open, or on its way.
-void FightPanel::dropOffer() {
-    cancel(offer_);
-    cancel(guidedRevive_);
+void FightPanel::cancelReviveOffer() {
+    cancel(offerTimer_);
+    cancel(guidedReviveTimer_);
     if (Node* revive = child("FuhuoPanel")) revive->remove();
 }
 
 void FightPanel::showFinish(const std::string& value) {
     if (finished_) return Log::info("the match is over already");
     finished_ = true;
-    dropOffer();  // it would lie over the results
-    if (::there(question_)) question_->remove();
+    cancelReviveOffer();  // it would lie over the results
+    if (::isValid(question_)) question_->remove();
     PM.forceNoShowNet = false;
 
     const Json result = Json::parse(value);
@@ -191,14 +191,14 @@ void FightPanel::doGuideFuhuo(const std::string& value) {
                         {"len", killed["length"]},
                         {"isOwn", self},
                         {"guide", true}};
-    guidedRevive_ = after(kGuidedReviveWaits, [this, offer] {
+    guidedReviveTimer_ = after(kGuidedReviveDelaySeconds, [this, offer] {
         Ref<BaseGame> revive = Panels::create("FuhuoPanel1", offer);
         if (!revive) return Events::dispatch(TM::UPDATE_FUHUO);
         revive->setName("FuhuoPanel");
         revive->setTag(10);
         if (Node* guide = child("GuidePanel")) {  // its hint stands where the title comes
             guide->setVisible(false);
-            revive->whenExited(alive(guide, [guide] { guide->setVisible(true); }));
+            revive->whenExited(ifValid(guide, [guide] { guide->setVisible(true); }));
         }
         addChild(revive, 0);
     });
@@ -206,28 +206,28 @@ void FightPanel::doGuideFuhuo(const std::string& value) {
 
 // A match played alone waits for the answer. A revive offer has a way out of its own.
 void FightPanel::askToLeave() {
-    if (finished_ || ::there(question_) || child("FuhuoPanel")) return;
+    if (finished_ || ::isValid(question_) || child("FuhuoPanel")) return;
     auto tellArena = [](const char* word) { native().call(NativeCommand::leaveFight, word); };
     tellArena("ask");
-    BaseGame* question =
-        DialogMg::showDialog(PM.fightMode == fightMode_devour ? LG::fightData::flee : LG::fightData::leave,
-                             {.showType = DialogMg::custom,
-                              .func2 = [=] { tellArena("go"); },
-                              .cofirmText = LG::fightData::stays,
-                              .cancelText = LG::fightData::leaves});
+    BaseGame* question = DialogMg::showDialog(
+        PM.fightMode == fightMode_devour ? LG::fightData::fleeQuestion : LG::fightData::leaveQuestion,
+        {.showType = DialogMg::custom,
+         .func2 = [=] { tellArena("go"); },
+         .cofirmText = LG::fightData::stayButton,
+         .cancelText = LG::fightData::leaveButton});
     if (!question) return tellArena("stay");
     question_ = Weak<Node>(question);
-    ByName(question).node("Button_confirm")->setTag(WayOut::plainButton);
+    ByName(question).node("Button_confirm")->setTag(KeyNavigation::dismissButton);
     question->whenExited([=] { tellArena("stay"); });
 }
 
 // Meanwhile it goes on trying by itself. Who has just had it connected anew is not asked again at once.
-void FightPanel::askAboutLine(bool gone) {
-    if (!gone && ::there(lineQuestion_)) lineQuestion_->remove();
-    if (!gone || ::there(lineQuestion_) || Clock::seconds() - connects_ < kConnects) return;
-    lineQuestion_ = Weak<Node>(AM::askToConnect(alive(this, [this] {
-        connects_ = Clock::seconds();
-        AM::connectAgain();
+void FightPanel::askAboutConnection(bool gone) {
+    if (!gone && ::isValid(connectQuestion_)) connectQuestion_->remove();
+    if (!gone || ::isValid(connectQuestion_) || Clock::seconds() - connectingSince_ < kConnectSeconds) return;
+    connectQuestion_ = Weak<Node>(AM::askToConnect(ifValid(this, [this] {
+        connectingSince_ = Clock::seconds();
+        AM::reconnectAll();
         SocketFightClient::connect();
     })));
 }
@@ -240,7 +240,7 @@ void FightPanel::reGetGameData() {
 void FightPanel::sendNativeGameLog(const std::string& value) { FightLog::sendNativeGameLog(value); }
 
 void FightPanel::onExit() {
-    askAboutLine(false);
+    askAboutConnection(false);
     PD::setRoomID({});
     if (PM.fightMode == fightMode_dj || PM.fightMode == fightMode_survival || PM.fightMode == fightMode_melee) {
         SocketClient::sendData({.key = Messages::BattleSettleSingle, .tip = "请求游戏状态-离开游戏", .noLoad = true});

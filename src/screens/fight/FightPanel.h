@@ -20,7 +20,7 @@ public:
     void doGuideLogic_hd() override;
     void doGuideFuhuo(const std::string& value) override;
     void askToLeave() override;
-    void askAboutLine(bool gone) override;
+    void askAboutConnection(bool gone) override;
     void reGetGameData() override;
     void sendNativeGameLog(const std::string& value) override;
 
@@ -35,10 +35,10 @@ private:
     void startArena();
     void showWifi();
     void offerRevive(const Json& offer);
-    void dropOffer();
+    void cancelReviveOffer();
 
-    int offer_ = 0, guidedRevive_ = 0;  // delayed
-    Weak<Node> question_, lineQuestion_;
-    int64_t connects_ = 0;   // since then, by the player's wish
-    bool finished_ = false;  // one results panel a match
+    int offerTimer_ = 0, guidedReviveTimer_ = 0;  // delayed
+    Weak<Node> question_, connectQuestion_;
+    int64_t connectingSince_ = 0;  // since then, by the player's wish
+    bool finished_ = false;        // one results panel a match
 };

@@ -21,12 +21,12 @@ void copy(Json& to, const Json& from, std::initializer_list<const char*> fields,
     }
 }
 
-void tuning(Json& start, std::initializer_list<const char*> fields) {
+void addTuningFields(Json& start, std::initializer_list<const char*> fields) {
     start.set("fight_map", PM.fight["fight_map"]);
     for (const char* field : fields) start.set(field, PM.fight[field]);
 }
 
-void room(Json& start) {
+void addRoomFields(Json& start) {
     start.set("accid", PD::user.accid).set("reConnect", PD::user.reConnect).set("isRelease", PM.userReleaseLink);
 }
 
@@ -47,13 +47,13 @@ void player(Json& start) {
 }
 
 // How much the arena spares somebody with this best length in a mode: 1 wholly, 0 not at all.
-double beginner(double best) {
+double beginnerShare(double best) {
     constexpr double kWholly = 500, kNotAtAll = 1500;
     return std::clamp((kNotAtAll - best) / (kNotAtAll - kWholly), 0.0, 1.0);
 }
 
 // The endless mode and its relatives.
-void solo(Json& start, const PD::ReviveCost& revive) {
+void addSoloFields(Json& start, const PD::ReviveCost& revive) {
     player(start);
     start.set("accid", PD::user.accid)
         .set("isDebug", !PM.userReleaseLink)
@@ -76,16 +76,17 @@ void solo(Json& start, const PD::ReviveCost& revive) {
 }
 
 void endless(Json& start) {
-    solo(start, PD::endlessFuhuoData);
-    start.set("beginner", beginner(PD::user.topScoreInDJ));
+    addSoloFields(start, PD::endlessFuhuoData);
+    start.set("beginner", beginnerShare(PD::user.topScoreInDJ));
     start.set("winIsTree", PD::user.winIsTree).set("winSpeedId", PD::user.winSpeedId);
-    tuning(start, {"fight_aiData_dj_old", "fight_deathEnergyChange", "fight_djConfig", "fight_modelChange_dj_old",
-                   "fight_setting", "fight_skin_dj", "fight_deadExtra", "fight_deadLenthExtra"});
+    addTuningFields(start,
+                    {"fight_aiData_dj_old", "fight_deathEnergyChange", "fight_djConfig", "fight_modelChange_dj_old",
+                     "fight_setting", "fight_skin_dj", "fight_deadExtra", "fight_deadLenthExtra"});
 }
 
 void survival(Json& start, bool openGuide) {
     player(start);
-    start.set("beginner", beginner(PD::user.topScoreInSC))
+    start.set("beginner", beginnerShare(PD::user.topScoreInSC))
         .set("newAI", true)
         .set("lupingOpen", PM.lupingOpen)
         .set("turnspeed", kTurnSpeed)
@@ -96,7 +97,7 @@ void survival(Json& start, bool openGuide) {
 }
 
 void melee(Json& start) {
-    solo(start, PD::bigFightFuhuoData);
+    addSoloFields(start, PD::bigFightFuhuoData);
     const Json& chosen = PD::dldChangedData;
     start.set("lupingOpen", false)
         .set("wjSpecial_notDead", 0)
@@ -107,20 +108,22 @@ void melee(Json& start) {
     copy(start, chosen,
          {"roomId", "difficulty", "difficultyImgUrl", "winTarget", "aiIds", "levelConfig", "aiAutoAddConf", "bestName",
           "uiCloud"});
-    tuning(start, {"fight_aiData_dld", "fight_deathEnergyChange_dld", "fight_djConfig_dld", "fight_modelChange_dld",
-                   "fight_setting_dld", "fight_skin_dld", "fight_deadExtra_dld", "fight_deadLenthExtra_dld"});
+    addTuningFields(start,
+                    {"fight_aiData_dld", "fight_deathEnergyChange_dld", "fight_djConfig_dld", "fight_modelChange_dld",
+                     "fight_setting_dld", "fight_skin_dld", "fight_deadExtra_dld", "fight_deadLenthExtra_dld"});
 }
 
 void baping(Json& start) {
-    solo(start, PD::bapingFuhuoData);
+    addSoloFields(start, PD::bapingFuhuoData);
     start.set("wjSpecial_notDead", PD::baping_notDead).set("wjSpecial_isHide", 1).set("baping_mode", PM.baping_mode);
-    tuning(start, {"fight_aiData_bp", "fight_deathEnergyChange_bp", "fight_djConfig_bp", "fight_modelChange_bp",
-                   "fight_setting_bp", "fight_skin_bp", "fight_deadExtra_bp", "fight_deadLenthExtra_bp"});
+    addTuningFields(start,
+                    {"fight_aiData_bp", "fight_deathEnergyChange_bp", "fight_djConfig_bp", "fight_modelChange_bp",
+                     "fight_setting_bp", "fight_skin_bp", "fight_deadExtra_bp", "fight_deadLenthExtra_bp"});
 }
 
 void devour(Json& start) {
-    room(start);
-    const bool guide = PD::guideIsDue_hd();
+    addRoomFields(start);
+    const bool guide = PD::isGuideDue_hd();
     const PlainRow* rank = GD::hd_rank[PD::getDevourRankId()];
     const Json parameters = Json::parse(PD::publicParam);
     start.set("nick", PD::user.nick)
@@ -136,7 +139,7 @@ void devour(Json& start) {
 }
 }  // namespace
 
-Json fightStart(FightMode mode, bool openGuide) {
+Json fightStartFields(FightMode mode, bool openGuide) {
     const bool solo = mode == fightMode_dj || mode == fightMode_survival;
     const bool inRoom = mode == fightMode_team || mode == fightMode_devour;
     Json start = {{"fightModel", int(mode)},
@@ -149,7 +152,7 @@ Json fightStart(FightMode mode, bool openGuide) {
                   {"nativeTexts", PM.nativeTexts}};
     switch (mode) {
         case fightMode_team:
-            room(start);
+            addRoomFields(start);
             start.set("roomId", PD::user.roomId).set("tiers", rankedTiers());
             break;
         case fightMode_dj:

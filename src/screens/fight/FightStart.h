@@ -3,4 +3,4 @@
 
 #include "src/base/settings/ParMg.h"
 
-Json fightStart(FightMode mode, bool openGuide);  // `openGuide`: the survival mode's tutorial
+Json fightStartFields(FightMode mode, bool openGuide);  // `openGuide`: the survival mode's tutorial

@@ -13,8 +13,8 @@
 #include "src/screens/fight/Texts.h"
 
 namespace {
-constexpr int kGuideDot = 1200607, kTeamRevive = 4, kFree = 1;
-constexpr double kTapGap = 0.5;
+constexpr int kGuidePage = 1200607, kTeamRevive = 4, kFree = 1;
+constexpr double kTapGapSeconds = 0.5;
 
 class FuhuoPanel1 : public BaseGame {
 public:
@@ -28,10 +28,10 @@ public:
         setText(own ? "text_own" : "text_killer", offer_["killName"].text());
         setText("text_len", offer_["len"].text());
         setText("text_tip", inGuide() ? LG::fuhuoData::tip : "");
-        if (inGuide()) Machine::pageDot(kGuideDot, GPD::TYPE_SHOW);
+        if (inGuide()) Machine::trackPage(kGuidePage, GPD::TYPE_SHOW);
         for (const char* anywhere : {"touch", "btn_revive"})
             onTap(
-                anywhere, [this] { revive(); }, kTapGap);
+                anywhere, [this] { revive(); }, kTapGapSeconds);
     }
 
 private:
@@ -39,7 +39,7 @@ private:
 
     void revive() {
         if (inGuide()) {
-            Machine::pageDot(kGuideDot, GPD::TYPE_CLICK);
+            Machine::trackPage(kGuidePage, GPD::TYPE_CLICK);
             Events::dispatch(TM::UPDATE_FUHUO);
         } else {
             native().call(NativeCommand::updateEndlessFuhuoAdd,

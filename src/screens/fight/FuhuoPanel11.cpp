@@ -29,8 +29,8 @@ Table<PlainRow> hd_modelChange("hd_modelChange");  // what a revival leaves of w
 
 namespace {
 constexpr int kPage = 1650004;
-constexpr int kAsks = 2;  // each takes as long as the phone waits
-constexpr double kFades = 1, kContentFadeSeconds = 0.5, kHundredths = 100;
+constexpr int kAttempts = 2;  // each takes as long as the phone waits
+constexpr double kFadeSeconds = 1, kContentFadeSeconds = 0.5, kHundredths = 100;
 const std::string kModel = "black_hole";
 
 struct Cost {
@@ -38,21 +38,21 @@ struct Cost {
         : price(data["cardCost"].integer()),
           owned(data["cardNum"].integer()),
           used(data.at("conf.card.resurrectionNum").integer()),
-          most(data.at("conf.card.max").integer()) {
-        for (const Json& limited : data["limitCardNum"]) timed += limited["num"].integer();
-        owned += timed;
+          maxTimes(data.at("conf.card.max").integer()) {
+        for (const Json& limited : data["limitCardNum"]) expiringCards += limited["num"].integer();
+        owned += expiringCards;
         diamonds = std::max<int64_t>(0, price - owned) * data.at("conf.card.diamond").integer();
     }
-    int64_t price, owned, used, most;  // cards; paid revivals in this match, -1: any number
-    int64_t timed = 0;                 // of those owned, the ones that run out
-    int64_t diamonds = 0;              // for the cards that are missing
+    int64_t price, owned, used, maxTimes;  // cards; paid revivals in this match, -1: any number
+    int64_t expiringCards = 0;             // of those owned, the ones that run out
+    int64_t diamonds = 0;                  // for the cards that are missing
 };
 
 // How it is paid, as the arena knows it, and what analytics hears at the tap; one more once it is done.
-struct Way {
-    int fuhuoType, dot;
+struct PaymentWay {
+    int fuhuoType, clickCode;
 };
-constexpr Way kFree{6, 100}, kCards{2, 200}, kBoth{5, 210}, kDiamonds{1, 220};
+constexpr PaymentWay kFree{6, 100}, kCards{2, 200}, kBoth{5, 210}, kDiamonds{1, 220};
 
 // What the next revival costs is of use to the next offer: it counts also when this one has gone.
 void loadCost(std::function<void()> loaded = {}) {
@@ -73,26 +73,26 @@ public:
     void onEnter() override {
         PM.forceNoShowNet = false;
         load("finish/revive11/revivePanel11.csb");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        showFall();
-        showKept();
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
+        showDeath();
+        showKeptWeight();
         showCost();
-        if (PD::devour_resurrection_data.empty()) costAfresh();
-        showLimited();
-        every(1, [this](double) { showLimited(); });
+        if (PD::devour_resurrection_data.empty()) reloadCost();
+        showExpiringCards();
+        every(1, [this](double) { showExpiringCards(); });
         onTap("btn_free", [this] { revive(false); });
         onTap("btn_pay", [this] {
             if (busy_) return;
-            notice_ = AM::showUseDiamondNotice(double(cost_.diamonds), alive(this, [this] { revive(true); }));
+            notice_ = AM::showUseDiamondNotice(double(cost_.diamonds), ifValid(this, [this] { revive(true); }));
         });
         auto back = node("basebg");
         back->setOpacity(0);
-        back->run(Act::sequence({Act::fadeIn(kFades), Act::call([this] { showContent(); })}));
+        back->run(Act::sequence({Act::fadeIn(kFadeSeconds), Act::call([this] { showContent(); })}));
     }
 
     void onExit() override {
         PM.forceNoShowNet = MainScene::status == MainScene::fight;
-        if (::there(notice_)) notice_->remove();
+        if (::isValid(notice_)) notice_->remove();
     }
 
 private:
@@ -107,7 +107,7 @@ private:
             {Act::fadeIn(kContentFadeSeconds), Act::call([content = content.get()] { content->setEnabled(true); })}));
     }
 
-    void showFall() {
+    void showDeath() {
         const bool own = offer_["isOwn"].flag();
         setVisible("own", own);
         setVisible("killed", !own);
@@ -117,8 +117,8 @@ private:
         setText("text_weight", offer_["lenName"].text());
     }
 
-    void costAfresh() {
-        loadCost(alive(this, [this] {
+    void reloadCost() {
+        loadCost(ifValid(this, [this] {
             cost_ = Cost(PD::devour_resurrection_data);
             showCost();
         }));
@@ -131,10 +131,10 @@ private:
         setText("text_diamond", std::to_string(cost_.diamonds));
         setText("text_owned", std::to_string(cost_.owned));
         setText("text_purse", PD::user.diamond_str);
-        setText("text_used", cost_.most < 0 ? "" : AM::fill("(%s/%s)", {cost_.used, cost_.most}));
+        setText("text_used", cost_.maxTimes < 0 ? "" : AM::formatText("(%s/%s)", {cost_.used, cost_.maxTimes}));
     }
 
-    void showKept() {
+    void showKeptWeight() {
         const double weight = offer_["len"].number();
         const PlainRow* kept = nullptr;
         for (const PlainRow& row : GD::hd_modelChange.rows()) {
@@ -142,13 +142,14 @@ private:
         }
         if (!kept) return;
         auto write = [&](const char* name, const char* field) {
-            setText(name, AM::fill(LG::fuhuoData::keeps, {Json((*kept)[field].number() / kHundredths).text() + "%"}));
+            setText(name,
+                    AM::formatText(LG::fuhuoData::keeps, {Json((*kept)[field].number() / kHundredths).text() + "%"}));
         };
         write("text_free", "rebirthQualityPercent");
         write("text_pay", "rebirthCardQualityPercent");
     }
 
-    void showLimited() {
+    void showExpiringCards() {
         const std::string text = BD::GetReviveCardInfo().text;
         setVisible("text_limited", !text.empty());
         setText("text_limited", text);
@@ -156,7 +157,7 @@ private:
 
     // --- One request at a time, whatever the overlays do
 
-    Way way(bool paid) const {
+    PaymentWay way(bool paid) const {
         if (!paid) return kFree;
         if (cost_.diamonds <= 0) return kCards;
         return cost_.owned > 0 ? kBoth : kDiamonds;
@@ -165,49 +166,51 @@ private:
     void revive(bool paid) {
         if (busy_ || !AM::getButtonState()) return;
         busy_ = true;
-        const Way way = this->way(paid);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(way.dot));
-        ask(way, paid, kAsks);
+        const PaymentWay way = this->way(paid);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(way.clickCode));
+        requestRevive(way, paid, kAttempts);
     }
 
     // Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
     // server books once.
-    void ask(Way way, bool paid, int times) {
-        auto answered = [panel = Ref<FuhuoPanel11>(this), way, paid, times, timed = cost_.timed](const Reply& reply) {
-            if (reply.ok()) book(reply.data(), timed);
-            if (!panel->there()) return;
-            if (reply.unanswered() && times > 1) return panel->ask(way, paid, times - 1);
+    void requestRevive(PaymentWay way, bool paid, int times) {
+        auto answered = [panel = Ref<FuhuoPanel11>(this), way, paid, times,
+                         timed = cost_.expiringCards](const Reply& reply) {
+            if (reply.ok()) applyPayment(reply.data(), timed);
+            if (!panel->isValid()) return;
+            if (reply.unanswered() && times > 1) return panel->requestRevive(way, paid, times - 1);
             panel->answered(reply, way, paid);
         };
-        Machine::requestMsg("devour_resurrection",
-                            {{"model", kModel}, {"roomId", PD::user.roomId}, {"type", int(paid)}, {"number", opened_}},
-                            answered, {.books = true, .seen = {{"cards", cost_.price}, {"diamonds", cost_.diamonds}}});
+        Machine::requestMsg(
+            "devour_resurrection",
+            {{"model", kModel}, {"roomId", PD::user.roomId}, {"type", int(paid)}, {"number", openedAt_}}, answered,
+            {.changesAccount = true, .shownValues = {{"cards", cost_.price}, {"diamonds", cost_.diamonds}}});
     }
 
-    static void book(const Json& data, int64_t timed) {
+    static void applyPayment(const Json& data, int64_t timed) {
         PD::setDiamond(-data["diamond"].number(), true);
-        BD::spentReviveCards(data["costPropNum"].number(), timed);
+        BD::deductReviveCards(data["costPropNum"].number(), timed);
     }
 
-    void answered(const Reply& reply, Way way, bool paid) {
+    void answered(const Reply& reply, PaymentWay way, bool paid) {
         busy_ = false;
         if (!reply.ok()) {
-            if (paid) costAfresh();  // it may be another one by now
+            if (paid) reloadCost();  // it may be another one by now
             return TipMg::showTip(reply.message());
         }
         native().call(NativeCommand::updateEndlessFuhuoAdd,
                       Json{{"fuhuoAttr", Json::object()}, {"fuhuoType", way.fuhuoType}}.dump());
         SocketClient::sendData(
             {.key = Messages::BattleResurrection, .value = {{"type", paid ? 2 : 1}}, .noLoad = true});
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(way.dot + 1));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(way.clickCode + 1));
         loadCost();
-        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        Machine::trackPage(kPage, GPD::TYPE_CLOSE);
         close();
     }
 
     const Json offer_;
     Cost cost_;
-    const int64_t opened_ = Clock::seconds();
+    const int64_t openedAt_ = Clock::seconds();
     bool busy_ = false;
     Weak<Node> notice_;  // asks whether diamonds may go
 };

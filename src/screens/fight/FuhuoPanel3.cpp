@@ -20,10 +20,10 @@ public:
     explicit FuhuoPanel3(const Json& offer) : RevivePanel(kEndless, offer) {}
 
 private:
-    Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
+    Json paymentParams() override { return {{"matchId", PD::gamemMatchId}}; }
 
-    ReviveType bookPayment(const Json& data) override {
-        const ReviveType paid = bookChoice(data);
+    ReviveType applyPayment(const Json& data) override {
+        const ReviveType paid = applyChosenPayment(data);
         if (paid == byDiamonds) row_.cost.data.set("spend", data["nextSpend"]);
         return paid;
     }

@@ -5,7 +5,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/features/modes/NextMatch.h"
-#include "src/features/modes/ReviveCost.h"
+#include "src/features/modes/ReviveCostRequests.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
@@ -13,7 +13,7 @@
 #include "src/screens/fight/Texts.h"
 
 namespace {
-constexpr int kAlways = 1'000'000;
+constexpr int kUnlimited = 1'000'000;
 constexpr double kNoFreeTime = 0;
 std::optional<int64_t> lastAd;
 PD::ReviveCost cost;
@@ -25,15 +25,15 @@ const ReviveRow kSurvival{.cost = cost,
                           .freeAtFirst = false,
                           .seeAdFreeTime = kNoFreeTime,
                           .lastSeeAdFreeTime = lastAd,
-                          .counts = 3,
-                          .pace = "slow",
+                          .countdownSteps = 3,
+                          .countdownClip = "slow",
                           .task = 2};
 
 // No revival is the last one.
 Json endless(Json offer) {
     const std::optional<double> price = PD::user.surviveReviveDiamond;
-    cost.data = {{"times", kAlways}, {"video_times", kAlways}, {"spend", price ? Json(*price) : Json("")}};
-    return offer.set("reviveCount", kAlways);
+    cost.data = {{"times", kUnlimited}, {"video_times", kUnlimited}, {"spend", price ? Json(*price) : Json("")}};
+    return offer.set("reviveCount", kUnlimited);
 }
 
 class FuhuoPanel4 : public RevivePanel {
@@ -45,37 +45,37 @@ public:
         setVisible("text_count", false);
         const int64_t kept = offer_["kept"].integer(100);
         setText("text_add", LG::fuhuoData::willAdd[0] + offer_["hitTime"].text() + LG::fuhuoData::willAdd[1] +
-                                (kept < 100 ? AM::fill(LG::fuhuoData::willKeep, {kept}) : ""));
-        knowsPrice();
+                                (kept < 100 ? AM::formatText(LG::fuhuoData::willKeep, {kept}) : ""));
+        ensurePrice();
     }
 
 private:
-    bool knowsPrice() override {
+    bool ensurePrice() override {
         if (PD::user.surviveReviveDiamond) return true;
-        AM::requestSurviveResurrCousume(true, alive(this, [this] {
+        AM::requestSurviveResurrCousume(true, ifValid(this, [this] {
                                             if (!PD::user.surviveReviveDiamond) return;
                                             cost.data.set("spend", *PD::user.surviveReviveDiamond);
                                             setText("text_diamond", cost.data["spend"].text());
                                         }));
         return false;
     }
-    Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
-    ReviveType bookPayment(const Json& data) override {
-        const ReviveType paid = bookChoice(data);
+    Json paymentParams() override { return {{"matchId", PD::gamemMatchId}}; }
+    ReviveType applyPayment(const Json& data) override {
+        const ReviveType paid = applyChosenPayment(data);
         if (paid == byDiamonds) PD::user.surviveReviveDiamond = data["nextSpend"].number();
         return paid;
     }
-    int64_t number() const override { return opened_; }
+    int64_t number() const override { return openedAt_; }
 
     void showTip() override { showDistance(offer_["score"].number(), PD::user.topScoreInSC); }
 
-    void dot(Dot what) const override {
-        const std::map<Dot, int> told{{freeTapped, 1},    {payTapped, 2},      {cardTapped, 2},
-                                      {revivedByAd, 101}, {revivedAsVip, 102}, {skipped, 999}};
-        Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(told.at(what)));
+    void trackClick(ClickCode what) const override {
+        const std::map<ClickCode, int> told{{freeTapped, 1},    {payTapped, 2},      {cardTapped, 2},
+                                            {revivedByAd, 101}, {revivedAsVip, 102}, {skipped, 999}};
+        Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(told.at(what)));
     }
 
-    const int64_t opened_ = Clock::seconds();
+    const int64_t openedAt_ = Clock::seconds();
 };
 
 Panels::Entry entry("FuhuoPanel4", [](const Json& offer) { return make<FuhuoPanel4>(offer); });

@@ -15,22 +15,23 @@ const ReviveRow kMelee{.cost = PD::bigFightFuhuoData,
                        .freeAtFirst = false,
                        .seeAdFreeTime = PD::user.seeAdFreeTime_big,
                        .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_big,
-                       .refusedAt = {}};
+                       .refusalToastX = {}};
 class FuhuoPanel6 : public ChosenPayment {
 public:
     explicit FuhuoPanel6(const Json& offer) : ChosenPayment(kMelee, offer) {}
 
 private:
-    Json payment() override {
-        return ChosenPayment::payment()
+    Json paymentParams() override {
+        return ChosenPayment::paymentParams()
             .set("roomId", PD::dldChangedData["roomId"])
             .set("gear", PD::dldChangedData["difficulty"]);
     }
     // The difficulty goes before what was tapped: card 1, diamonds 2.
-    void dot(Dot what) const override {
+    void trackClick(ClickCode what) const override {
         if (what != cardTapped && what != payTapped) return;
         const int64_t gear = PD::dldChangedData["difficulty"].integer();
-        Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string((gear + 1) * 10000 + (what == payTapped ? 2 : 1)));
+        Machine::trackPage(row_.page, GPD::TYPE_CLICK,
+                           std::to_string((gear + 1) * 10000 + (what == payTapped ? 2 : 1)));
     }
 };
 

@@ -15,7 +15,7 @@ const ReviveRow kDomination{.cost = PD::bapingFuhuoData,
                             .freeAtFirst = true,
                             .seeAdFreeTime = PD::user.seeAdFreeTime_baping,
                             .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping,
-                            .refusedAt = {}};
+                            .refusalToastX = {}};
 const ReviveRow kPipe{.cost = PD::bapingFuhuoData,
                       .ad = TM::AD_vidgdfh,
                       .payLink = "more_model_resurrection",
@@ -23,7 +23,7 @@ const ReviveRow kPipe{.cost = PD::bapingFuhuoData,
                       .freeAtFirst = true,
                       .seeAdFreeTime = PD::user.seeAdFreeTime_baping,
                       .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping,
-                      .refusedAt = {}};
+                      .refusalToastX = {}};
 
 class FuhuoPanel8 : public ChosenPayment {
 public:
@@ -31,8 +31,10 @@ public:
 
 private:
     static int kind() { return PM.baping_mode == 1 ? 1 : 2; }
-    Json payment() override {
-        return ChosenPayment::payment().set("model", LG::baping::mode[kind()]).set("roomId", PD::bapingData["roomId"]);
+    Json paymentParams() override {
+        return ChosenPayment::paymentParams()
+            .set("model", LG::baping::mode[kind()])
+            .set("roomId", PD::bapingData["roomId"]);
     }
     int cardsHeld(int) const override { return int(PD::packet.reviveCard); }  // those that stay
     void showTip() override {

@@ -11,23 +11,23 @@ public:
     explicit GuideJumpOverPanel(int step) : step_(step) {}
 
     void onEnter() override {
-        dot(GPD::TYPE_SHOW);
+        track(GPD::TYPE_SHOW);
         load("fight/guide/jumpOverPanel.csb");
         AM::nodeAction(node("Image_1"));
         onTap("Button_jumpOver", [this] {
-            dot(GPD::TYPE_CLICK);
+            track(GPD::TYPE_CLICK);
             decide(1);
         });
         onTap("Button_goon", [this] {
-            dot(GPD::TYPE_CLOSE);
+            track(GPD::TYPE_CLOSE);
             decide(0);
         });
     }
 
 private:
-    void dot(const std::string& type) const {
+    void track(const std::string& type) const {
         constexpr int kOfFirstStep = 1200620, kSteps = 4;
-        if (step_ >= 1 && step_ <= kSteps) Machine::pageDot(kOfFirstStep + step_ - 1, type);
+        if (step_ >= 1 && step_ <= kSteps) Machine::trackPage(kOfFirstStep + step_ - 1, type);
     }
 
     int step_;

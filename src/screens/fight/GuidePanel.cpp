@@ -27,16 +27,17 @@
 
 namespace {
 constexpr Color kCover{46, 56, 98}, kDark{26, 26, 26, 217};
-constexpr int kSkips = 1;
-constexpr double kNewSkin = 1.35;
-constexpr double kFirstHintWaits = 1, kTipShown = 2, kHuntShown = 5, kEndWaits = 1, kSkipGap = 0.5, kLooksAround = 1.6;
+constexpr int kSkipChosen = 1;
+constexpr double kNewSkinScale = 1.35;
+constexpr double kFirstHintDelay = 1, kTipSeconds = 2, kHuntSeconds = 5, kEndDelay = 1, kTapGapSeconds = 0.5,
+                 kLookAroundSeconds = 1.6;
 
 // What each step shows, in the order of GuidePanel::Step.
 struct Hint {
-    int dot;
+    int page;
     const char* panel;
     const char* tip;  // when its task is done
-    const char *handAt, *hand;
+    const char *handNode, *hand;
 };
 constexpr Hint kHints[] = {
     {1200601, "Panel_1"},
@@ -48,7 +49,7 @@ constexpr Hint kHints[] = {
 };
 
 // The arena's words to go on.
-constexpr const char *kNext = "", *kPause = "-1", *kResume = "-2", *kToTheEnd = "5";
+constexpr const char *kNext = "", *kPause = "-1", *kResume = "-2", *kSkipToEnd = "5";
 void tellArena(const char* word) { native().call(NativeCommand::guideNextStep, word); }
 
 // --- The word at the end: lines of labels, one after the other
@@ -76,7 +77,7 @@ void write(Node* at, const std::vector<std::vector<Segment>>& lines) {
     }
 }
 
-std::vector<std::vector<Segment>> farewell() {
+std::vector<std::vector<Segment>> farewellText() {
     constexpr Color kHighlight{255, 90, 73};
     constexpr double kLarge = 30;
     const auto& words = LG::wujinGuideTips;
@@ -94,13 +95,13 @@ void arriveInHall() {
             Machine::requestMsg("checkWallpaper", {}, {}, {.withAnimi = false});
     };
     const Json gain = std::exchange(PD::user.dressInfo, Json::object());
-    const auto show = UpDressMg::afterwards(gain, seen);
+    const auto show = UpDressMg::storeAndShowLater(gain, seen);
     HallPanel* hall = HallPanel::current();
     if (hall) hall->pops.canDoPopLogic = false;
     if (!hall || gain["add_dress"].number() <= 0) return show();
     auto* cover = Panels::layer()->add<BaseGame>();  // takes every touch and the back key
     cover->setTouchEnabled(true);
-    cover->after(kLooksAround, [cover, show] {
+    cover->after(kLookAroundSeconds, [cover, show] {
         cover->remove();
         show();
     });
@@ -109,8 +110,8 @@ void arriveInHall() {
 // The end of the black-hole guide is rewarded, and its screen waits for that. What the server has not heard of has not
 // happened: the player may try again, or go; it is told again until it is heard.
 bool guideRewarded = false;
-PD::Topic topic([] { guideRewarded = false; });
-void devourGuideEnded(const Reply& reply, int before) {
+PD::ResetAtLogin resetState([] { guideRewarded = false; });
+void onDevourGuideEnded(const Reply& reply, int before) {
     auto tellScreen = [](const Json& trouble) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, trouble); };
     auto lock = [](int state) {
         PD::setFuncState(PD::funcEnums::DEVOUR, state, {.notify = PD::funcLockNotifyEnums::DonotNotify});
@@ -122,14 +123,14 @@ void devourGuideEnded(const Reply& reply, int before) {
     lock(PD::funcLockStateEnums::End);
     const int64_t skin = PD::user.guideReward_hd[0]["id"].integer();
     for (const Json& grant : reply.data()["prop"])
-        if (grant["id"].integer() == skin && !grant["changeId"].integer()) PD::firstSkinWon(skin);
+        if (grant["id"].integer() == skin && !grant["changeId"].integer()) PD::recordFirstSkin(skin);
     if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
     tellScreen("");                                  // no trouble any more, and the reward comes
-    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); }, .shown = skin});
+    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); }, .alreadyShownSkin = skin});
 }
 }  // namespace
 
-void GuideEnd::showEnd(int64_t skin, std::function<void()> taken) {
+void GuidePanelBase::showEnd(int64_t skin, std::function<void()> taken) {
     auto cover = node<Panel>("touch");
     cover->setVisible(true);
     cover->setFill(kDark);
@@ -137,11 +138,11 @@ void GuideEnd::showEnd(int64_t skin, std::function<void()> taken) {
     AM::nodeAction(node("Panel_6"));
     AM::playSound("sound/chuxian.mp3");
     if (skin > 0) {
-        seatSnake(node("Node_skin"), skin, kNewSkin);
+        showSnakeAt(node("Node_skin"), skin, kNewSkinScale);
         if (const Item* item = GD::items[skin])
             setText("Text_name", AM::removePattern(item->itemName, LG::skinSplitStr));
     }
-    write(node("Node_text"), farewell());
+    write(node("Node_text"), farewellText());
     onTap("Button_get", [this, taken = std::move(taken)] {
         node("Button_get")->setEnabled(false);
         taken();
@@ -156,14 +157,14 @@ void GuidePanel::onEnter() {
     AM::setPos(node("Button_jumpOver"), {-1, 1});
     AM::setPos(node("Node_left"), {-1, -1});
     onTap(
-        "Button_jumpOver", [this] { askToSkip(); }, kSkipGap);
+        "Button_jumpOver", [this] { askToSkip(); }, kTapGapSeconds);
     setCurStep(intro);
 }
 
 void GuidePanel::setCurStep(int step, const Json& report) {
     if (step < intro || step > theEnd || step_ == theEnd) return;
     step_ = step;
-    cancel(std::exchange(waiting_, 0));
+    cancel(std::exchange(hintTimer_, 0));
     if (report["over"].flag()) return praise();
     for (const Hint& hint : kHints) setVisible(hint.panel, false);
     for (const char* hand : {"Node_left", "Node_right"}) node(hand)->removeChildren();
@@ -179,36 +180,36 @@ void GuidePanel::showIntro() {
     setVisible("Panel_1", true);
     AM::fitBg(node("pond"));
     setVisible("Button_jumpOver", false);
-    Machine::pageDot(kHints[intro].dot, GPD::TYPE_SHOW);
+    Machine::trackPage(kHints[intro].page, GPD::TYPE_SHOW);
     cover->onClick([this] {
         if (step_ != intro) return;
-        Machine::pageDot(kHints[intro].dot, GPD::TYPE_CLICK);
+        Machine::trackPage(kHints[intro].page, GPD::TYPE_CLICK);
         tellArena(kNext);
     });
 }
 
 void GuidePanel::showHint(const Json& report) {
     setVisible("touch", false);
-    Machine::pageDot(kHints[step_].dot, GPD::TYPE_SHOW);
+    Machine::trackPage(kHints[step_].page, GPD::TYPE_SHOW);
     auto show = [this, report] {
         setVisible("Button_jumpOver", true);
         setVisible(kHints[step_].panel, true);
         showHand(report);
     };
-    if (step_ == direction) waiting_ = after(kFirstHintWaits, show);
+    if (step_ == direction) hintTimer_ = after(kFirstHintDelay, show);
     else show();
-    if (step_ == kill) waiting_ = after(kHuntShown, [this] { praise(); });
+    if (step_ == kill) hintTimer_ = after(kHuntSeconds, [this] { praise(); });
 }
 
 void GuidePanel::showHand(const Json& report) {
     const Hint& hint = kHints[step_];
     if (!hint.hand) return;
-    const bool byMouse = Input::hovering().has_value();  // which needs neither stick nor button
+    const bool byMouse = Input::mousePoint().has_value();  // which needs neither stick nor button
     const ByName words(node(hint.panel));
     words.setVisible("by_mouse", byMouse);
     words.setVisible("by_touch", !byMouse);
     if (byMouse) return;
-    auto at = node(hint.handAt);
+    auto at = node(hint.handNode);
     const Size gap = Stage::gap();
     if (step_ == boost) at->setPosition({report["x"].number() - gap.width, report["y"].number() - gap.height});
     AM::addSpine(at, hint.hand, {.pos = Vec2{}});
@@ -218,20 +219,20 @@ void GuidePanel::showHand(const Json& report) {
 void GuidePanel::praise() {
     const Hint& hint = kHints[step_];
     if (!hint.tip) return;
-    if (hint.handAt) node(hint.handAt)->removeChildren();
+    if (hint.handNode) node(hint.handNode)->removeChildren();
     setVisible("Button_jumpOver", true);
     setVisible(hint.panel, false);
     setVisible("Image_commonTipBg", true);
     setText("Text_tip", hint.tip);
-    if (step_ != kill) waiting_ = after(kTipShown, [] { tellArena(kNext); });
+    if (step_ != kill) hintTimer_ = after(kTipSeconds, [] { tellArena(kNext); });
 }
 
 void GuidePanel::finish() {
     setVisible("Button_jumpOver", false);
-    waiting_ = after(kEndWaits, [this] {
-        Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_SHOW);
+    hintTimer_ = after(kEndDelay, [this] {
+        Machine::trackPage(kHints[theEnd].page, GPD::TYPE_SHOW);
         showEnd(PD::user.guideSkin, [] {
-            Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_CLICK);
+            Machine::trackPage(kHints[theEnd].page, GPD::TYPE_CLICK);
             MainScene::switchLater(MainScene::hall, 0, arriveInHall);
         });
     });
@@ -242,7 +243,7 @@ void GuidePanel::askToSkip() {
     tellArena(kPause);
     question->whenDecided([](const Json& skips) {
         tellArena(kResume);
-        if (skips.integer() == kSkips) tellArena(kToTheEnd);
+        if (skips.integer() == kSkipChosen) tellArena(kSkipToEnd);
     });
     addChild(question);
 }
@@ -253,20 +254,20 @@ void GuidePanel_HD::onEnter() {
     load("fight/guide/guidePanel_hd.csb");
     listen(TM::UPDATE_HD_GUIDE_STATE, [this](const Event& trouble) {
         if (question_) question_->close();
-        if (!trouble.given()) return leave();
+        if (!trouble.hasValue()) return leave();
         const std::string why = trouble.value.text();
-        if (!why.empty()) question_ = Weak<BaseGame>(showRetryDialog(why, alive(this, [this] { take(); })));
+        if (!why.empty()) question_ = Weak<BaseGame>(showRetryDialog(why, ifValid(this, [this] { claimReward(); })));
     });
-    showEnd(PD::user.guideReward_hd[0]["id"].integer(), [this] { take(); });
+    showEnd(PD::user.guideReward_hd[0]["id"].integer(), [this] { claimReward(); });
 }
 
-void GuidePanel_HD::take() {
+void GuidePanel_HD::claimReward() {
     using namespace PD;
-    Machine::pageDot(1650010, GPD::TYPE_SHOW, "999");
+    Machine::trackPage(1650010, GPD::TYPE_SHOW, "999");
     const int before = getFuncState(funcEnums::DEVOUR);
     if (before == funcLockStateEnums::End) return leave();  // rewarded already
     setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End,
-                 {.answered = [before](const Reply& reply) { devourGuideEnded(reply, before); }});
+                 {.answered = [before](const Reply& reply) { onDevourGuideEnded(reply, before); }});
 }
 
 void GuidePanel_HD::leave() {

@@ -5,13 +5,13 @@
 #include "src/parts/windows/BaseGame.h"
 
 // The end of both: a new skin, and a word to go with it.
-class GuideEnd : public BaseGame {
+class GuidePanelBase : public BaseGame {
 protected:
     void showEnd(int64_t skin, std::function<void()> taken);  // the button is dead from the tap on
 };
 
 // The first match: steer, boost, eat, win.
-class GuidePanel : public GuideEnd {
+class GuidePanel : public GuidePanelBase {
 public:
     enum Step : int { intro, direction, boost, eat, kill, theEnd };
 
@@ -28,17 +28,17 @@ private:
     void askToSkip();
 
     int step_ = intro;
-    int waiting_ = 0;  // a hint that comes a little later
+    int hintTimer_ = 0;  // a hint that comes a little later
 };
 
 // The end of the first black-hole match.
-class GuidePanel_HD : public GuideEnd {
+class GuidePanel_HD : public GuidePanelBase {
 public:
     GuidePanel_HD() { setName("GuidePanel_HD"); }
     void onEnter() override;
 
 private:
-    void take();
+    void claimReward();
     void leave();
 
     Weak<BaseGame> question_;  // whether to try again

@@ -13,7 +13,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kTryAgain = 3;
+constexpr double kRetrySeconds = 3;
 constexpr const char* kUnfinished = "2";  // a match that did not end in the regular way has no delays
 
 std::vector<double> delays;
@@ -45,7 +45,7 @@ void drain(QueueRef from) {
                             from->store();
                             if (taken) return drain(from);
                             if (Node* root = MainScene::root()) {
-                                root->run(Act::sequence({Act::wait(kTryAgain), Act::call([from] {
+                                root->run(Act::sequence({Act::wait(kRetrySeconds), Act::call([from] {
                                                              if (from == queue) drain(from);
                                                          })}));
                             }
@@ -62,9 +62,9 @@ std::string latency(const Json& record) {
 }
 
 // What belongs to this match is written into its record now, whenever it may leave.
-Json stamped(Json record) {
+Json withMatchContext(Json record) {
     record.set("latency", latency(record));
-    Json& info = record.put("userinfo");
+    Json& info = record.ensure("userinfo");
     info.set("findKey", PM.findKey).set("configId", PM.configId);
     if (PM.fightMode == fightMode_devour) info.set("mapId", Json(PM.devMapId).integer());
     if (record.has("skinid")) {
@@ -93,7 +93,7 @@ void sendNativeGameLog(const std::string& content) {
     if (!queue) return;
     const Json record = Json::parse(content);
     if (record.isObject()) {
-        queue->records.push(stamped(record));
+        queue->records.push(withMatchContext(record));
         queue->store();
     }
     drain(queue);

@@ -18,20 +18,20 @@
 #include "src/parts/requests/Requests.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
-#include "src/parts/widgets/CountedLine.h"
+#include "src/parts/widgets/TextWithNumber.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/WayOut.h"
 #include "src/player/User.h"
 #include "src/screens/fight/FightPanel.h"
 #include "src/screens/fight/Texts.h"
 #include "src/screens/fight/UseDiamondNotice.h"
 
 namespace {
-constexpr double kComes = 0.25;
+constexpr double kFadeSeconds = 0.25;
 constexpr int kNoDiamonds = -6001;
-constexpr int kAsks = 2;             // each takes as long as the phone waits
+constexpr int kAttempts = 2;         // each takes as long as the phone waits
 constexpr double kAloneOnCard = 49;  // the words, when no card is about to run out
-constexpr double kActionGap = 1, kToldAfter = 0.5, kEndsAfter = 1;
+constexpr double kTapGapSeconds = 1, kToastDelaySeconds = 0.5, kEndDelay = 1;
 constexpr const char* kCountdown = "finish/revive2/revive2.csb";
 constexpr const char* kPetal = "finish/revive2/petal.csb";
 
@@ -45,9 +45,9 @@ RevivePanel::RevivePanel(const ReviveRow& row, const Json& offer)
     : row_(row),
       offer_(offer),
       reviveCount_(int(offer["reviveCount"].integer())),
-      number_(revives() + 1),
+      number_(revivesUsed() + 1),
       fight_(FightPanel::current()),
-      left_(row.counts) {
+      left_(row.countdownSteps) {
     PM.inAdState = false;
 }
 
@@ -55,19 +55,19 @@ void RevivePanel::onEnter() {
     PM.forceNoShowNet = false;
     AM::preloadAd(row_.ad);
     load(row_.layout);
-    comeIn();
-    Machine::pageDot(row_.page, GPD::TYPE_SHOW);
+    fadeIn();
+    Machine::trackPage(row_.page, GPD::TYPE_SHOW);
     showBonus();
     updateFreeFuhuoBtnShow();
     setText("text_diamond", row_.cost.data["spend"].text());
     showTip();
-    onTap("btn_free", [this] { tapFree(); });
-    onTap("btn_pay", [this] { tapPay(); });
-    onTap("text_skip", [this] { tapSkip(); });
-    if (Node* card = node("btn_card")) card->onClick([this] { tapCard(); });
+    onTap("btn_free", [this] { onFreeTapped(); });
+    onTap("btn_pay", [this] { onPayTapped(); });
+    onTap("text_skip", [this] { onSkipTapped(); });
+    if (Node* card = node("btn_card")) card->onClick([this] { onCardTapped(); });
     if (!PM.advOpen) {
         setVisible("btn_free", false);
-        for (const char* paid : {"btn_pay", "btn_card"}) centre(paid);
+        for (const char* paid : {"btn_pay", "btn_card"}) centreButton(paid);
     }
     listen("vipBought", [this] {
         reviveCount_ += costOf("vip_video_times");
@@ -80,23 +80,23 @@ void RevivePanel::onEnter() {
 }
 
 // Until it is there, nothing in it can be tapped: fingers may still be steering.
-void RevivePanel::comeIn() {
+void RevivePanel::fadeIn() {
     setOpacity(0);
     view()->setEnabled(false);
-    run(Act::sequence({Act::fadeIn(kComes), Act::call([this] { view()->setEnabled(true); })}));
+    run(Act::sequence({Act::fadeIn(kFadeSeconds), Act::call([this] { view()->setEnabled(true); })}));
 }
 
 // The fight state itself decides what holds after it.
 void RevivePanel::onExit() {
     PM.forceNoShowNet = MainScene::status == MainScene::fight;
-    if (::there(notice_)) notice_->remove();
+    if (::isValid(notice_)) notice_->remove();
 }
 
-void RevivePanel::dot(Dot what) const {
-    if (what != cardTapped) Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(what));
+void RevivePanel::trackClick(ClickCode what) const {
+    if (what != cardTapped) Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(what));
 }
 
-void RevivePanel::centre(const char* name) {
+void RevivePanel::centreButton(const char* name) {
     if (Node* button = node(name)) button->setX(button->parent()->width() / 2);
 }
 
@@ -106,17 +106,17 @@ int RevivePanel::vipExtra() const { return PD::user.isVip ? costOf("vip_video_ti
 int RevivePanel::adRevives() const { return fight_ ? fight_->adFuhuoTimes : 0; }
 
 int RevivePanel::getMaxAdTimes() const {
-    const int paid = revives() - adRevives();
+    const int paid = revivesUsed() - adRevives();
     return std::min(costOf("times") - paid, costOf("video_times")) + vipExtra();
 }
 
-bool RevivePanel::mayPay() const {
+bool RevivePanel::canPay() const {
     if (!PD::user.isVip) return reviveCount_ > 0;
-    const int paid = revives() - adRevives();
+    const int paid = revivesUsed() - adRevives();
     return costOf("times") - std::min(adRevives(), costOf("video_times")) > paid;
 }
 
-bool RevivePanel::inFreeWindow() const {
+bool RevivePanel::isInFreeWindow() const {
     if (PD::user.isVip) return false;
     const int64_t lived = fight_ ? fight_->fightTime2 - fight_->fightTime1 : 0;
     if (row_.freeAtFirst && PD::user.noAdTime > 0 && double(lived) <= PD::user.noAdTime) return true;
@@ -125,16 +125,16 @@ bool RevivePanel::inFreeWindow() const {
 }
 
 // For a free one nobody watches anything: the space bar may ask for it, too.
-bool RevivePanel::revivesAtOnce() const {
+bool RevivePanel::isFreeNow() const {
     if (PD::user.isVip) return adRevives() < getMaxAdTimes();
     return free_;
 }
-bool RevivePanel::freeOnesSpent() const { return reviveCount_ <= 0 || adRevives() >= costOf("video_times"); }
+bool RevivePanel::areFreeRevivesUsed() const { return reviveCount_ <= 0 || adRevives() >= costOf("video_times"); }
 
 // --- What it shows
 
 void RevivePanel::showBonus() {
-    const Json& entry = row_.cost.data["addition_attribute"][revives()];
+    const Json& entry = row_.cost.data["addition_attribute"][revivesUsed()];
     for (int i = 0; i < 3; ++i) bonus_[size_t(i)] = entry[i].number();
     const bool any = bonus_ != std::array<double, 3>{};
     setVisible("node_bonus", any);
@@ -144,7 +144,7 @@ void RevivePanel::showBonus() {
     std::string all = LG::fuhuoData::alreadyAttrAdd;
     for (size_t i = 0; i < 3; ++i) {
         setText("text_bonus" + std::to_string(i + 1), labels[i] + next[i]);
-        all += AM::fill("  %s <font color='#FFEA5D'>%s</font>", {labels[i], gained[i]});
+        all += AM::formatText("  %s <font color='#FFEA5D'>%s</font>", {labels[i], gained[i]});
     }
     const bool before = row_.cost.totalAddData != std::array<double, 3>{};
     setVisible("node_gained", before);
@@ -165,25 +165,25 @@ void RevivePanel::showDistance(double reached, double best) {
 }
 
 void RevivePanel::showTipLine(const std::string& words, const Json& number) {
-    showCountedLine(node("text_tip"), words, number, {.outline = Color::hex(0x2A1458), .width = 3.5});
+    showTextWithNumber(node("text_tip"), words, number, {.outline = Color::hex(0x2A1458), .width = 3.5});
 }
 
 void RevivePanel::refresh() {
     const BD::ReviveCards cards = BD::GetReviveCardInfo();
-    const bool byCard = paysByCard(cards.total);
+    const bool byCard = canPayByCard(cards.total);
     setText("text_card", std::to_string(cards.total));
     const int price = costOf("propNum");
     setText("text_cards", price > 1 ? std::to_string(price) : "");
     setText("text_expiry", cards.text);
     if (cards.text.empty())
         if (Node* words = node("btn_card/words")) words->setY(kAloneOnCard);
-    if (PM.advOpen && inFreeWindow() && !freeOnesSpent()) free_ = true;
+    if (PM.advOpen && isInFreeWindow() && !areFreeRevivesUsed()) free_ = true;
     setVisible("btn_pay", !byCard && !free_);
     setVisible("btn_card", byCard && !free_);
-    node("btn_free")->setTag(revivesAtOnce() ? WayOut::goesOn : 0);
+    node("btn_free")->setTag(isFreeNow() ? KeyNavigation::continueButton : 0);
     if (!free_) return;
     setVisible("img_ad", false);
-    centre("btn_free");
+    centreButton("btn_free");
 }
 
 // One turn of the animation is one count, and the lotus loses a petal. While the clock stands, it
@@ -191,8 +191,8 @@ void RevivePanel::refresh() {
 void RevivePanel::count() {
     setText("text_countdown", std::to_string(left_));
     setText("text_left", "(" + std::to_string(left_) + ")");
-    Timelines::play(node("node_countdown"), kCountdown, row_.pace, false, [this] {
-        if (!stopped_) {
+    Timelines::play(node("node_countdown"), kCountdown, row_.countdownClip, false, [this] {
+        if (!countdownStopped_) {
             Timelines::play(node("petal_" + std::to_string(left_)), kPetal, "drift");
             if (--left_ <= 0) return giveUp();
         }
@@ -202,40 +202,40 @@ void RevivePanel::count() {
 
 // --- What the player does
 
-void RevivePanel::tapFree() {
-    dot(freeTapped);
+void RevivePanel::onFreeTapped() {
+    trackClick(freeTapped);
     if (PD::user.isVip) {
         if (adRevives() < getMaxAdTimes()) return watchAd();
         return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
     }
-    if (freeOnesSpent()) return offerVip();
+    if (areFreeRevivesUsed()) return offerVip();
     if (!free_) return watchAd();
-    if (!begin()) return;
-    dot(revivedByAd);
+    if (!beginRevive()) return;
+    trackClick(revivedByAd);
     reviveByAd(byAd);
 }
 
-void RevivePanel::tapPay() {
-    dot(payTapped);
+void RevivePanel::onPayTapped() {
+    trackClick(payTapped);
     if (busy_) return;
-    if (!mayPay()) return cannotPay();
-    if (!knowsPrice()) return;
-    stopped_ = true;
-    notice_ = AM::showUseDiamondNotice(row_.cost.data["spend"].number(), alive(this, [this] { pay(); }));
+    if (!canPay()) return refusePayment();
+    if (!ensurePrice()) return;
+    countdownStopped_ = true;
+    notice_ = AM::showUseDiamondNotice(row_.cost.data["spend"].number(), ifValid(this, [this] { pay(); }));
 }
 
-void RevivePanel::tapCard() {
-    dot(cardTapped);
-    mayPay() ? pay() : cannotPay();
+void RevivePanel::onCardTapped() {
+    trackClick(cardTapped);
+    canPay() ? pay() : refusePayment();
 }
 
 // What is being paid for is waited for.
-void RevivePanel::tapSkip() {
-    dot(skipped);
-    if (!paying_ && AM::getButtonState(kActionGap)) giveUp();
+void RevivePanel::onSkipTapped() {
+    trackClick(skipped);
+    if (!paying_ && AM::getButtonState(kTapGapSeconds)) giveUp();
 }
 
-void RevivePanel::cannotPay() {
+void RevivePanel::refusePayment() {
     if (reviveCount_ > 0) TipMg::showTip(LG::fuhuoData::useFreeFuhuo);
     else offerVip();
 }
@@ -243,50 +243,50 @@ void RevivePanel::cannotPay() {
 void RevivePanel::offerVip() {
     Ref<BaseGame> vip = Panels::create("VipFreeAdPanel", {{"openType", 3}});
     if (!vip) return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
-    stopped_ = true;
+    countdownStopped_ = true;
     addChild(vip);
 }
 
 // --- The ways back, one at a time: until it has ended, nothing else begins, whatever the overlays do.
 
-bool RevivePanel::begin() {
-    if (busy_ || !AM::getButtonState(kActionGap)) return false;
-    return stopped_ = busy_ = true;
+bool RevivePanel::beginRevive() {
+    if (busy_ || !AM::getButtonState(kTapGapSeconds)) return false;
+    return countdownStopped_ = busy_ = true;
 }
 
 void RevivePanel::watchAd() {
-    if (!begin()) return;
+    if (!beginRevive()) return;
     auto watched = [this, asked = Clock::seconds()](const Reply& reply) {
         if (!reply.done()) {
-            after(kToldAfter, [why = reply.message()] { TipMg::showTip(why); });
+            after(kToastDelaySeconds, [why = reply.message()] { TipMg::showTip(why); });
             if (reply.unanswered()) {  // no fault of the player's: the offer stands, and its clock with it
                 busy_ = false;
                 return;
             }
-            after(kEndsAfter, [this] { giveUp(); });
+            after(kEndDelay, [this] { giveUp(); });
             return;
         }
         if (shell().platform() == Platform::ios) {
             native().call(NativeCommand::surviveAdTime, Json{{"adTime", Clock::seconds() - asked}}.dump());
         }
         row_.lastSeeAdFreeTime = Clock::seconds();
-        dot(PD::user.isVip ? revivedAsVip : revivedByAd);
+        trackClick(PD::user.isVip ? revivedAsVip : revivedByAd);
         reviveByAd(PD::user.isVip ? byVipAd : byAd);
     };
-    Machine::requestMsg("AD", {{"gameType", row_.ad}}, alive(this, std::move(watched)));
+    Machine::requestMsg("AD", {{"gameType", row_.ad}}, ifValid(this, std::move(watched)));
 }
 
 void RevivePanel::reviveByAd(ReviveType type) {
     if (fight_) ++fight_->adFuhuoTimes;
-    AM::insist("zq_task_callback", {{"type", row_.task}, {"num", 1}});
+    AM::sendUntilAnswered("zq_task_callback", {{"type", row_.task}, {"num", 1}});
     revive(type);
 }
 
-void RevivePanel::bookCards(double count) { BD::spentReviveCards(count, timed_.value_or(0)); }
+void RevivePanel::spendCards(double count) { BD::deductReviveCards(count, expiringCards_.value_or(0)); }
 
-RevivePanel::ReviveType RevivePanel::bookChoice(const Json& data) {
+RevivePanel::ReviveType RevivePanel::applyChosenPayment(const Json& data) {
     if (const double cards = data["costPropNum"].number(); cards > 0) {
-        bookCards(cards);
+        spendCards(cards);
         return byCards;
     }
     PD::setDiamond(-data["spend"].number(), true);
@@ -294,36 +294,36 @@ RevivePanel::ReviveType RevivePanel::bookChoice(const Json& data) {
 }
 
 void RevivePanel::pay() {
-    if (!begin()) return;
-    if (!timed_) timed_ = BD::GetReviveCardInfo().total - int64_t(PD::packet.reviveCard);
+    if (!beginRevive()) return;
+    if (!expiringCards_) expiringCards_ = BD::GetReviveCardInfo().total - int64_t(PD::packet.reviveCard);
     paying_ = true;
-    if (!unheard_) asked_ = payment().set("number", number());  // what pays is chosen once
-    askForPayment(kAsks);
+    if (!paymentUnanswered_) paymentRequest_ = paymentParams().set("number", number());  // what pays is chosen once
+    requestPayment(kAttempts);
 }
 
 // Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
 // server books once.
-void RevivePanel::askForPayment(int times) {
+void RevivePanel::requestPayment(int times) {
     auto answered = [panel = Ref<RevivePanel>(this), times](const Reply& reply) {
-        const ReviveType type = reply.ok() ? panel->bookPayment(reply.data()) : byDiamonds;
-        if (!panel->there()) return;
-        if (reply.unanswered() && times > 1) return panel->askForPayment(times - 1);
-        panel->paid(reply, type);
+        const ReviveType type = reply.ok() ? panel->applyPayment(reply.data()) : byDiamonds;
+        if (!panel->isValid()) return;
+        if (reply.unanswered() && times > 1) return panel->requestPayment(times - 1);
+        panel->handlePaymentReply(reply, type);
     };
-    Machine::requestMsg(row_.payLink, asked_, answered, {.books = true});
+    Machine::requestMsg(row_.payLink, paymentRequest_, answered, {.changesAccount = true});
 }
 
-void RevivePanel::paid(const Reply& reply, ReviveType type) {
+void RevivePanel::handlePaymentReply(const Reply& reply, ReviveType type) {
     busy_ = paying_ = false;
-    unheard_ = reply.unanswered();
+    paymentUnanswered_ = reply.unanswered();
     if (reply.ok()) return revive(type);
     if (reply.unanswered()) return TipMg::showTip(reply.message());  // the offer stands
     if (reply["code"].integer() != kNoDiamonds) {
-        TipMg::showTip(reply.message(), {.posx = row_.refusedAt});
+        TipMg::showTip(reply.message(), {.posx = row_.refusalToastX});
         return giveUp();
     }
     TipMg::showTip(reply.message());
-    after(kToldAfter, [this] {
+    after(kToastDelaySeconds, [this] {
         if (Ref<BaseGame> shop = Panels::create("ShopPanel", {{"fightMode", int(PM.fightMode)}})) addChild(shop);
     });
 }
@@ -340,7 +340,7 @@ void RevivePanel::revive(ReviveType type) {
 void RevivePanel::giveUp() { end(TM::UPDATE_FINISH); }
 
 void RevivePanel::end(const std::string& event) {
-    if (!there()) return;
+    if (!isValid()) return;
     close();
     Events::dispatch(event);
 }

@@ -17,10 +17,10 @@ struct ReviveRow {
     const double& seeAdFreeTime;  // and whoever has seen one, for so many seconds
     std::optional<int64_t>& lastSeeAdFreeTime;
     const char* layout = "finish/revive2/revivePanel2.csb";
-    int counts = 10;                        // to decide
-    const char* pace = "animation0";        // of the counts: a clip of the countdown
-    int task = 1;                           // what an advert counts for
-    std::optional<double> refusedAt = 325;  // where a refused payment is told; none: in the toasts' usual place
+    int countdownSteps = 10;                    // to decide
+    const char* countdownClip = "animation0";   // of the counts: a clip of the countdown
+    int task = 1;                               // what an advert counts for
+    std::optional<double> refusalToastX = 325;  // where a refused payment is told; none: in the toasts' usual place
 };
 
 class RevivePanel : public BaseGame {
@@ -32,23 +32,30 @@ public:
 protected:
     enum ReviveType { byAd, byDiamonds, byCards, byVipAd };  // as the arena knows them
 
-    virtual Json payment() = 0;  // what the server is told
+    virtual Json paymentParams() = 0;  // what the server is told
     // What the server took is booked once, also when the panel has gone.
-    virtual ReviveType bookPayment(const Json& data) = 0;
-    virtual bool paysByCard(int held) const { return held > 0; }
-    virtual bool knowsPrice() { return true; }  // in diamonds; else it is asked for, and nothing is paid yet
+    virtual ReviveType applyPayment(const Json& data) = 0;
+    virtual bool canPayByCard(int held) const { return held > 0; }
+    virtual bool ensurePrice() { return true; }  // in diamonds; else it is asked for, and nothing is paid yet
     virtual void showTip();
     void showDistance(double reached, double best);  // to the best so far
     void showTipLine(const std::string& words, const Json& number = {});
     // Of this revival in the match: a payment that is asked for again is the same one.
     virtual int64_t number() const { return number_; }
 
-    enum Dot { cardTapped, freeTapped = 101, payTapped = 102, revivedByAd = 1011, revivedAsVip = 1012, skipped = 999 };
-    virtual void dot(Dot what) const;  // analytics; not every mode tells each of them
+    enum ClickCode {
+        cardTapped,
+        freeTapped = 101,
+        payTapped = 102,
+        revivedByAd = 1011,
+        revivedAsVip = 1012,
+        skipped = 999
+    };
+    virtual void trackClick(ClickCode what) const;  // analytics; not every mode tells each of them
 
     // Those that run out go before the others, and the bag tells of them by itself.
-    void bookCards(double count);
-    ReviveType bookChoice(const Json& data);  // where the server decides whether cards or diamonds pay
+    void spendCards(double count);
+    ReviveType applyChosenPayment(const Json& data);  // where the server decides whether cards or diamonds pay
 
     const ReviveRow& row_;
     const Json offer_;
@@ -57,33 +64,33 @@ private:
     int costOf(const char* field) const { return int(row_.cost.data[field].integer()); }
     int vipExtra() const;
     int adRevives() const;
-    int revives() const { return costOf("times") + vipExtra() - reviveCount_; }
+    int revivesUsed() const { return costOf("times") + vipExtra() - reviveCount_; }
     int getMaxAdTimes() const;
-    bool mayPay() const;
-    bool inFreeWindow() const;
-    bool revivesAtOnce() const;
-    bool freeOnesSpent() const;
+    bool canPay() const;
+    bool isInFreeWindow() const;
+    bool isFreeNow() const;
+    bool areFreeRevivesUsed() const;
 
-    void comeIn();
+    void fadeIn();
     void showBonus();
     void updateFreeFuhuoBtnShow();
-    void centre(const char* name);
+    void centreButton(const char* name);
     void refresh();
     void count();
 
-    void tapFree();
-    void tapPay();
-    void tapCard();
-    void tapSkip();
-    void cannotPay();
+    void onFreeTapped();
+    void onPayTapped();
+    void onCardTapped();
+    void onSkipTapped();
+    void refusePayment();
     void offerVip();
 
-    bool begin();
+    bool beginRevive();
     void watchAd();
     void reviveByAd(ReviveType type);
     void pay();
-    void askForPayment(int times);
-    void paid(const Reply& reply, ReviveType type);
+    void requestPayment(int times);
+    void handlePaymentReply(const Reply& reply, ReviveType type);
     void revive(ReviveType type);
     void giveUp();
     void end(const std::string& event);
@@ -93,10 +100,10 @@ private:
     FightPanel* fight_;
     Weak<Node> notice_;  // asks whether diamonds may go
     int left_;           // counts
-    bool stopped_ = false, free_ = false;
-    bool busy_ = false, paying_ = false;  // a way back has begun; it is being paid for
-    Json asked_;                          // the payment
-    bool unheard_ = false;                // ... that nobody has answered: the next try is the same
-    std::optional<int64_t> timed_;        // cards that run out and were there when it was first asked for
+    bool countdownStopped_ = false, free_ = false;
+    bool busy_ = false, paying_ = false;    // a way back has begun; it is being paid for
+    Json paymentRequest_;                   // the payment
+    bool paymentUnanswered_ = false;        // ... that nobody has answered: the next try is the same
+    std::optional<int64_t> expiringCards_;  // cards that run out and were there when it was first asked for
     std::array<double, 3> bonus_{};
 };

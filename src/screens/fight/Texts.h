@@ -26,9 +26,9 @@ inline constexpr Words time = "用时 ";
 
 namespace LG::fightData {
 inline constexpr Words tip = "你撞到了边界";  // nobody else's doing
-inline constexpr Words leave = "离开这局吗？成绩照常结算。",
-                       flee = "现在离开，会被扣除赛季积分。真的要离开吗？";  // the black hole
-inline constexpr Words leaves = "离开", stays = "继续";
+inline constexpr Words leaveQuestion = "离开这局吗？成绩照常结算。",
+                       fleeQuestion = "现在离开，会被扣除赛季积分。真的要离开吗？";  // the black hole
+inline constexpr Words leaveButton = "离开", stayButton = "继续";
 }  // namespace LG::fightData
 
 namespace LG::dld {  // what the arena writes in the melee mode

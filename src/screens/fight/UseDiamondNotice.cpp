@@ -9,8 +9,8 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr const char *kDay = "Use_Diamond_Notice_today", *kSkip = "Skip_Use_Diamond_Notice",
-                     *kTicked = "Use_Diamond_Notice_today_Select";
+constexpr const char *kDayKey = "Use_Diamond_Notice_today", *kSkipKey = "Skip_Use_Diamond_Notice",
+                     *kTickedKey = "Use_Diamond_Notice_today_Select";
 
 // Each account of a device chooses for itself.
 std::string own(const char* key) { return std::string(key) + "_" + PD::user.accid; }
@@ -27,7 +27,7 @@ public:
         setText("diamondNum", Json(amount_).text());
         box_ = node<CheckBox>("CheckBox");
         if (box_) {
-            box_->setTicked(AM::getLocalData(own(kTicked), "1") == "1");
+            box_->setTicked(AM::getLocalData(own(kTickedKey), "1") == "1");
             box_->onChange([](bool) { AM::playSound(TM::CLICK_BUT); });
         }
         if (Node* confirm = node("btn_confirm")) confirm->onClick([this] { accept(); });
@@ -40,8 +40,8 @@ private:
     void accept() {
         Ref<Node> hold(this);
         const char* ticked = box_ && box_->ticked() ? "1" : "0";
-        AM::saveLocalData(own(kSkip), ticked);
-        AM::saveLocalData(own(kTicked), ticked);
+        AM::saveLocalData(own(kSkipKey), ticked);
+        AM::saveLocalData(own(kTickedKey), ticked);
         if (callback_) callback_();
         close();
     }
@@ -53,13 +53,13 @@ private:
 }  // namespace
 
 Node* AM::showUseDiamondNotice(double amount, std::function<void()> callback) {
-    auto [same, today] = isSameDay(getLocalData(own(kDay), "0_0_0"));
+    auto [same, today] = isSameDay(getLocalData(own(kDayKey), "0_0_0"));
     if (!same) {
-        saveLocalData(own(kSkip), "0");
-        saveLocalData(own(kDay), today);
-        saveLocalData(own(kTicked), "1");
+        saveLocalData(own(kSkipKey), "0");
+        saveLocalData(own(kDayKey), today);
+        saveLocalData(own(kTickedKey), "1");
     }
-    if (getLocalData(own(kSkip), "0") != "0" || amount <= 0) {
+    if (getLocalData(own(kSkipKey), "0") != "0" || amount <= 0) {
         if (callback) callback();
         return nullptr;
     }

@@ -28,15 +28,15 @@
 #include "src/player/Honor.h"
 #include "src/player/User.h"
 #include "src/screens/finish/RoomResults.h"
-#include "src/screens/finish/Stars.h"
 #include "src/screens/finish/Texts.h"
+#include "src/screens/finish/TierStars.h"
 
 namespace {
 constexpr int kPlacePage = 1130007, kPodiumPage = 1130009, kTeamsPage = 1130010;
 constexpr int kStars = 5, kTeams = 3;
-constexpr double kFades = 0.14, kBlockEach = 0.14, kBlocks = 4, kReady = 0.42;
-constexpr double kTierFades = 0.2, kTabGap = 0.2;
-constexpr double kBooked = 0.5;  // seconds until the server has booked the match, which may open something
+constexpr double kFadeSeconds = 0.14, kBlockInterval = 0.14, kBlocks = 4, kReadyDelay = 0.42;
+constexpr double kTierFadeSeconds = 0.2, kTapGapSeconds = 0.2;
+constexpr double kSettleSeconds = 0.5;  // seconds until the server has booked the match, which may open something
 const std::string kPictures = "finish/finish1/";
 constexpr const char* kEffect = "spine/fight/jiesuan/paiming_xingxing_up_down";
 
@@ -69,7 +69,7 @@ public:
 
     void onEnter() override {
         if (!finish_["matchList"].exists()) return leave();
-        AM::placeMusic(this, "boat");
+        AM::playMusicWhileOpen(this, "boat");
         std::tie(own_, place_) = FightTool::getOwnSettle(finish_);
         PD::user.rankId = int(Json(AM::getLocalData("GRANDING_RANKID", "30101")).integer(PD::kFirstTier));
         PD::user.star = int(Json(AM::getLocalData("GRANDING_STAR", "1")).integer(1));
@@ -105,20 +105,20 @@ private:
         place->setScale(1, 0);
         place->run(Act::sequence({Act::wait(0.2), Act::ease(Ease::backOut, Act::scaleTo(0.2, 1, 1))}));
 
-        before_ = standing(PD::getRankId(), PD::user.star);
-        after_ = standing(int(own_["selfRank"]["id"].integer()), int(own_["selfRank"]["star"].integer()));
+        before_ = tierStarsOf(PD::getRankId(), PD::user.star);
+        after_ = tierStarsOf(int(own_["selfRank"]["id"].integer()), int(own_["selfRank"]["star"].integer()));
         showTier(before_);
         setVisible("king", isKing(before_.tier));
         setText("text_king", "x" + std::to_string(before_.stars));
-        layOut(isKing(before_.tier) ? 0 : before_.full, false);
+        layOutStars(isKing(before_.tier) ? 0 : before_.full, false);
         for (int i = 1; i <= std::min(before_.stars, kStars) && !isKing(before_.tier); ++i) light(i, true);
 
         for (int i = 0; i < kBlocks; ++i) {
             auto block = node("block_" + std::to_string(i + 1));
             block->setOpacity(0);
-            block->run(Act::sequence({Act::wait(i * kBlockEach), Act::fadeIn(kFades)}));
+            block->run(Act::sequence({Act::wait(i * kBlockInterval), Act::fadeIn(kFadeSeconds)}));
         }
-        view()->run(Act::sequence({Act::wait(kReady), Act::call([this] {
+        view()->run(Act::sequence({Act::wait(kReadyDelay), Act::call([this] {
                                        onTap("touch", [this] { showBest(); });
                                        changeTier();
                                    })}));
@@ -126,10 +126,11 @@ private:
         PD::setTeamTotalMatchTimes(PD::user.teamTotalMatchTimes + 1);
         SocketClient::sendData(
             {.key = Messages::ChangeUserParams, .value = {{"extraInfo", PD::getSelfExtraInfo()}}, .noLoad = true});
-        MainScene::root()->after(kBooked, [] { AM::checkFuncLockState(); });  // also for whoever has left by then
+        MainScene::root()->after(kSettleSeconds,
+                                 [] { AM::checkFuncLockState(); });  // also for whoever has left by then
     }
 
-    static TierStars standing(int tier, int stars) { return {tier, stars, PD::getHonorInfoById(tier).star}; }
+    static TierStars tierStarsOf(int tier, int stars) { return {tier, stars, PD::getHonorInfoById(tier).star}; }
 
     void showTier(const TierStars& standing) {
         const auto [name, icon] = PD::getHonorIconAndName(standing.tier);
@@ -139,35 +140,35 @@ private:
 
     void changeTier() {
         if (before_.tier == after_.tier) return changeStars();
-        node("tier")->run(Act::sequence({Act::fadeOut(kTierFades), Act::call([this] { showTier(after_); }),
-                                         Act::fadeIn(kTierFades), Act::call([this] { changeStars(); })}));
+        node("tier")->run(Act::sequence({Act::fadeOut(kTierFadeSeconds), Act::call([this] { showTier(after_); }),
+                                         Act::fadeIn(kTierFadeSeconds), Act::call([this] { changeStars(); })}));
     }
 
     void changeStars() {
         setVisible("king", isKing(after_.tier));
         if (isKing(after_.tier)) {
             setText("text_king", "x" + std::to_string(after_.stars));
-            return layOut(0, false);
+            return layOutStars(0, false);
         }
         for (const StarStep& step : starSteps(before_, after_, int(own_["starChange"].integer())))
-            view()->run(Act::sequence({Act::wait(step.at), Act::call([this, step] { take(step); })}));
+            view()->run(Act::sequence({Act::wait(step.at), Act::call([this, step] { showStarStep(step); })}));
     }
 
-    void take(const StarStep& step) {
+    void showStarStep(const StarStep& step) {
         if (step.what == StarStep::darkRow || step.what == StarStep::litRow)
-            return layOut(step.count, step.what == StarStep::litRow);
+            return layOutStars(step.count, step.what == StarStep::litRow);
         if (step.count < 1 || step.count > kStars) return;
         const bool gains = step.what == StarStep::gain;
         if (!gains) light(step.count, false);
         AM::addSpine(star(step.count), kEffect, {.playName = gains ? "animation_up" : "animation_down", .loop = false});
     }
 
-    Found<Node> star(int slot) const { return node("star_" + std::to_string(slot)); }
+    CheckedPtr<Node> star(int slot) const { return node("star_" + std::to_string(slot)); }
     void light(int slot, bool on) const {
         setPicture("star_" + std::to_string(slot),
                    on ? "finish/finish1/js1_star2.png" : "finish/finish1/js1_star1.png");
     }
-    void layOut(int stars, bool lit) const {  // a row has five places at most
+    void layOutStars(int stars, bool lit) const {  // a row has five places at most
         if (stars > kStars) return;
         for (int slot = 1; slot <= kStars; ++slot) {
             star(slot)->removeChildren();
@@ -207,24 +208,24 @@ private:
                 finish_["beginTime"].text() + " " + LG::finishData::time + AM::fmTime(finish_["duration"].number()));
         if (own_["unpaid"].flag()) setText("text_prize", LG::finishData::unpaid);
         onTap("btn_close", [this] {
-            dotExit("2");
+            trackExit("2");
             leave();
         });
         onTap("btn_again", [this] {
-            dotExit("1");
-            MainScene::switchLater(MainScene::hall, kLeaves, [] { Hall::openGroupPanel(); });
+            trackExit("1");
+            MainScene::switchLater(MainScene::hall, kLeaveSeconds, [] { Hall::openGroupPanel(); });
         });
         onTap("btn_rule", [this] { showRules(this, LG::finishData::rules, LG::finishData::ruleText); });
-        rows_.build({.host = node("list"), .layout = "finish/finish1/playerCell.csb", .gap = {0, 6}, .silent = true},
+        rows_.build({.host = node("list"), .layout = "finish/finish1/playerCell.csb", .gap = {0, 6}, .muted = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });
         for (int team = 1; team <= kTeams; ++team) {
             onTap(
-                "team_" + std::to_string(team), [this, team] { choose(team); }, kTabGap);
+                "team_" + std::to_string(team), [this, team] { choose(team); }, kTapGapSeconds);
         }
         choose(place_);
     }
 
-    static void dotExit(const std::string& which) {
+    static void trackExit(const std::string& which) {
         Machine::uploadDot(std::to_string(kTeamsPage), GPD::ENTRYTYPE_PAGE, {}, {}, which, GPD::TYPE_CLICK);
     }
 
@@ -250,7 +251,7 @@ private:
         cell.setText("text_number", std::to_string(row.number));
         AM::showHead(cell.node("head"), row.card);
         AM::showDressBadge(cell.node("img_zhuangban"), row.card.dressLv);
-        cell.setText("text_name", AM::fmtStrByte(row.card.nickname, kResultName));
+        cell.setText("text_name", AM::fmtStrByte(row.card.nickname, kResultNameWidth));
         cell.setVisible("mvp", row.mvp);
         cell.setText("text_length", Json(row.length).text());
         cell.setText("text_kill", std::to_string(row.kill));
@@ -262,8 +263,9 @@ private:
         cell.onTap(
             "btn_follow",
             [this, accid = row.card.accid] {
-                AM::reqAttentionTarget(
-                    accid, alive(this, [this] { AM::getAttentionAllList(alive(this, [this] { rows_.refresh(); })); }));
+                AM::reqAttentionTarget(accid, ifValid(this, [this] {
+                                           AM::getAttentionAllList(ifValid(this, [this] { rows_.refresh(); }));
+                                       }));
             },
             0.5);
         auto titles = cell.node("titles");
@@ -281,7 +283,7 @@ private:
     }
 
     void leave() {
-        MainScene::switchLater(MainScene::hall, kLeaves, [message = leaving()] {
+        MainScene::switchLater(MainScene::hall, kLeaveSeconds, [message = leaveParams()] {
             SocketClient::sendData({.key = Messages::LeaveTeam, .value = message, .noLoad = true});
         });
     }

@@ -31,8 +31,9 @@
 
 namespace {
 constexpr int kPodiumPage = 1650008, kListPage = 1650015;
-constexpr double kWinnerComes = 0.6, kFirstScore = 0.5, kScoreEach = 0.5, kTold = 0.5, kRow = 76;
-constexpr Color kOwn{191, 94, 0}, kOthers;
+constexpr double kWinnerDelay = 0.6, kFirstScoreDelay = 0.5, kScoreInterval = 0.5, kToastDelaySeconds = 0.5,
+                 kRowHeight = 76;
+constexpr Color kOwnTextColor{191, 94, 0}, kTextColor;
 
 struct Entry {
     Entry(const Json& row, int index)
@@ -71,9 +72,9 @@ public:
     }
 
     void onEnter() override {
-        Machine::pageDot(kPodiumPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPodiumPage, GPD::TYPE_SHOW);
         AM::playSound("sound/chuxian.mp3");
-        AM::placeMusic(this, "blackhole");
+        AM::playMusicWhileOpen(this, "blackhole");
         std::vector<Winner> best;
         for (size_t i = 0; i < std::min<size_t>(3, entries_.size()); ++i) {
             const Entry& entry = entries_[i];
@@ -86,35 +87,36 @@ public:
         showPodium("finish/finish11/resoult11_1.csb", best, [this] { showList(); });
         if (own_ && own_->index == 1)
             view()->run(
-                Act::sequence({Act::wait(kWinnerComes), Act::call([] { AM::playSound("sound/fight/first.mp3"); })}));
+                Act::sequence({Act::wait(kWinnerDelay), Act::call([] { AM::playSound("sound/fight/first.mp3"); })}));
         leaveTeamLater();
     }
 
 private:
-    Json leaving() const override { return {{"accid", PD::user.accid}, {"gameModel", PD::form_team_model::devour}}; }
+    Json leaveParams() const override {
+        return {{"accid", PD::user.accid}, {"gameModel", PD::form_team_model::devour}};
+    }
 
     void showList() {
-        Machine::pageDot(kListPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kListPage, GPD::TYPE_SHOW);
         load("finish/finish11/resoult11_2.csb");
         AM::fitBg(node("space"));
         onTap("btn_close", [this] { leave(true); });
         onTap("btn_back", [this] { leave(false); });
         showPenalty();
         onTap("btn_reduce", [this] { reducePenalty(); });
-        rows_.build(
-            {.host = node("list"), .layout = "finish/finish11/playerCell_11.csb", .gap = {0, 5}, .silent = true},
-            [](ListCell& cell, const Entry& entry) { fill(cell, entry); });
+        rows_.build({.host = node("list"), .layout = "finish/finish11/playerCell_11.csb", .gap = {0, 5}, .muted = true},
+                    [](ListCell& cell, const Entry& entry) { fill(cell, entry); });
         rows_.list()->table().setBounce(false);
         rows_.show(entries_);
         if (!own_) return;
         // The player's row is the lowest one in view.
         ScrollView& table = rows_.list()->table();
-        table.setOffset({0, std::max(table.minOffset().y, -kRow * double(int(entries_.size()) - own_->index))});
+        table.setOffset({0, std::max(table.minOffset().y, -kRowHeight * double(int(entries_.size()) - own_->index))});
         showOwn();
     }
 
     void showOwn() {
-        setText("text_place", AM::fill("d%sm", {own_->index}));
+        setText("text_place", AM::formatText("d%sm", {own_->index}));
         setText("text_time", own_->time);
         if (own_->unpaid) setText("text_prize", LG::finishData::unpaid);
         AM::showCrawl({.parent = node("snake"),
@@ -127,7 +129,7 @@ private:
                        .to = kHole.x + 14});
         using namespace LG::finishData;
         showScore(1, score, own_->stars);
-        showScore(2, AM::fill(placeScore, {own_->index}), own_->stars - own_->mvpStars - own_->dressStars);
+        showScore(2, AM::formatText(placeScore, {own_->index}), own_->stars - own_->mvpStars - own_->dressStars);
         showScore(3, dressScore, own_->dressStars);
         setVisible("score_4", own_->mvp);
         if (own_->mvp) showScore(4, mvpScore, own_->mvpStars);
@@ -139,7 +141,7 @@ private:
         setText("text_dw", (*rank)["name"].text());
         const double full = (*rank)["star"].number();
         setText("text_star", std::to_string(own_->rankStars) + "/" + (*rank)["star"].text());
-        if (full > 0) node<Bar>("bar")->runTo(AM::percent(double(own_->rankStars), full), 1);
+        if (full > 0) node<Bar>("bar")->animateTo(AM::percent(double(own_->rankStars), full), 1);
     }
 
     void showScore(int number, const std::string& words, int64_t stars) {
@@ -148,18 +150,19 @@ private:
         setText(name + "/stars", "+" + std::to_string(stars));
         auto row = node(name);
         row->setOpacity(0);
-        row->run(Act::sequence({Act::wait(kFirstScore + kScoreEach * (number - 1)), Act::call([row = row.get()] {
-                                    AM::playSound("sound/dld/dld_guang.mp3");
-                                    AM::addSpine(row, "spine/dld/dld_jiesuan1", {.loop = false, .autoRemove = true});
-                                }),
-                                Act::fadeIn(0.2)}));
+        row->run(
+            Act::sequence({Act::wait(kFirstScoreDelay + kScoreInterval * (number - 1)), Act::call([row = row.get()] {
+                               AM::playSound("sound/dld/dld_guang.mp3");
+                               AM::addSpine(row, "spine/dld/dld_jiesuan1", {.loop = false, .autoRemove = true});
+                           }),
+                           Act::fadeIn(0.2)}));
     }
 
     static void fill(ListCell& cell, const Entry& entry) {
         const bool own = entry.card.accid == PD::user.accid;
         cell.setPicture("bg", own ? "sated/row-own" : "sated/row");
-        AM::showPlace(cell, entry.index);
-        cell.node<Text>("txt_rank")->setColor(own ? kOwn : kOthers);
+        AM::showBoardRank(cell, entry.index);
+        cell.node<Text>("txt_rank")->setColor(own ? kOwnTextColor : kTextColor);
         AM::PlayerCard card = entry.card;
         if (card.accid == kComputerAccount) card.accid.clear();
         card.picFrameId = entry.extra["picFrameId"].integer();
@@ -167,7 +170,7 @@ private:
         cell.setVisible("mvp", entry.mvp);
         auto write = [&](const char* name, const std::string& words) {
             cell.setText(name, words);
-            cell.node<Text>(name)->setColor(own ? kOwn : kOthers);
+            cell.node<Text>(name)->setColor(own ? kOwnTextColor : kTextColor);
         };
         write("text_name", AM::fmtStrByte(entry.card.nickname));
         write("text_weight", AM::fmWeight(entry.weight));
@@ -184,15 +187,15 @@ private:
 
     void reducePenalty() {
         auto watched = [this](const Reply& reply) {
-            if (!reply.done()) return (void)after(kTold, [why = reply.message()] { TipMg::showTip(why); });
+            if (!reply.done()) return (void)after(kToastDelaySeconds, [why = reply.message()] { TipMg::showTip(why); });
             EscapePenalty::restore(this, [this] { showPenalty(); });
         };
-        Machine::requestMsg("AD", {{"gameType", TM::AD_VIDJSFB}}, alive(this, watched));
+        Machine::requestMsg("AD", {{"gameType", TM::AD_VIDJSFB}}, ifValid(this, watched));
     }
 
     void leave(bool closes) {
-        Machine::pageDot(kListPage, GPD::TYPE_CLICK, closes ? "1" : "2");
-        MainScene::switchLater(MainScene::hall, kLeaves, [closes, message = leaving(), backTeam = backTeam_] {
+        Machine::trackPage(kListPage, GPD::TYPE_CLICK, closes ? "1" : "2");
+        MainScene::switchLater(MainScene::hall, kLeaveSeconds, [closes, message = leaveParams(), backTeam = backTeam_] {
             if (closes && PD::teamInfo.isInTeam) {
                 SocketClient::sendData(
                     {.key = Messages::LeaveTeam, .value = message, .tip = "[黑洞]请求离开房间", .noLoad = true});

@@ -50,13 +50,14 @@ const ResultsRow kEndless{.dayKey = "settleAd_today",
                           .recordButton = 1590002,
                           .recordActivity = 1590003};
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
-constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
-constexpr double kCalm = 2;                     // the claim's label breathes slowly
-constexpr double kSeen = 2, kGuideFades = 0.3;  // seconds: the first result, before its guide turns it dark
-constexpr double kOnStage = 1.15;
+constexpr int kSlots = 3, kGuidePage = 1200609, kJoinText = 10041;
+constexpr double kBreathSeconds = 2;  // the claim's label breathes slowly
+constexpr double kGuideDelaySeconds = 2,
+                 kGuideFadeSeconds = 0.3;  // seconds: the first result, before its guide turns it dark
+constexpr double kPosterSkinScale = 1.15;
 
 // A VIP's snake counts as longer. The bonus is added, since 100 * 1.15 falls short of 115.
-double lengthened(double length) {
+double withVipBonus(double length) {
     return std::floor(length + length * PD::getVIPScoreAdd(PD::VipPrivilege::endlessLength));
 }
 
@@ -69,7 +70,7 @@ std::pair<int64_t, double> itemAndCount(const Json& text) {
 class FinishPanel3 : public ResultsPanel {
 public:
     explicit FinishPanel3(const Json& finish)
-        : ResultsPanel(kEndless, finish), addedLen_(lengthened(finish["len"].number())) {
+        : ResultsPanel(kEndless, finish), addedLen_(withVipBonus(finish["len"].number())) {
         setModuleId(ModuleId::EndlessResultPanel);
         listen(FM::CREATEFAMILY, [this] {
             setVisible("node_join", false);
@@ -95,8 +96,8 @@ private:
                              .actentryid2 = GPD::ID(1615001),
                              .addData = {{"snakeLength", addedLen_}}});
         for (const std::string at : {"card/rect3/", "card/rect4/"}) {
-            onClaim(at + "btn_double", doubled);
-            onClaim(at + "btn_lucky", lucky);
+            wireClaimButton(at + "btn_double", doubled);
+            wireClaimButton(at + "btn_lucky", lucky);
             AM::checkAdState(node(at + "btn_double/line/icon"));
             AM::checkAdState(node(at + "btn_lucky/line/icon"));
         }
@@ -104,7 +105,7 @@ private:
                    .best = PD::user.topScoreInDJ,
                    .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
                    .pendantID = PD::user.pendantID,
-                   .write = [](double length) { return AM::formatValue(length); }};
+                   .formatLength = [](double length) { return AM::formatValue(length); }};
         snake_ = climbChart(node("card"), height_);
         setText("text_kill", finish_["kill"].text("0"));
         showPoster();
@@ -116,7 +117,7 @@ private:
         settle();
         setHideADUI(data_);
         wireMoreFun();
-        askFeedAd();
+        requestFeedAd();
         after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // what has waited for the results
     }
 
@@ -132,27 +133,27 @@ private:
         const size_t match = size_t(std::max(0, PD::user.endlessPlayCount));  // -1: the hall has not told it yet
         const auto& [theme, skins] = *std::next(themes.begin(), int(match % themes.size()));
         setPicture("place", "themes/sky-" + std::to_string(theme));
-        setText("text_theme", AM::fill(LG::finishData::theme, {(*GD::skinTheme[theme])["name"]}));
-        seatSnake(node("seat_1"), skins[match / themes.size() % skins.size()], kOnStage);
+        setText("text_theme", AM::formatText(LG::finishData::theme, {(*GD::skinTheme[theme])["name"]}));
+        showSnakeAt(node("seat_1"), skins[match / themes.size() % skins.size()], kPosterSkinScale);
     }
 
-    void onClaim(const std::string& button, ClaimKind kind) {
+    void wireClaimButton(const std::string& button, ClaimKind kind) {
         if (Node* found = node(button)) found->onClick([this, kind] { clickDouble(kind); });
-        AM::setNodeBubbling(node(button + "/line"), kCalm);
+        AM::setNodeBubbling(node(button + "/line"), kBreathSeconds);
     }
 
-    Json settlement() const override {
+    Json settlementParams() const override {
         return {{"addedLen", addedLen_}, {"len", finish_["len"]}, {"rank", finish_["rank"]}, {"kill", finish_["kill"]}};
     }
 
-    void bookSettlement(const Reply& reply) override {
+    void creditSettlement(const Reply& reply) override {
         data_ = reply.data();
         if (noReward()) return;
         PD::setDiamond(data_["cur_reward"]["diamonds"].number(), true);
         PD::setCoin(data_["cur_reward"]["nggold"].number(), true);
     }
 
-    void settled(const Reply&) override {
+    void onSettled(const Reply&) override {
         luck_ = data_["luck_reward"].flag();
         showRect(data_["layout_type"].integer(1) == 1);
         showRewards();
@@ -160,11 +161,11 @@ private:
         setHideADUI(data_);
         if (entered_) showSettled();
         PD::setLengthActData(data_["lengthAct"]);
-        mystery_ = data_["snake_feed_reward"];
+        mysteryReward_ = data_["snake_feed_reward"];
         if (PD::user.endlessPlayCount != 0 && !checkLengthReward()) checkMysteryReward();
     }
 
-    void unsettled() override {
+    void onSettleFailed() override {
         setVisible(rect("text_status"), true);
         setText(rect("text_status"), LG::finishData::sendDataFailed);
     }
@@ -216,7 +217,7 @@ private:
         setText(rect("bubble/text"), "💎x" + Json(more * (luck_ ? data_["luck_reward_rate"].number(1) : 2)).text());
         setVisible(rect("text_status"), nothing);
         setText(rect("text_status"), noReward() ? LG::finishData::timesMaxLimit : LG::finishData::lengthNotEnough);
-        if (nothing) swapAgain();
+        if (nothing) showLargeAgainButton();
     }
 
     void showFamily(const Json& family) {
@@ -232,7 +233,7 @@ private:
             BaseGame* screens = FM::tryOpenFamily({.fromFinishPanel = true});
             if (!screens) return;
             setHideFeedAd(true);
-            screens->whenExited(alive(this, [this] { setHideFeedAd(false); }));
+            screens->whenExited(ifValid(this, [this] { setHideFeedAd(false); }));
         });
     }
 
@@ -241,18 +242,18 @@ private:
     bool claimsWithoutAd() const override { return PD::user.endlessPlayCount == 0; }
 
     // The reply holds the totals; the settlement has credited the first part.
-    void bookClaim(const Reply& reply) override {
+    void creditClaim(const Reply& reply) override {
         const Json &now = reply.data(), &before = data_["cur_reward"];
         PD::setDiamond(now["diamonds"].number() - before["diamonds"].number(), true);
         PD::setCoin(now["nggold"].number() - before["nggold"].number(), true);
     }
 
-    void claimed(const Reply& reply) override {
+    void onClaimed(const Reply& reply) override {
         setVisible(rect("btn_double"), false);
         setVisible(rect("btn_lucky"), false);
         setVisible(rect("bubble"), false);
         setVisible(rect("text_claimed"), true);
-        swapAgain();
+        showLargeAgainButton();
         const Json& now = reply.data();
         showItems(now);
         std::vector<RewardRow> rows{Json::list({int(TM::HEART_DIAMOND), now["diamonds"]}),
@@ -261,40 +262,40 @@ private:
             now["familyRewards"]["prop"].exists() ? now["familyProps"][0]["userNum"].number() : 0;
         if (familyCoins > 0) rows.push_back(Json::list({int(TM::FAMILY_COIN), familyCoins}));
         setHideFeedAd(true);
-        RewardMg::showReward(rows, {.callback = alive(this,
-                                                      [this] {
-                                                          setHideFeedAd(false);
-                                                          if (!checkLengthReward()) checkMysteryReward();
-                                                      }),
+        RewardMg::showReward(rows, {.callback = ifValid(this,
+                                                        [this] {
+                                                            setHideFeedAd(false);
+                                                            if (!checkLengthReward()) checkMysteryReward();
+                                                        }),
                                     .settleData = data_});
     }
 
     // The very first result: the only way on is a tap on the claim, which then needs no advert.
     void guideFirstClaim() {
         auto target = node(rect(luck_ ? "btn_lucky" : "btn_double"));
-        if (!target || !target->shown()) return checkRecordingTip();
+        if (!target || !target->visibleInTree()) return checkRecordingTip();
         setHideFeedAd(true);
         const ClaimKind kind = luck_ ? lucky : doubled;
         auto copy = [this, target, kind] {
             Ref<Node> button = target->clone();
             button->onClick([this, kind] { clickDouble(kind); });
             if (Node* icon = button->find("line/icon"); icon && kind == doubled) icon->setVisible(false);  // no advert
-            AM::setNodeBubbling(button->find("line"), kCalm);
-            Machine::uploadDot(GPD::ID(kGuideDot), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+            AM::setNodeBubbling(button->find("line"), kBreathSeconds);
+            Machine::uploadDot(GPD::ID(kGuidePage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
             return button;
         };
         Node* guide = AM::createGuide({.parent = this,
                                        .forceGuide = true,
                                        .pos = target->worldPoint({target->width() / 2, target->height() / 2}),
                                        .createWidget = copy,
-                                       .closeCallback = alive(this, [this](bool inWidget) {
+                                       .closeCallback = ifValid(this, [this](bool inWidget) {
                                            setHideFeedAd(false);
                                            if (inWidget)
-                                               Machine::uploadDot(GPD::ID(kGuideDot), GPD::ENTRYTYPE_PAGE, {}, {}, {},
+                                               Machine::uploadDot(GPD::ID(kGuidePage), GPD::ENTRYTYPE_PAGE, {}, {}, {},
                                                                   GPD::TYPE_CLICK);
                                        })});
         guide->setOpacity(0);
-        guide->run(Act::sequence({Act::wait(kSeen), Act::fadeIn(kGuideFades)}));
+        guide->run(Act::sequence({Act::wait(kGuideDelaySeconds), Act::fadeIn(kGuideFadeSeconds)}));
     }
 
     // --- What follows: the reward for playing on several days, then the mystery reward
@@ -306,11 +307,11 @@ private:
         setHideFeedAd(true);
         ++over_;
         if (snake_) snake_->stopActions();
-        opened->whenExited(alive(this, [this, closed = std::move(closed)] {
+        opened->whenExited(ifValid(this, [this, closed = std::move(closed)] {
             setHideFeedAd(false);
             --over_;
             closed();
-            if (over_ == 0 && snake_ && snake_->reached() < snake_->length())
+            if (over_ == 0 && snake_ && snake_->headDistance() < snake_->length())
                 snake_ = climbChart(node("card"), height_);
         }));
         addChild(opened);
@@ -321,15 +322,15 @@ private:
         return openOver("LengthRewardPanel", PD::lengthActData, [this] { checkMysteryReward(); });
     }
     void checkMysteryReward() {
-        if (over_ > 0 || mystery_["rewards"].size() == 0) return;
-        openOver("MysteryRewardPanel", std::exchange(mystery_, {}), [] {});
+        if (over_ > 0 || mysteryReward_["rewards"].size() == 0) return;
+        openOver("MysteryRewardPanel", std::exchange(mysteryReward_, {}), [] {});
     }
 
     double addedLen_;
     Height height_;
     SnakeLine* snake_ = nullptr;  // climbs the ruler
     int over_ = 0;                // windows over the results
-    Json data_, mystery_;
+    Json data_, mysteryReward_;
     bool entered_ = false, first_ = true, luck_ = false;
 };
 

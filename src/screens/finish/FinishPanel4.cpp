@@ -38,17 +38,17 @@ const ResultsRow kSurvival{.dayKey = "settleAd_today_sc",
                            .recordTipKey = "SC_luping_guide",
                            .recordButton = 0,
                            .recordActivity = 1150004,
-                           .tellsAgain = false};
+                           .reportsPlayAgain = false};
 constexpr const char* kLayout = "finish/finish4/finish4.csb";
 constexpr double kSnakeScale = 1.6, kSnakeDown = -16, kPrizeMargin = 20, kPrizeEnds = 470;
 
 class FinishPanel4 : public ResultsPanel {
 public:
     explicit FinishPanel4(const Json& finish)
-        : ResultsPanel(kSurvival, finish), score_(raised(finish["score"].number())) {}
+        : ResultsPanel(kSurvival, finish), score_(withVipBonus(finish["score"].number())) {}
 
 private:
-    static double raised(double score) {
+    static double withVipBonus(double score) {
         return std::floor(score + score * PD::getVIPScoreAdd(PD::VipPrivilege::survivalScore));
     }
 
@@ -82,22 +82,22 @@ private:
         settle();
         setHideADUI(data_);
         wireMoreFun();
-        askFeedAd();
+        requestFeedAd();
     }
 
-    Json settlement() const override {
+    Json settlementParams() const override {
         return {{"addedScore", score_},
                 {"score", finish_["score"]},
                 {"time", finish_["serviveTime"]},
                 {"kill", finish_["kill"]}};
     }
 
-    void bookSettlement(const Reply& reply) override {
+    void creditSettlement(const Reply& reply) override {
         data_ = reply.data();
         PD::setCoin(earned(), true);
     }
 
-    void settled(const Reply&) override {
+    void onSettled(const Reply&) override {
         first_ = data_["layout_type"].integer(1) == 1;
         luck_ = data_["luck_reward"].flag();
         showRewards();
@@ -110,7 +110,7 @@ private:
         });
     }
 
-    void unsettled() override {
+    void onSettleFailed() override {
         setVisible(rect("text_status"), true);
         setText(rect("text_status"), LG::finishData::sendDataFailed);
     }
@@ -137,7 +137,7 @@ private:
         if (luck_) showPrize();
         setVisible(rect("text_status"), nothing);
         setText(rect("text_status"), limit ? LG::finishData::timesMaxLimit : LG::finishData::scoreNotEnough);
-        if (nothing && first_) swapAgain();
+        if (nothing && first_) showLargeAgainButton();
     }
 
     void showItem(const char* slot, int64_t item, double count) {
@@ -149,10 +149,10 @@ private:
     void showPrize() {
         auto row = node(rect("prize/goods"));
         row->removeChildren();
-        std::vector<AM::Goods> goods = AM::goodsOf(data_["luck_reward_info"]);
+        std::vector<AM::RewardItem> goods = AM::rewardItems(data_["luck_reward_info"]);
         std::stable_partition(goods.begin(), goods.end(),
-                              [](const AM::Goods& one) { return one.id == TM::ID_DIAMOND; });
-        for (const AM::Goods& one : goods) {
+                              [](const AM::RewardItem& one) { return one.id == TM::ID_DIAMOND; });
+        for (const AM::RewardItem& one : goods) {
             Ref<Node> cell = Layouts::load("common/itemLine.csb");
             AM::setItemDataSimple(cell, one.id, one.num.number());
             row->addChild(cell);
@@ -167,29 +167,29 @@ private:
     // --- The claim
 
     // The popup shows all that the match brought. The first part has been credited with the settlement.
-    void bookClaim(const Reply& reply) override {
+    void creditClaim(const Reply& reply) override {
         Json all = reply.data();
         all.set("gold", all["gold"].number() + earned());
         PD::setCoin(-earned(), true);
-        if (there()) setHideFeedAd(true);
-        AM::showCommonAward(all, {.callback = alive(this, [this] { setHideFeedAd(false); }), .hidden = !there()});
+        if (isValid()) setHideFeedAd(true);
+        AM::showCommonAward(all, {.callback = ifValid(this, [this] { setHideFeedAd(false); }), .hidden = !isValid()});
     }
 
-    void claimed(const Reply& reply) override {
+    void onClaimed(const Reply& reply) override {
         for (const char* gone : {"btn_double", "btn_lucky", "bubble", "prize"}) setVisible(rect(gone), false);
         showItem("items/item_1", TM::ID_GOLD, earned() + reply.data()["gold"].number());
         showItem("items/item_2", TM::ID_DIAMOND, reply.data()["diamonds"].number());
         setVisible(rect("text_status"), true);
         setText(rect("text_status"), LG::finishData::claimed);
-        if (first_) swapAgain();
+        if (first_) showLargeAgainButton();
     }
 
-    void dot(Moment moment, ClaimKind kind) const override {
+    void track(Moment moment, ClaimKind kind) const override {
         const std::string tapped = kind == doubled ? "2" : "3";
-        if (moment == Moment::claimTapped) Machine::pageDot(row_.page, GPD::TYPE_CLICK, tapped);
+        if (moment == Moment::claimTapped) Machine::trackPage(row_.page, GPD::TYPE_CLICK, tapped);
         else if (moment == Moment::adWatched)
-            Machine::pageDot(row_.page, GPD::TYPE_CLICK, tapped + (PD::user.isVip ? "02" : "01"));
-        else ResultsPanel::dot(moment, kind);
+            Machine::trackPage(row_.page, GPD::TYPE_CLICK, tapped + (PD::user.isVip ? "02" : "01"));
+        else ResultsPanel::track(moment, kind);
     }
 
     const double score_;

@@ -37,14 +37,14 @@ extern Table<PlainRow> dld_difficulty;
 }
 
 namespace {
-const std::string kNoAdvert;
+const std::string kNoAd;
 const ResultsRow kMelee{.dayKey = "settleAd_today_bf",
                         .countKey = "settleAd_count_bf",
                         .intervalKey = "settleAd_interval_bf",
                         .ad = PD::bigFightSettle_AD,
                         .novice = PD::surviveSettle_NoviceParam,
                         .fullAd = TM::AD_VIDDLDEND,
-                        .feedAd = kNoAdvert,
+                        .feedAd = kNoAd,
                         .doubleAd = TM::AD_VIDDLDFB,
                         .settleLink = "big_fight_settle",
                         .claimLink = "big_fight_adSettle",
@@ -53,21 +53,23 @@ const ResultsRow kMelee{.dayKey = "settleAd_today_bf",
                         .recordTipKey = "",
                         .recordButton = 0,
                         .recordActivity = 0,
-                        .tellsAgain = false,
+                        .reportsPlayAgain = false,
                         .wallpaper = false};
 constexpr int kShownPage = 1608005;
 enum Code : int { refusedAloud = -1001, refusedQuietly = -1002, noMorePay = -6008 };
 
-constexpr double kIntro = 2, kBannerStays = 1.5, kHead = 120;
-constexpr double kTimeAt = 0.2, kStreakEach = 0.2, kStampAt = 0.6, kListAt = 0.8, kButtonsAt = 1, kFades = 0.2;
-constexpr double kHero = 0.8, kStreakWide = 170, kStreakHigh = 104, kCellGap = 20, kAboveName = 14, kLightUp = 15;
+constexpr double kIntroSeconds = 2, kBannerSeconds = 1.5, kHeadSize = 120;
+constexpr double kTimeDelaySeconds = 0.2, kStreakInterval = 0.2, kStampDelaySeconds = 0.6, kListDelaySeconds = 0.8,
+                 kButtonsDelaySeconds = 1, kFadeSeconds = 0.2;
+constexpr double kHeroScale = 0.8, kStreakWidth = 170, kStreakHeight = 104, kCellGap = 20, kAboveName = 14,
+                 kLightUp = 15;
 const std::string kFolder = "finish/finish6/";
 constexpr const char* kStreaks[] = {"img_js_ersha", "img_js_sans", "img_js_sis", "img_js_wus",
                                     "img_js_zzbs",  "img_js_rysz", "img_js_cs"};  // from two in a row on
 constexpr const char* kShippedFaces = "config/djConfig_dld.json";
 
 // 65 seconds are "01:05", an hour more is "01:01:05".
-std::string clock(double seconds) {
+std::string formatClock(double seconds) {
     const int all = int(std::max(0.0, std::floor(seconds)));
     char text[24];
     if (all >= 3600) std::snprintf(text, sizeof text, "0%d:%02d:%02d", all / 3600, all / 60 % 60, all % 60);
@@ -84,15 +86,15 @@ public:
           gameTime_(finish["gameTime"].number()) {}
     void onExit() override {
         ResultsPanel::onExit();
-        tellEnd();
+        reportEnd();
     }
 
 private:
-    bool pays() const override { return won_; }
+    bool hasSettlement() const override { return won_; }
 
     void build() override {
         load("finish/finish6/finish6.csb");
-        Machine::pageDot(kShownPage, GPD::TYPE_SHOW, won_ ? "1" : "2");
+        Machine::trackPage(kShownPage, GPD::TYPE_SHOW, won_ ? "1" : "2");
         wireExits();
         AM::setPos(node("btn_close"), {1, 1});
         setPicture("back", won_ ? "finish/finish6/img_dld_bg01.jpg" : "finish/finish6/img_dld_bg02.jpg");
@@ -108,23 +110,24 @@ private:
         cell_ = node("reward")->clone();
         streak_ = node("streak")->clone();
         for (const char* later : {"results", "first", "target", "reward", "streak"}) setVisible(later, false);
-        tellEnd();
-        after(kIntro, [this] { showSettle(); });
+        reportEnd();
+        after(kIntroSeconds, [this] { showSettle(); });
         Machine::errorLog("fight melee finish anim  roomId:" + finish_["roomId"].text(), "100010", "fight_log", "");
         showIntro();
     }
 
-    void tellAtLast() override {
-        ResultsPanel::tellAtLast();
-        tellEnd();
+    void reportOnQuit() override {
+        ResultsPanel::reportOnQuit();
+        reportEnd();
     }
 
     // A win opens the next difficulty.
-    void tellEnd() {
-        if (!std::exchange(told_, true)) AM::insist("big_fight_settleInfo", named(settlement()), [](const Reply&) {});
+    void reportEnd() {
+        if (!std::exchange(endReported_, true))
+            AM::sendUntilAnswered("big_fight_settleInfo", withMatchId(settlementParams()), [](const Reply&) {});
     }
 
-    Json settlement() const override {
+    Json settlementParams() const override {
         return {{"gear", finish_["difficulty"]},
                 {"score", finish_["kill"]},
                 {"roomId", finish_["roomId"]},
@@ -145,13 +148,13 @@ private:
             banner->setVisible(true);
             banner->setOpacity(0);
             banner->run(Act::fadeIn(1));
-            after(kBannerStays, [this] { setVisible("target", false); });
+            after(kBannerSeconds, [this] { setVisible("target", false); });
         }
-        showFirst();
+        showWinner();
     }
 
     // Who had the most kills. A computer player's face is any of those that the mode has.
-    void showFirst() {
+    void showWinner() {
         const std::string name = finish_["firstName"].text();
         if (name.empty()) return;
         std::string head = PD::user.headUrl;
@@ -171,8 +174,8 @@ private:
         }
         setVisible("first", true);
         setText("text_first", name);
-        AM::addHead(node("head"), head, {.isClip = true, .clipSize = kHead});
-        AM::addHeadBox(node("head"), frame, kHead);
+        AM::addHead(node("head"), head, {.isClip = true, .clipSize = kHeadSize});
+        AM::addHeadBox(node("head"), frame, kHeadSize);
     }
 
     // --- Settlement, of a win
@@ -182,22 +185,22 @@ private:
         else updateView(LG::SurviveData::FinishTips1);
     }
 
-    bool settles(const Reply& reply) const override {
+    bool isSettledBy(const Reply& reply) const override {
         const int64_t code = reply["code"].integer();
         return reply.ok() || code == refusedAloud || code == refusedQuietly || code == noMorePay;
     }
-    void bookSettlement(const Reply& reply) override {
+    void creditSettlement(const Reply& reply) override {
         if (reply.data().isObject()) gameTime_ = reply.data()["gameTime"].number();
         if (!reply.ok()) return;
         data_ = reply.data();
         AM::showCommonAward(data_, {.hidden = true});
     }
-    void settled(const Reply& reply) override {
+    void onSettled(const Reply& reply) override {
         const int64_t code = reply["code"].integer();
         if (code == refusedAloud) TipMg::showTip(reply.message());
         updateView(code == noMorePay ? LG::SurviveData::FinishTips2 : "");
     }
-    void unsettled() override { updateView(""); }
+    void onSettleFailed() override { updateView(""); }
 
     // --- The results
 
@@ -209,20 +212,20 @@ private:
         setVisible("btn_close", true);
         if (won_) setPicture("title", kFolder + "img_js_shengli.png");
         setVisible("losers", won_);
-        seatSnake(node("hero"), PD::user.skinID, kHero);
-        setText("text_time", clock(gameTime_));
+        showSnakeAt(node("hero"), PD::user.skinID, kHeroScale);
+        setText("text_time", formatClock(gameTime_));
         setText("text_kill", finish_["kill"].text("0"));
         setText("text_unlock", "");
         setText("text_tip", "");
         if (Skeleton* glow = AM::addSpine(node("btn_double"), "spine/fight/jiesuan/guanggaoanniu")) glow->setOrder(-1);
         AM::checkAdState(node("btn_double/line/icon"));
         reveal("kills", 0);
-        reveal("time", kTimeAt);
+        reveal("time", kTimeDelaySeconds);
         showStreaks();
         stamp();
-        fadeIn("list", kListAt);
-        fadeIn("buttons", kButtonsAt);
-        after(kListAt, [this, tip] {
+        fadeIn("list", kListDelaySeconds);
+        fadeIn("buttons", kButtonsDelaySeconds);
+        after(kListDelaySeconds, [this, tip] {
             if (won_) findNewDifficulty();
             if (data_.exists()) lightUp();
             setText("text_tip", tip);
@@ -245,7 +248,7 @@ private:
     void fadeIn(const char* name, double at) {
         auto part = node(name);
         part->setOpacity(0);
-        part->run(Act::sequence({Act::wait(at), Act::fadeIn(kFades)}));
+        part->run(Act::sequence({Act::wait(at), Act::fadeIn(kFadeSeconds)}));
     }
     void light(Node* on) {
         AM::addSpine(on, "spine/dld/dld_jiesuan1", {.loop = false, .autoRemove = true});
@@ -267,7 +270,7 @@ private:
         if (found.empty()) return;
         auto row = node("streaks");
         const size_t lines = found.size() > 4 ? 2 : 1, longest = (found.size() + lines - 1) / lines;
-        const double step = std::min(kStreakWide, row->width() / double(longest));
+        const double step = std::min(kStreakWidth, row->width() / double(longest));
         for (size_t i = 0; i < found.size(); ++i) {
             const size_t line = i / longest, inLine = std::min(longest, found.size() - line * longest);
             Ref<Node> item = streak_->clone();
@@ -275,10 +278,10 @@ private:
             in.setPicture("word", kFolder + kStreaks[found[i].first - 2] + ".png");
             in.setText("times", std::to_string(found[i].second) + "次");
             item->setPosition({row->width() / 2 + (double(i % longest) - double(inLine - 1) / 2) * step,
-                               row->height() / 2 + (double(lines - 1) / 2 - double(line)) * kStreakHigh});
+                               row->height() / 2 + (double(lines - 1) / 2 - double(line)) * kStreakHeight});
             item->setVisible(false);
             row->addChild(item);
-            after(kStreakEach * double(i), [this, item] {
+            after(kStreakInterval * double(i), [this, item] {
                 item->setVisible(true);
                 item->setScale(0.8);
                 item->run(Act::sequence({Act::scaleTo(0.1, 1.2), Act::scaleTo(0.2, 1)}));
@@ -290,7 +293,7 @@ private:
     void stamp() {
         auto mark = node("stamp");
         mark->setVisible(false);
-        after(kStampAt, [this] {
+        after(kStampDelaySeconds, [this] {
             auto mark = node("stamp");
             mark->setVisible(true);
             mark->setScale(3);
@@ -322,7 +325,7 @@ private:
     void showRewards(const Json& data, bool twice) {
         auto list = node<ScrollView>("list");
         list->removeChildren();
-        const std::vector<AM::Goods> goods = AM::goodsOf(data);
+        const std::vector<AM::RewardItem> goods = AM::rewardItems(data);
         const double step = cell_->width() + kCellGap, wide = step * double(goods.size());
         const bool fits = wide <= list->width();
         list->setDraggable(!fits);
@@ -334,7 +337,7 @@ private:
             cell->setPosition({from + (double(i) + 0.5) * step, list->height() / 2 + kAboveName});
             list->addChild(cell);
             const double times = twice && goods[i].id != TM::ID_DIAMOND ? 2 : 1;
-            AM::showGoods(cell, goods[i].id, goods[i].num.number() * times, this);
+            AM::showItem(cell, goods[i].id, goods[i].num.number() * times, this);
             const Item* item = GD::items[goods[i].id];
             ByName(cell).setText("name", item ? AM::plainName(item->itemName) : "");
         }
@@ -342,25 +345,25 @@ private:
 
     // --- The claim
 
-    Json claim() const override { return {{"gear", finish_["difficulty"]}}; }
-    void bookClaim(const Reply& reply) override {
+    Json claimParams() const override { return {{"gear", finish_["difficulty"]}}; }
+    void creditClaim(const Reply& reply) override {
         Json more = reply.data();
         more.set("showDouble", true).set("filterDouble", Json::list({int(TM::HEART_DIAMOND)}));
-        AM::showCommonAward(more, {.callback = alive(this, [this] { lightUp(); }), .hidden = !there()});
+        AM::showCommonAward(more, {.callback = ifValid(this, [this] { lightUp(); }), .hidden = !isValid()});
     }
-    void claimed(const Reply& reply) override {
+    void onClaimed(const Reply& reply) override {
         setVisible("btn_double", false);
-        swapAgain();
+        showLargeAgainButton();
         showRewards(reply.data(), true);
     }
 
-    void dot(Moment moment, ClaimKind) const override {
+    void track(Moment moment, ClaimKind) const override {
         const int64_t base = (PD::dldChangedData["difficulty"].integer() + 1) * 10000 + (won_ ? 100 : 200);
         const int what = moment == Moment::again         ? 1
                          : moment == Moment::closed      ? 2
                          : moment == Moment::claimTapped ? 3
                                                          : 0;
-        if (what) Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(base + what));
+        if (what) Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(base + what));
     }
 
     const bool won_;
@@ -368,7 +371,7 @@ private:
     double gameTime_;
     Json data_;
     Ref<Node> cell_, streak_;
-    bool shown_ = false, told_ = false;
+    bool shown_ = false, endReported_ = false;
 };
 
 Panels::Entry entry("FinishPanel6", [](const Json& finish) { return make<FinishPanel6>(finish); });

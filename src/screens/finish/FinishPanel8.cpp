@@ -40,9 +40,9 @@ ResultsRow rowOf(const char* fullAd, const char* feedAd, const char* doubleAd, i
             .recordTipKey = "",
             .recordButton = 0,
             .recordActivity = 0,
-            .tellsAgain = false,
+            .reportsPlayAgain = false,
             .wallpaper = false,
-            .tellsAtOnce = true,
+            .toastsAtOnce = true,
             .preloadsFirst = true};
 }
 const ResultsRow kDomination = rowOf(TM::AD_bpend, TM::AD_bpbigend, TM::AD_vidbpfb, 1609004);
@@ -50,7 +50,7 @@ const ResultsRow kPipe = rowOf(TM::AD_gdend, TM::AD_gdbidend, TM::AD_vidgdfb, 16
 constexpr const char* kLayout = "finish/finish8/finish8.csb";
 constexpr int kNoMorePay = -6008;
 constexpr double kSnakeScale = 1.6, kSnakeLength = 0.7, kSnakeDown = -16;
-constexpr double kNearly = 80;  // percent
+constexpr double kNearlyPercent = 80;  // percent
 constexpr Vec2 kFeedCorner{680, 596};
 
 class FinishPanel8 : public ResultsPanel {
@@ -59,19 +59,19 @@ public:
         : ResultsPanel(PM.baping_mode == 1 ? kDomination : kPipe, finish), won_(finish["success"].flag()) {}
 
 private:
-    bool mayShowAd() const override { return !PM.onChannel("youyi"); }
+    bool canShowAd() const override { return !PM.isChannel("youyi"); }
     bool isPipe() const { return &row_ == &kPipe; }
 
     void build() override {
         if (won_) AM::playSound("sound/dld/dld_win.mp3");
         Ref<BaseGame> winner = won_ ? Panels::create("SuccessBapingPanel") : nullptr;
         if (!winner) return showCsb();
-        winner->whenExited(alive(this, [this] { showCsb(); }));
+        winner->whenExited(ifValid(this, [this] { showCsb(); }));
         addChild(winner);
     }
 
     void showCsb() {
-        Machine::pageDot(page(), GPD::TYPE_SHOW);
+        Machine::trackPage(page(), GPD::TYPE_SHOW);
         load(kLayout);
         wireExits();
         AM::setPos(node("btn_close"), {-1, 1});
@@ -85,7 +85,7 @@ private:
                              .actentryid2 = GPD::ID(1615004),
                              .addData = {{"snakeLength", finish_["area"]}}});
         setVisible("place_pipe", isPipe());
-        setVisible("title", !won_ && finish_["area"].number() >= kNearly);
+        setVisible("title", !won_ && finish_["area"].number() >= kNearlyPercent);
         if (won_) AM::addSpine(node("victory"), "spine/baping/bq_victory", {.loop = false});
         AM::addAction(node("node_pan"), Vec2{}, "common/snakeAni/pan.csb", {.loop = true});
         AM::showSnake({.parent = node("node_snake"),
@@ -99,19 +99,19 @@ private:
         AM::checkAdState(node("btn_lucky/line/icon"));
         for (const char* later : {"claimed", "btn_lucky", "btn_again2", "bubble"}) setVisible(later, false);
         Timelines::play(view(), kLayout, "animation0", false);
-        if (!PM.onChannel("youyi")) askFeedAd(kFeedCorner);
+        if (!PM.isChannel("youyi")) requestFeedAd(kFeedCorner);
         settle();
     }
 
     std::string model() const { return LG::baping::mode[isPipe() ? 2 : 1]; }
-    Json settlement() const override {
+    Json settlementParams() const override {
         return {{"model", model()},      {"roomId", PD::bapingData["roomId"]},
                 {"len", finish_["len"]}, {"kill", finish_["kill"]},
                 {"isWin", won_ ? 1 : 0}, {"gameTime", finish_["gameTime"].number()}};
     }
-    bool settles(const Reply& reply) const override { return reply.ok() || reply["code"].integer() == kNoMorePay; }
+    bool isSettledBy(const Reply& reply) const override { return reply.ok() || reply["code"].integer() == kNoMorePay; }
 
-    void bookSettlement(const Reply& reply) override {
+    void creditSettlement(const Reply& reply) override {
         data_ = reply.data();
         if (!reply.ok()) return;
         gold_ = data_["gold"].number();
@@ -120,7 +120,7 @@ private:
         PD::setDiamond(diamonds_, true);
     }
 
-    void settled(const Reply& reply) override {
+    void onSettled(const Reply& reply) override {
         setText("text_time", LG::baping::time + AM::fmTime2(data_["gameTime"].number()));
         const bool paid = reply.ok();
         setVisible("items", paid);
@@ -145,7 +145,7 @@ private:
         AM::setItemDataSimple(node("items/item_2"), TM::ID_DIAMOND, diamonds);
     }
 
-    void unsettled() override {
+    void onSettleFailed() override {
         setVisible("reward_name", false);
         setVisible("text_tip", true);
         setText("text_tip", LG::finishData::sendDataFailed);
@@ -153,34 +153,34 @@ private:
 
     // --- The claim. Its reply holds all that the match has brought.
 
-    Json claim() const override { return {{"model", model()}, {"isWin", won_ ? 1 : 0}}; }
+    Json claimParams() const override { return {{"model", model()}, {"isWin", won_ ? 1 : 0}}; }
     bool claimsWithoutAd() const override {
-        if (PD::user.isVip) Machine::pageDot(page(), GPD::TYPE_CLICK, "102");
+        if (PD::user.isVip) Machine::trackPage(page(), GPD::TYPE_CLICK, "102");
         return PD::user.isVip;
     }
 
-    void bookClaim(const Reply& reply) override {
+    void creditClaim(const Reply& reply) override {
         PD::setCoin(-std::exchange(gold_, 0), true);
         PD::setDiamond(-std::exchange(diamonds_, 0), true);
-        if (there()) setHideFeedAd(true);
-        AM::showCommonAward(reply.data(), {.callback = alive(this,
-                                                             [this] {
-                                                                 setVisible("claimed", true);
-                                                                 setVisible("btn_again2", true);
-                                                                 setHideFeedAd(false);
-                                                             }),
-                                           .hidden = !there()});
+        if (isValid()) setHideFeedAd(true);
+        AM::showCommonAward(reply.data(), {.callback = ifValid(this,
+                                                               [this] {
+                                                                   setVisible("claimed", true);
+                                                                   setVisible("btn_again2", true);
+                                                                   setHideFeedAd(false);
+                                                               }),
+                                           .hidden = !isValid()});
     }
-    void claimed(const Reply& reply) override {
+    void onClaimed(const Reply& reply) override {
         showItems(reply.data());
         for (const char* gone : {"btn_lucky", "btn_again", "bubble"}) setVisible(gone, false);
     }
 
     int page() const { return row_.page + (won_ ? 0 : 1); }
-    void dot(Moment moment, ClaimKind) const override {
-        if (moment == Moment::closed) Machine::pageDot(page(), GPD::TYPE_CLOSE);
-        if (moment == Moment::again) Machine::pageDot(page(), GPD::TYPE_CLICK, "999");
-        if (moment == Moment::claimTapped) Machine::pageDot(page(), GPD::TYPE_CLICK, "101");
+    void track(Moment moment, ClaimKind) const override {
+        if (moment == Moment::closed) Machine::trackPage(page(), GPD::TYPE_CLOSE);
+        if (moment == Moment::again) Machine::trackPage(page(), GPD::TYPE_CLICK, "999");
+        if (moment == Moment::claimTapped) Machine::trackPage(page(), GPD::TYPE_CLICK, "101");
     }
 
     const bool won_;

@@ -14,11 +14,11 @@ constexpr double kFlag = 18;         // half the height of the record's flag, wh
 constexpr double kBeyond = 727;      // the flag of a record that the ruler, torn off there, doesn't reach
 constexpr double kMiddle = 164, kSway = 42, kWave = 262;  // of the body: it winds upwards
 constexpr double kTailAside = 74, kTailHigh = 46, kLineStep = 8;
-constexpr double kBody = 33, kHead = 66, kSlimFor = 190;
-constexpr double kSeconds = 1.4;
-constexpr double kCrownHigh = 66, kLands = 40;
-constexpr double kTouches = 0.145;  // seconds until the crown first touches the head; then it bounces
-constexpr double kUnfolds = 0.4;    // seconds: the ribbon
+constexpr double kBody = 33, kHead = 66, kTaperLength = 190;
+constexpr double kClimbSeconds = 1.4;
+constexpr double kCrownHeight = 66, kCrownFall = 40;
+constexpr double kTouchDelay = 0.145;   // seconds until the crown first touches the head; then it bounces
+constexpr double kUnfoldSeconds = 0.4;  // seconds: the ribbon
 
 std::vector<Vec2> lineTo(double top) {
     std::vector<Vec2> line;
@@ -30,11 +30,11 @@ std::vector<Vec2> lineTo(double top) {
     return line;
 }
 
-void land(Node* crown) {
+void dropCrown(Node* crown) {
     crown->setVisible(true);
-    crown->setY(crown->y() + kLands);
-    crown->run(Act::ease(Ease::bounceOut, Act::moveBy(0.4, {0, -kLands})));
-    crown->run(Act::sequence({Act::wait(kTouches), Act::call([] { AM::playSound("sound/arena/milestone.mp3"); })}));
+    crown->setY(crown->y() + kCrownFall);
+    crown->run(Act::ease(Ease::bounceOut, Act::moveBy(0.4, {0, -kCrownFall})));
+    crown->run(Act::sequence({Act::wait(kTouchDelay), Act::call([] { AM::playSound("sound/arena/milestone.mp3"); })}));
 }
 }  // namespace
 
@@ -55,7 +55,7 @@ SnakeLine* climbChart(Node* chart, const Height& height) {
     const double flag = beyond ? kBeyond : highOf(height.best);
     for (int mark = 1; mark <= kMarks; ++mark) {
         const std::string which = std::to_string(mark);
-        if (auto text = chart->find<Text>("mark_" + which)) text->setText(height.write(mark * scale));
+        if (auto text = chart->find<Text>("mark_" + which)) text->setText(height.formatLength(mark * scale));
         for (const char* part : {"mark_", "tall_"}) {
             if (Node* drawn = chart->find(part + which).get())
                 drawn->setVisible(height.best <= 0 || std::abs(drawn->y() - flag) > kFlag + drawn->height() / 2);
@@ -69,26 +69,26 @@ SnakeLine* climbChart(Node* chart, const Height& height) {
     best->setVisible(height.best > 0);
     best->setY(flag);
     torn->setVisible(beyond);
-    if (auto text = chart->find<Text>("text_best")) text->setText(height.write(height.best));
+    if (auto text = chart->find<Text>("text_best")) text->setText(height.formatLength(height.best));
 
     place->removeChildren();
-    number->setText(height.write(0));
+    number->setText(height.formatLength(0));
     auto* snake = place->add<SnakeLine>(
-        SnakeShape{.skinID = height.skinID, .radius = kBody, .headRadius = kHead, .slimFor = kSlimFor},
+        SnakeShape{.skinID = height.skinID, .radius = kBody, .headRadius = kHead, .taperLength = kTaperLength},
         lineTo(highOf(height.length)));
     AM::hangPendant(snake->head(), height.pendantID);
-    snake->crawl(snake->length(), kSeconds,
-                 [=, write = height.write, length = height.length, was = height.best](double at) {
+    snake->crawl(snake->length(), kClimbSeconds,
+                 [=, write = height.formatLength, length = height.length, was = height.best](double at) {
                      const double share = at / snake->length();
                      number->setText(write(std::floor(length * share)));
                      const Vec2 head = snake->head()->position();
-                     crown->setPosition(head + Vec2{-8, kCrownHigh});
+                     crown->setPosition(head + Vec2{-8, kCrownHeight});
                      rays->setPosition(head);
                      if (share < 1 || length <= was || crown->visible()) return;
-                     land(crown);
+                     dropCrown(crown);
                      confetti->setVisible(true);
                      ribbon->setScale(0, 1);
-                     ribbon->run(Act::ease(Ease::backOut, Act::scaleTo(kUnfolds, 1)));
+                     ribbon->run(Act::ease(Ease::backOut, Act::scaleTo(kUnfoldSeconds, 1)));
                  });
     return snake;
 }

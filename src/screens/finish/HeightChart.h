@@ -14,7 +14,7 @@ double scaleFor(double length);  // a round number between the marks, the smalle
 struct Height {
     double length = 0, best = 0;  // 0: none yet
     int64_t skinID = 0, pendantID = 0;
-    std::function<std::string(double length)> write;
+    std::function<std::string(double length)> formatLength;
 };
 // `chart`: a node with the parts that finish2.csb has; null when some are missing. Called again, a snake begins anew.
 SnakeLine* climbChart(Node* chart, const Height& height);

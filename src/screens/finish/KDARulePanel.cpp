@@ -18,7 +18,7 @@ namespace {
 enum Kind : int { team = 1, blackHole };
 constexpr int kFirstBlackHoleIcon = 4000;
 constexpr Vec2 kStep{480, 128};
-constexpr double kTextWidth = 346, kFont = 26, kBetween = 2.5;
+constexpr double kTextWidth = 346, kFontSize = 26, kLineSpacing = 2.5;
 constexpr Color kGold{255, 234, 117};
 
 std::string iconOf(int kind, int64_t id) {
@@ -48,11 +48,11 @@ private:
     void show(const ByName& cell, const PlainRow& title) const {
         cell.setPicture("icon", iconOf(kind_, title.id));
         auto text =
-            AM::addRichText(cell.node("text"), {.width = kTextWidth, .anchor = {0, 0.5}, .lineSpace = kBetween});
+            AM::addRichText(cell.node("text"), {.width = kTextWidth, .anchor = {0, 0.5}, .lineSpace = kLineSpacing});
         if (!text) return;
         text->setOnPaper();
-        text->push({.color = kGold, .text = title["name"].text() + "：", .size = kFont});
-        text->push({.color = Color(), .text = title["desc"].text(), .size = kFont});
+        text->push({.color = kGold, .text = title["name"].text() + "：", .size = kFontSize});
+        text->push({.color = Color(), .text = title["desc"].text(), .size = kFontSize});
     }
 
     const int kind_;

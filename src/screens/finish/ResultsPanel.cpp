@@ -22,15 +22,15 @@
 #include "src/screens/finish/Texts.h"
 
 namespace {
-constexpr double kLook = 0.2, kLeave = 0.01, kRetry = 0.5, kTold = 0.5;
-constexpr double kPatience = 15;  // then the player goes on without the phone's or the server's answer
+constexpr double kCheckSeconds = 0.2, kLeaveSeconds = 0.01, kRetrySeconds = 0.5, kToastDelaySeconds = 0.5;
+constexpr double kTimeoutSeconds = 15;  // then the player goes on without the phone's or the server's answer
 constexpr int kRetries = 5;
 constexpr double kTipX = 325, kRecordTipY = 616;
 
 int stored(const std::string& key, int otherwise) {
     return int(Json(AM::getLocalData(key, otherwise)).integer(otherwise));
 }
-bool hasFeedAd() { return !PM.onChannel("tiktok"); }
+bool hasFeedAd() { return !PM.isChannel("tiktok"); }
 void tellPhone(const char* link, const Json& params = {}) {
     Machine::requestMsg(link, params, {}, {.withAnimi = false});
 }
@@ -43,21 +43,21 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish)
         else if (event.value.text() == "false") setHideFeedAd(false);
     });
     onBackground([this] {
-        if (Loop::closing()) tellAtLast();
+        if (Loop::closing()) reportOnQuit();
     });
-    every(kLook, [this](double) {
-        if (gateEnded_ && !std::exchange(built_, true)) open();
+    every(kCheckSeconds, [this](double) {
+        if (readyToOpen_ && !std::exchange(built_, true)) open();
     });
 }
 
 // --- The advert before the results
 
 void ResultsPanel::onEnter() {
-    report_ = named(settlement());
+    report_ = withMatchId(settlementParams());
     if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
     if (row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
-    if (!mayShowAd() || Loop::closing()) {
-        gateEnded_ = true;
+    if (!canShowAd() || Loop::closing()) {
+        readyToOpen_ = true;
         return;
     }
     const std::string countKey = row_.countKey + PD::user.accid;
@@ -72,83 +72,84 @@ void ResultsPanel::onEnter() {
     if (due) {
         AM::saveLocalData(countKey, count + 1);
         AM::saveLocalData(row_.intervalKey, 1);
-        askFullAd();
+        requestFullAd();
     } else {
         AM::saveLocalData(row_.intervalKey, interval + 1);
-        gateEnded_ = true;
+        readyToOpen_ = true;
         wallpaper_ = row_.wallpaper && Machine::IsAndroid() && row_.ad.close_wallpaper == 0;
     }
 }
 
 // The results come in any case. An advert lies over the game, whose time stands still meanwhile.
-void ResultsPanel::askFullAd() {
-    after(kPatience, [this] { gateEnded_ = true; });
+void ResultsPanel::requestFullAd() {
+    after(kTimeoutSeconds, [this] { readyToOpen_ = true; });
     Machine::requestMsg("settle_QPAD", {{"gameType", row_.fullAd}},
-                        alive(this, [this](const Reply&) { gateEnded_ = true; }));
+                        ifValid(this, [this](const Reply&) { readyToOpen_ = true; }));
 }
 
 void ResultsPanel::open() {
-    AM::placeMusic(this, "rest");
+    AM::playMusicWhileOpen(this, "rest");
     if (!row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
     build();
-    dot(Moment::shown);
+    track(Moment::shown);
 }
 
 // --- Settlement
 
-bool ResultsPanel::settles(const Reply& reply) const { return reply.ok(); }
+bool ResultsPanel::isSettledBy(const Reply& reply) const { return reply.ok(); }
 
 void ResultsPanel::settle() {
     if (retries_ == 0) {
-        after(kPatience, [this] {
-            if (!settled_) unsettled();
+        after(kTimeoutSeconds, [this] {
+            if (!settled_) onSettleFailed();
             showExits(!settled_);
         });
     }
     auto answered = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
-        if (panel->settles(reply)) panel->take(reply);
+        if (panel->isSettledBy(reply)) panel->applySettlement(reply);
         else if (!panel->settled_) panel->settleAgain();
     };
     // Only the first try keeps the player waiting: the way out must be free in the end.
-    Machine::requestMsg(row_.settleLink, report_, answered, {.withAnimi = retries_ == 0, .books = true});
+    Machine::requestMsg(row_.settleLink, report_, answered, {.withAnimi = retries_ == 0, .changesAccount = true});
 }
 
 // Booked in any case, and shown where it still can be.
-void ResultsPanel::take(const Reply& reply) {
+void ResultsPanel::applySettlement(const Reply& reply) {
     if (std::exchange(settled_, true)) return;
-    bookSettlement(reply);
-    if (there()) {
+    creditSettlement(reply);
+    if (isValid()) {
         setVisible("btn_again_nonet", false);
-        settled(reply);
-        if (std::exchange(wallpaper_, false)) after(kLook, [] { tellPhone("checkWallpaper"); });
+        onSettled(reply);
+        if (std::exchange(wallpaper_, false)) after(kCheckSeconds, [] { tellPhone("checkWallpaper"); });
     }
     AM::checkFuncLockState();
 }
 
 void ResultsPanel::settleAgain() {
-    if (!there()) return;  // it goes on behind
-    if (retries_++ < kRetries) return void(after(kRetry, [this] { settle(); }));
+    if (!isValid()) return;  // it goes on behind
+    if (retries_++ < kRetries) return void(after(kRetrySeconds, [this] { settle(); }));
     toast(LG::finishData::sendDataFailed);
-    unsettled();
+    onSettleFailed();
     showExits(true);
-    settleBehind();
+    settleInBackground();
 }
 
 // The player has been told, or has gone, perhaps by a new login before there were results. The match is reported all the
 // same, for as long as it takes.
-void ResultsPanel::settleBehind() {
-    if (std::exchange(behind_, true)) return;
-    AM::insistBehind(row_.settleLink, report_,
-                     [panel = Ref<ResultsPanel>(this)](const Reply& reply) { panel->take(reply); });
+void ResultsPanel::settleInBackground() {
+    if (std::exchange(inBackground_, true)) return;
+    AM::resendUntilAnswered(row_.settleLink, report_,
+                            [panel = Ref<ResultsPanel>(this)](const Reply& reply) { panel->applySettlement(reply); });
 }
 
 // Whoever has been told already repeats the answer.
-void ResultsPanel::tellAtLast() {
-    if (!settled_ && pays()) Machine::requestMsg(row_.settleLink, report_, {}, {.withAnimi = false, .books = true});
+void ResultsPanel::reportOnQuit() {
+    if (!settled_ && hasSettlement())
+        Machine::requestMsg(row_.settleLink, report_, {}, {.withAnimi = false, .changesAccount = true});
 }
 
 void ResultsPanel::toast(const std::string& words) const {
-    if (row_.tellsAtOnce) TipMg::showTip(words);
+    if (row_.toastsAtOnce) TipMg::showTip(words);
     else TipMg::showTip(words, {.posx = kTipX});
 }
 
@@ -161,18 +162,19 @@ void ResultsPanel::showExits(bool failed) {
 
 void ResultsPanel::clickDouble(ClaimKind kind) {
     AM::playSound(TM::CLICK_BUT);
-    if (!mayClaim()) return;
+    if (!canClaim()) return;
     claiming_ = true;  // until the last answer, whatever the overlays do
-    if (seen_ || claimsWithoutAd()) return requestClaim();
-    dot(Moment::claimTapped, kind);
+    if (adSeen_ || claimsWithoutAd()) return requestClaim();
+    track(Moment::claimTapped, kind);
     setHideFeedAd(true);
-    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}}, alive(this, [this, kind](const Reply& reply) {
+    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}}, ifValid(this, [this, kind](const Reply& reply) {
                             if (reply.done()) {
-                                dot(Moment::adWatched, kind);
+                                track(Moment::adWatched, kind);
                                 requestClaim();
                             } else {
                                 claiming_ = false;
-                                after(row_.tellsAtOnce ? 0 : kTold, [this, why = reply.message()] { toast(why); });
+                                after(row_.toastsAtOnce ? 0 : kToastDelaySeconds,
+                                      [this, why = reply.message()] { toast(why); });
                             }
                             setHideFeedAd(false);
                         }));
@@ -182,23 +184,23 @@ void ResultsPanel::clickDouble(ClaimKind kind) {
 // all the same: so it is asked for again, and the server grants it once.
 void ResultsPanel::requestClaim(int times) {
     auto answered = [panel = Ref<ResultsPanel>(this), times](const Reply& reply) {
-        panel->seen_ = reply.unanswered();
-        if (panel->seen_ && times > 1 && panel->there()) return panel->requestClaim(times - 1);
+        panel->adSeen_ = reply.unanswered();
+        if (panel->adSeen_ && times > 1 && panel->isValid()) return panel->requestClaim(times - 1);
         panel->claiming_ = false;
         if (reply.ok()) {
             panel->claimed_ = true;
-            panel->bookClaim(reply);
+            panel->creditClaim(reply);
         }
-        if (!panel->there()) return;
-        if (reply.ok()) panel->claimed(reply);
+        if (!panel->isValid()) return;
+        if (reply.ok()) panel->onClaimed(reply);
         else panel->toast(reply.message());
     };
-    Machine::requestMsg(row_.claimLink, named(claim()), answered, {.books = true});
+    Machine::requestMsg(row_.claimLink, withMatchId(claimParams()), answered, {.changesAccount = true});
 }
 
 // --- The feed advert beside the results
 
-void ResultsPanel::askFeedAd(Vec2 corner) {
+void ResultsPanel::requestFeedAd(Vec2 corner) {
     const Size gap = Stage::gap(), screen = Stage::size();
     if (Node* place = node("img_feed")) {
         place->setVisible(!hasFeedAd());
@@ -217,8 +219,9 @@ void ResultsPanel::askFeedAd(Vec2 corner) {
 
 void ResultsPanel::setHideFeedAd(bool hide) {
     if (row_.feedAd.empty()) return;
-    feedHides_ = std::max(0, feedHides_ + (hide ? 1 : -1));
-    if ((hide || feedHides_ == 0) && hasFeedAd()) tellPhone("settle_hideFeedAd", {{"hide", hide ? "true" : "false"}});
+    feedHideCount_ = std::max(0, feedHideCount_ + (hide ? 1 : -1));
+    if ((hide || feedHideCount_ == 0) && hasFeedAd())
+        tellPhone("settle_hideFeedAd", {{"hide", hide ? "true" : "false"}});
 }
 
 void ResultsPanel::setHideADUI(const Json& data) {
@@ -229,10 +232,10 @@ void ResultsPanel::setHideADUI(const Json& data) {
         if (lucky) continue;
         for (const char* claim : {"btn_lucky", "bubble"}) setVisible(at + claim, false);
     }
-    if (!lucky) swapAgain();
+    if (!lucky) showLargeAgainButton();
 }
 
-void ResultsPanel::swapAgain() {
+void ResultsPanel::showLargeAgainButton() {
     setVisible("btn_again", false);
     setVisible("btn_again2", true);
 }
@@ -241,13 +244,13 @@ void ResultsPanel::swapAgain() {
 
 void ResultsPanel::wireExits() {
     onTap("btn_close", [this] {
-        dot(Moment::closed);
+        track(Moment::closed);
         leave(false);
     });
     for (const char* name : {"btn_again", "btn_again2", "btn_again_nonet"}) {
         onTap(name, [this] {
-            dot(Moment::again);
-            if (row_.tellsAgain) PD::fightAgain = true;
+            track(Moment::again);
+            if (row_.reportsPlayAgain) PD::fightAgain = true;
             leave(true);
         });
     }
@@ -256,7 +259,7 @@ void ResultsPanel::wireExits() {
 }
 
 void ResultsPanel::leave(bool again) {
-    after(kLeave, [again] {
+    after(kLeaveSeconds, [again] {
         if (again) PM.clearFightMode = false;
         MainScene::gotoScene(MainScene::hall);
     });
@@ -270,7 +273,7 @@ void ResultsPanel::wireRecording() {
     if (!button) return;
     button->run(Act::forever(Act::sequence({Act::scaleTo(0.4, 1.1), Act::scaleTo(0.8, 0.9), Act::scaleTo(0.4, 1)})));
     auto dotRecord = [id = row_.recordButton](const std::string& type) {
-        if (id) Machine::pageDot(id, type);
+        if (id) Machine::trackPage(id, type);
     };
     dotRecord(GPD::TYPE_SHOW);
     onTap("btn_record", [this, dotRecord] {
@@ -291,7 +294,7 @@ void ResultsPanel::checkRecordingTip() {
 }
 
 void ResultsPanel::wireMoreFun() {
-    const bool offered = PM.onChannel("oppo");
+    const bool offered = PM.isChannel("oppo");
     setVisible("btn_morefun", offered);
     if (!offered) return;
     auto button = node("btn_morefun");
@@ -303,24 +306,24 @@ void ResultsPanel::wireMoreFun() {
         "btn_morefun", [] { tellPhone("jumpLeisure"); }, 0.5);
 }
 
-void ResultsPanel::dot(Moment moment, ClaimKind kind) const {
+void ResultsPanel::track(Moment moment, ClaimKind kind) const {
     const std::string claim = kind == doubled ? "201" : "301";
     switch (moment) {
         case Moment::shown:
-            return Machine::pageDot(row_.page, GPD::TYPE_SHOW);
+            return Machine::trackPage(row_.page, GPD::TYPE_SHOW);
         case Moment::closed:
-            return Machine::pageDot(row_.page, GPD::TYPE_CLOSE);
+            return Machine::trackPage(row_.page, GPD::TYPE_CLOSE);
         case Moment::again:
-            return Machine::pageDot(row_.page, GPD::TYPE_CLICK, "999");
+            return Machine::trackPage(row_.page, GPD::TYPE_CLICK, "999");
         case Moment::claimTapped:
-            return Machine::pageDot(row_.page, GPD::TYPE_CLICK, claim);
+            return Machine::trackPage(row_.page, GPD::TYPE_CLICK, claim);
         case Moment::adWatched:
-            return Machine::pageDot(row_.page, GPD::TYPE_CLICK, claim + (PD::user.isVip ? "2" : "1"));
+            return Machine::trackPage(row_.page, GPD::TYPE_CLICK, claim + (PD::user.isVip ? "2" : "1"));
     }
 }
 
 void ResultsPanel::onExit() {
-    if (!settled_ && pays()) settleBehind();
+    if (!settled_ && hasSettlement()) settleInBackground();
     PM.isFinishPanelToHall = true;
     if (hasFeedAd()) tellPhone("settle_removeFeedAd");
 }

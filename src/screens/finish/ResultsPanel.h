@@ -20,9 +20,9 @@ struct ResultsRow {
     std::optional<int64_t>* lastSeeAdFreeTime;  // free revives end with the match; null: the mode has none
     const char* recordTipKey;
     int recordButton, recordActivity;  // of dots; 0: none
-    bool tellsAgain = true;            // the hall learns that the player goes on from here
+    bool reportsPlayAgain = true;      // the hall learns that the player goes on from here
     bool wallpaper = true;             // may be asked for where no advert is shown
-    bool tellsAtOnce = false;          // why an advert failed, in the toast's usual place
+    bool toastsAtOnce = false;         // why an advert failed, in the toast's usual place
     bool preloadsFirst = false;        // the claim's advert, before the one that is shown
 };
 
@@ -33,64 +33,64 @@ public:
     void onExit() override;
 
 protected:
-    virtual void build() = 0;                        // the screen, once
-    virtual Json settlement() const = 0;             // what the server is told
-    virtual bool settles(const Reply& reply) const;  // or is the server asked again?
-    virtual bool pays() const { return true; }       // else there is no settlement
-    virtual void tellAtLast();                       // the program ends
-    virtual Json claim() const { return {{"type", 1}}; }
+    virtual void build() = 0;                            // the screen, once
+    virtual Json settlementParams() const = 0;           // what the server is told
+    virtual bool isSettledBy(const Reply& reply) const;  // or is the server asked again?
+    virtual bool hasSettlement() const { return true; }  // else there is no settlement
+    virtual void reportOnQuit();                         // the program ends
+    virtual Json claimParams() const { return {{"type", 1}}; }
     // What an answer grants is credited first, once, even when the screen has gone; then it is shown.
-    virtual void bookSettlement(const Reply& reply) = 0;
-    virtual void settled(const Reply& reply) = 0;
-    virtual void unsettled() {}  // no answer came: the player has been told, and may go on
-    virtual void bookClaim(const Reply& reply) = 0;
-    virtual void claimed(const Reply& reply) = 0;
+    virtual void creditSettlement(const Reply& reply) = 0;
+    virtual void onSettled(const Reply& reply) = 0;
+    virtual void onSettleFailed() {}  // no answer came: the player has been told, and may go on
+    virtual void creditClaim(const Reply& reply) = 0;
+    virtual void onClaimed(const Reply& reply) = 0;
     virtual bool claimsWithoutAd() const { return false; }
-    virtual bool mayShowAd() const { return true; }  // before the results
+    virtual bool canShowAd() const { return true; }  // before the results
 
     // What analytics hears.
     enum ClaimKind { doubled = 1, lucky };
     enum class Moment : uint8_t { shown, closed, again, claimTapped, adWatched };
-    virtual void dot(Moment moment, ClaimKind kind = doubled) const;
+    virtual void track(Moment moment, ClaimKind kind = doubled) const;
 
     // For `build`:
     void wireExits();  // btn_close, btn_again...
     void wireRecording();
     void wireMoreFun();
-    void askFeedAd(Vec2 corner = {632, 584});  // its upper left one, in the phone's way of counting
+    void requestFeedAd(Vec2 corner = {632, 584});  // its upper left one, in the phone's way of counting
     void settle();
     void checkRecordingTip();
     // No claim where adverts are off, or where the settlement has none; but for its lucky prize.
     void setHideADUI(const Json& data);
     // There are two again buttons: a small one beside the claim, and a large one without it.
-    void swapAgain();
+    void showLargeAgainButton();
     void setHideFeedAd(bool hide);  // counted
     void clickDouble(ClaimKind kind);
-    bool mayClaim() const { return settled_ && !claimed_ && !claiming_; }
+    bool canClaim() const { return settled_ && !claimed_ && !claiming_; }
 
     // So that the server knows which match it is about.
-    Json named(Json params) const { return params.set("match", match_); }
+    Json withMatchId(Json params) const { return params.set("match", match_); }
 
     const ResultsRow& row_;
     const Json finish_;
     const std::string match_;
 
 private:
-    static constexpr int kAsks = 2;  // each takes as long as the phone waits
-    void askFullAd();
+    static constexpr int kAttempts = 2;  // each takes as long as the phone waits
+    void requestFullAd();
     void open();
     void settleAgain();
-    void settleBehind();
-    void take(const Reply& reply);
+    void settleInBackground();
+    void applySettlement(const Reply& reply);
     void showExits(bool failed);
     void toast(const std::string& words) const;
     void leave(bool again);
-    void requestClaim(int times = kAsks);
+    void requestClaim(int times = kAttempts);
 
-    bool gateEnded_ = false, built_ = false, wallpaper_ = false;
+    bool readyToOpen_ = false, built_ = false, wallpaper_ = false;
     bool settled_ = false, claimed_ = false, claiming_ = false;
-    bool seen_ = false;    // the advert, for a claim that nobody has answered yet
-    Json report_;          // the settlement, as it is told each time
-    bool behind_ = false;  // ... now without the player
-    int retries_ = 0, feedHides_ = 0;
+    bool adSeen_ = false;        // the advert, for a claim that nobody has answered yet
+    Json report_;                // the settlement, as it is told each time
+    bool inBackground_ = false;  // ... now without the player
+    int retries_ = 0, feedHideCount_ = 0;
 };

@@ -15,10 +15,10 @@
 #include "src/screens/finish/Texts.h"
 
 namespace {
-constexpr double kMayGoOn = 0.5, kPatience = 15;  // seconds
+constexpr double kTapDelaySeconds = 0.5, kTeamTimeoutSeconds = 15;  // seconds
 constexpr size_t kPlaces = 3;
-constexpr double kHead = 60, kSnake = 1.8, kSmallSnake = 1.5, kSnakeDown = -16;
-constexpr Vec2 kFrom[] = {{}, {460, 380}, {874, 380}};  // where the second and the third come down
+constexpr double kHeadSize = 60, kSnakeScale = 1.8, kSmallSnakeScale = 1.5, kSnakeDown = -16;
+constexpr Vec2 kStartPoints[] = {{}, {460, 380}, {874, 380}};  // where the second and the third come down
 }  // namespace
 
 Winner::Winner(const Json& result, const Json& looks)
@@ -40,14 +40,14 @@ void RoomResults::showPodium(const char* layout, const std::vector<Winner>& best
         if (i >= best.size()) continue;
         const Winner& one = best[i];
         const ByName column(place);
-        column.setText("text_name", AM::fmtStrByte(one.nickname, kResultName));
+        column.setText("text_name", AM::fmtStrByte(one.nickname, kResultNameWidth));
         column.setText("text_line", one.line);
-        AM::addHead(column.node("head"), one.headUrl, {.isClip = true, .clipSize = kHead, .accid = one.accid});
-        AM::addHeadBox(column.node("head"), one.frame, kHead);
+        AM::addHead(column.node("head"), one.headUrl, {.isClip = true, .clipSize = kHeadSize, .accid = one.accid});
+        AM::addHeadBox(column.node("head"), one.frame, kHeadSize);
         AM::showSnake({.parent = column.node("snake"),
                        .skinID = one.skin,
                        .pos = {0, kSnakeDown},
-                       .scale = i == 0 ? kSnake : kSmallSnake,
+                       .scale = i == 0 ? kSnakeScale : kSmallSnakeScale,
                        .pendantID = one.pendant});
         if (i == 0) {
             place->setScale(0);
@@ -55,23 +55,23 @@ void RoomResults::showPodium(const char* layout, const std::vector<Winner>& best
             continue;
         }
         const Vec2 home = place->position();
-        place->setPosition(kFrom[i]);
+        place->setPosition(kStartPoints[i]);
         place->setScale(1.6);
         place->setOpacity(0);
         place->run(Act::together({Act::fadeIn(0.2), Act::sequence({Act::scaleTo(0.3, 1), Act::moveTo(0.2, home)})}));
     }
-    after(kMayGoOn, [this, next = std::move(next)] { onTap("touch", next); });
+    after(kTapDelaySeconds, [this, next = std::move(next)] { onTap("touch", next); });
 }
 
 void RoomResults::leaveTeamLater() {
-    after(kPatience, [this] {
+    after(kTeamTimeoutSeconds, [this] {
         if (PD::teamInfo.isInTeam) TipMg::showTip(LG::finishData::exitTeamTip);
         leaveTeam();
     });
 }
 
-Json RoomResults::leaving() const { return {{"accid", PD::user.accid}}; }
+Json RoomResults::leaveParams() const { return {{"accid", PD::user.accid}}; }
 
 void RoomResults::leaveTeam() const {
-    SocketClient::sendData({.key = Messages::LeaveTeam, .value = leaving(), .noLoad = true});
+    SocketClient::sendData({.key = Messages::LeaveTeam, .value = leaveParams(), .noLoad = true});
 }

@@ -16,9 +16,9 @@ class RoomResults : public BaseGame {
 protected:
     void showPodium(const char* layout, const std::vector<Winner>& best, std::function<void()> next);
     void leaveTeamLater();
-    virtual Json leaving() const;  // what LeaveTeam says
+    virtual Json leaveParams() const;  // what LeaveTeam says
     void leaveTeam() const;
 };
 
-constexpr int kResultName = 14;  // width; a Chinese character counts 2
-constexpr double kLeaves = 0.01;
+constexpr int kResultNameWidth = 14;  // width; a Chinese character counts 2
+constexpr double kLeaveSeconds = 0.01;

@@ -7,7 +7,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kStays = 2, kHead = 120;
+constexpr double kShownSeconds = 2, kHeadSize = 120;
 
 class SuccessBapingPanel : public BaseGame {
 public:
@@ -15,9 +15,9 @@ public:
         load("finish/finish8/success.csb");
         AM::nodeAction(node("bg"));
         setText("text_name", PD::user.nick);
-        AM::addHead(node("head"), PD::user.headUrl, {.isClip = true, .clipSize = kHead});
-        AM::addHeadBox(node("head"), PD::user.picFrameId, kHead);
-        after(kStays, [this] { close(); });
+        AM::addHead(node("head"), PD::user.headUrl, {.isClip = true, .clipSize = kHeadSize});
+        AM::addHeadBox(node("head"), PD::user.picFrameId, kHeadSize);
+        after(kShownSeconds, [this] { close(); });
     }
 };
 

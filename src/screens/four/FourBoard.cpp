@@ -52,7 +52,7 @@ FourBoard::FourBoard(FourMap map, Rules rules)
       taken_(size_t(map_.cells())),
       length_(std::max(2, rules.length)),
       heading_(map_.dir),
-      tried_(map_.dir),
+      lastDir_(map_.dir),
       stepTime_(rules.step) {
     placeHead();
     placeFood();
@@ -72,20 +72,20 @@ void FourBoard::placeFood() {
     if (!cells.empty()) food_ = cells[size_t(Random::between(0, int(cells.size()) - 1))];
 }
 
-bool FourBoard::due(const Moment& moment) const { return moment && now_ + kTolerance >= *moment; }
+bool FourBoard::isDue(const Moment& moment) const { return moment && now_ + kTolerance >= *moment; }
 
 // The clock moves on at the end: what begins in a tick, by a finger or in a step, is never over in it.
-FourBoard::Tick FourBoard::tick(double seconds, bool moving) {
-    if (due(windowEnds_) && taps_ < rules_.boost.taps) stopHurry();
-    if (due(boostEnds_)) stopHurry();
-    Tick event = Tick::none;
-    if (due(deathAt_)) {
+FourBoard::TickResult FourBoard::tick(double seconds, bool moving) {
+    if (isDue(windowEnds_) && taps_ < rules_.boost.taps) stopBoost();
+    if (isDue(boostEnds_)) stopBoost();
+    TickResult event = TickResult::none;
+    if (isDue(deathAt_)) {
         deathAt_.reset();
-        event = Tick::died;
+        event = TickResult::died;
     } else if (moving) {
-        gathered_ += seconds;
-        if (gathered_ + kTolerance >= stepTime_) {
-            gathered_ -= stepTime_;  // what is left counts for the next step
+        sinceStep_ += seconds;
+        if (sinceStep_ + kTolerance >= stepTime_) {
+            sinceStep_ -= stepTime_;  // what is left counts for the next step
             event = step();
         }
     }
@@ -93,12 +93,12 @@ FourBoard::Tick FourBoard::tick(double seconds, bool moving) {
     return event;
 }
 
-FourBoard::Tick FourBoard::step() {
-    tried_ = heading_;
+FourBoard::TickResult FourBoard::step() {
+    lastDir_ = heading_;
     const int to = map_.next(snake_.front(), heading_);
     if (!free(to)) {
         if (!deathAt_) deathAt_ = now_ + rules_.deathDelay;
-        return Tick::blocked;
+        return TickResult::blocked;
     }
     const bool eats = to == food_;
     if (eats) ++length_;
@@ -109,30 +109,30 @@ FourBoard::Tick FourBoard::step() {
         snake_.pop_back();
     }
     if (eats) placeFood();
-    return eats ? Tick::ate : Tick::moved;
+    return eats ? TickResult::ate : TickResult::moved;
 }
 
 // Judged against the last step, not against the last press: two quick turns can't lead the snake into itself.
-FourBoard::Press FourBoard::press(Dir dir) {
-    if (FourMap::opposite(dir, tried_)) return Press::ignored;
+FourBoard::PressResult FourBoard::press(Dir dir) {
+    if (FourMap::isOpposite(dir, lastDir_)) return PressResult::ignored;
     heading_ = dir;
-    if (dir == tried_) {
-        hurry();
-        return Press::ahead;
+    if (dir == lastDir_) {
+        countBoostTap();
+        return PressResult::ahead;
     }
     deathAt_.reset();
-    stopHurry();
-    return Press::turned;
+    stopBoost();
+    return PressResult::turned;
 }
 
-void FourBoard::hurry() {
+void FourBoard::countBoostTap() {
     if (!windowEnds_) windowEnds_ = now_ + rules_.boost.window;
     if (++taps_ != rules_.boost.taps || boostEnds_) return;
     stepTime_ = rules_.boost.step;
-    boostEnds_ = now_ + rules_.boost.lasts;
+    boostEnds_ = now_ + rules_.boost.duration;
 }
 
-void FourBoard::stopHurry() {
+void FourBoard::stopBoost() {
     stepTime_ = rules_.step;
     taps_ = 0;
     windowEnds_.reset();

@@ -8,7 +8,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/screens/four/Shared.h"
+#include "src/screens/four/FourShared.h"
 #include "src/screens/four/Texts.h"
 
 namespace {
@@ -24,7 +24,7 @@ public:
         load("four/reward/FourReward.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        const auto& stages = FourPlayer::known.stages;  // a badge for each that was passed
+        const auto& stages = FourPlayer::chapterInfo.stages;  // a badge for each that was passed
         for (size_t i = 0; i < kBadges; ++i) {
             const bool passed = i < stages.size() && stages[i].firstPass;
             auto badge = node("step_" + std::to_string(i + 1));
@@ -32,8 +32,8 @@ public:
             badge->setOpacity(passed ? 255 : kPale);
         }
         Four::showRewards(this, reward_.reward);
-        setVisible("btn_qd", reward_.status != Reward::ahead);
-        setVisible("ahead", reward_.status == Reward::ahead);
+        setVisible("btn_qd", reward_.status != Reward::unmet);
+        setVisible("ahead", reward_.status == Reward::unmet);
         setVisible("btn_qd/red", reward_.status == Reward::claimable);
         setVisible("btn_qd/ad", reward_.status == Reward::claimable && reward_.video);
         if (reward_.status == Reward::claimed) setText("btn_qd/msg", LG::four::claimed);
@@ -46,21 +46,21 @@ public:
 
 private:
     void claim() {
-        Four::dot(kPage, kTapped + kChapter * chapter_);
+        Four::trackClick(kPage, kTapped + kChapter * chapter_);
         auto booked = [chapter = chapter_](const Json&) {
-            if (FourPlayer::known.id == chapter) FourPlayer::known.reward.status = Reward::claimed;
-            Four::dot(kPage, kClaimed + kChapter * chapter);
+            if (FourPlayer::chapterInfo.id == chapter) FourPlayer::chapterInfo.reward.status = Reward::claimed;
+            Four::trackClick(kPage, kClaimed + kChapter * chapter);
         };
         auto seen = [this] {
             close();
             Events::dispatch(TM::UPDATE_CHAPTERREWARD);
         };
         AM::claimAward(node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
-                       {.booked = booked, .lookedAt = seen, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
+                       {.onGranted = booked, .onPopupClosed = seen, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
     }
 
-    const Reward reward_ = FourPlayer::known.reward;
-    const int chapter_ = FourPlayer::known.id;  // the one that is shown: a switch to another may have failed
+    const Reward reward_ = FourPlayer::chapterInfo.reward;
+    const int chapter_ = FourPlayer::chapterInfo.id;  // the one that is shown: a switch to another may have failed
 };
 Panels::Entry entry("FourChapterRewardPanel", [](const Json&) { return make<FourChapterRewardPanel>(); });
 }  // namespace

@@ -14,14 +14,14 @@
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/four/FourData.h"
+#include "src/screens/four/FourShared.h"
 #include "src/screens/four/MiniPanel.h"
-#include "src/screens/four/Shared.h"
 
 namespace {
 constexpr int kPage = 1604004;
 constexpr double kBehindScore = 5, kRewardGap = 140;
-constexpr double kHeld = 2.6, kThump = 0.16;  // the badge, before it stamps the reward
-enum Dot {
+constexpr double kStampStartScale = 2.6, kStampSeconds = 0.16;  // the badge, before it stamps the reward
+enum ClickCode {
     limit = 11000,
     next = 12000,
     passedBack = 13000,
@@ -33,17 +33,17 @@ enum Dot {
 
 class FourEnd : public BaseGame {
 protected:
-    void open(const std::string& layout, Dot back) {
+    void open(const std::string& layout, ClickCode back) {
         load(layout);
         AM::fitBg(node("bgimg"));
         for (const char* part : {"bgimg", "bg"}) AM::nodeAction(node(part));
         setText("stage", Four::stageName(FourPlayer::layer));
         node("btn_back")->onClick([this, back] {
-            dot(back);
+            trackClick(back);
             MiniPanel::gotoScene(MiniPanel::hall);
         });
     }
-    void dot(Dot what) { Four::dot(kPage, what + FourPlayer::layer); }
+    void trackClick(ClickCode what) { Four::trackClick(kPage, what + FourPlayer::layer); }
 
     // The score that passes the stage, and what stands behind it.
     void showPassScore() {
@@ -55,17 +55,17 @@ protected:
     // `then` hears whether this screen is still there.
     void report(const std::string& link, std::function<void(const Json& data, bool here)> then = {}) {
         auto answered = [then = std::move(then), screen = Weak<Node>(this)](const Reply& reply) {
-            const bool here = ::there(screen);
-            if (here) static_cast<FourEnd*>(screen.get())->unheard_ = reply.unanswered() ? reply.message() : "";
+            const bool here = ::isValid(screen);
+            if (here) static_cast<FourEnd*>(screen.get())->reportError_ = reply.unanswered() ? reply.message() : "";
             if (!reply.ok()) return here ? TipMg::showTip(reply.message()) : void();
             if (then) then(reply.data(), here);
             if (!here) Events::dispatch(TM::UPDATE_STAGES);
         };
-        AM::insist(link, FourPlayer::result(), answered);
+        AM::sendUntilAnswered(link, FourPlayer::result(), answered);
     }
 
     // Why the server doesn't know yet how the run has ended; "": it does.
-    std::string unheard_ = LG::serverDataLoadFailed;
+    std::string reportError_ = LG::serverDataLoadFailed;
 };
 
 class FourFailPanel : public FourEnd {  // decides: once more
@@ -79,7 +79,7 @@ public:
         setVisible("btn_again/cost", cost > 0);
         setText("cost/count", std::to_string(cost));
         onTap("btn_again", [this, cost] {
-            dot(again);
+            trackClick(again);
             if (cost > FourPlayer::power) Panels::open("FourPowerPanel", {}, this);
             else FourUtils::requestStart(node("btn_again"), FourPlayer::layer, [this] { decide(true); });
         });
@@ -89,22 +89,22 @@ public:
 class FourSuccessPanel : public FourEnd {  // decides: "next" stage, or "limit": on with the same snake
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         open("four/success/FourSuccess.csb", passedBack);
         showPassScore();
         Four::showRewards(this, FourPlayer::stage.reward, {.gap = kRewardGap});
-        report("classic_stage_reward", [stamp = alive(this, [this] { stampReward(); })](const Json& data, bool here) {
+        report("classic_stage_reward", [stamp = ifValid(this, [this] { stampReward(); })](const Json& data, bool here) {
             AM::showCommonAward(data, {.callback = stamp, .hidden = !here});
         });
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
         setVisible("btn_next", row && row->nextLevel > 0);
         onTap("btn_next", [this, row] {
-            dot(next);
-            if (!unheard_.empty()) return TipMg::showTip(unheard_);  // the next stage is still locked there
+            trackClick(next);
+            if (!reportError_.empty()) return TipMg::showTip(reportError_);  // the next stage is still locked there
             FourUtils::requestStart(node("btn_next"), row->nextLevel, [this] { decide("next"); });
         });
         onTap("btn_limit", [this] {
-            dot(limit);
+            trackClick(limit);
             decide("limit");
         });
     }
@@ -112,9 +112,9 @@ public:
 private:
     void stampReward() {
         auto badge = node("badge");
-        badge->setScale(kHeld);
+        badge->setScale(kStampStartScale);
         badge->run(Act::sequence(
-            {Act::ease(Ease::in2, Act::scaleTo(kThump, 1)), Act::scaleTo(0.06, 1.12), Act::scaleTo(0.06, 1)}));
+            {Act::ease(Ease::in2, Act::scaleTo(kStampSeconds, 1)), Act::scaleTo(0.06, 1.12), Act::scaleTo(0.06, 1)}));
     }
 };
 
@@ -123,7 +123,7 @@ public:
     void onEnter() override {
         open("four/jxtz/FourGxtg.csb", topOver);
         report("classic_settle", [this](const Json&, bool here) {
-            if (here) setText("own", Four::ranked(1, FourPlayer::run.score));
+            if (here) setText("own", Four::rankText(1, FourPlayer::run.score));
         });
     }
 };
@@ -135,10 +135,10 @@ public:
         setText("score", std::to_string(FourPlayer::run.score));
         report("classic_settle", [this](const Json& data, bool here) {
             if (!here) return;
-            if (data["first"].has("score")) setText("top", Four::ranked(1, data["first"]["score"].integer()));
+            if (data["first"].has("score")) setText("top", Four::rankText(1, data["first"]["score"].integer()));
             const Json& own = data["info"];
             setVisible("new", own["isNew"].flag());
-            if (own.has("score")) setText("own", Four::ranked(own["rank"].integer(-1), own["score"].integer()));
+            if (own.has("score")) setText("own", Four::rankText(own["rank"].integer(-1), own["score"].integer()));
         });
     }
 };

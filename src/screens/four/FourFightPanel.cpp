@@ -14,8 +14,8 @@
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/four/FourData.h"
+#include "src/screens/four/FourShared.h"
 #include "src/screens/four/MiniPanel.h"
-#include "src/screens/four/Shared.h"
 #include "src/screens/four/Texts.h"
 
 namespace {
@@ -23,19 +23,19 @@ using Dir = FourMap::Dir;
 constexpr int kPage = 1604002;
 constexpr double kRoundMap = 100;  // the map's node is so much larger than the board
 constexpr double kRewardGap = 120, kConditionGap = 5;
-constexpr double kFoodSize = 1.2, kBeat = 0.2;
-constexpr double kSlide = 0.08;  // less than the shortest step
-constexpr double kSwitchOn = 0.3, kHop = 16, kHopTime = 0.12;
-constexpr double kGulp = 1.25, kGulpTime = 0.09, kGulpGap = 0.03;  // an apple on its way through the body
+constexpr double kFoodSize = 1.2, kBeatSeconds = 0.2;
+constexpr double kSlideSeconds = 0.08;  // less than the shortest step
+constexpr double kSwitchOnSeconds = 0.3, kHopHeight = 16, kHopSeconds = 0.12;
+constexpr double kGulpScale = 1.25, kGulpSeconds = 0.09, kGulpInterval = 0.03;  // an apple on its way through the body
 constexpr int kGulps = 16;
 constexpr const char* kLayers[] = {"road", "obstacle", "snake", "food"};
 constexpr const char* kFriends[] = {"friend_1", "friend_2"};
 
-struct Way {
+struct PadDirection {
     const char* node;  // its light on the pad
     double angle;      // of the head, clockwise
 };
-constexpr Way kWays[] = {{}, {"left", 180}, {"right", 0}, {"up", 270}, {"down", 90}};
+constexpr PadDirection kPadDirections[] = {{}, {"left", 180}, {"right", 0}, {"up", 270}, {"down", 90}};
 
 class FourFightPanel : public BaseGame {
 public:
@@ -57,7 +57,7 @@ public:
         listenTouch({.began = [this](const Touch& touch) { return clickPos(touch, false), true; },
                      .moved = [this](const Touch& touch) { clickPos(touch, false); },
                      .ended = [this](const Touch& touch) { clickPos(touch, true); },
-                     .cancelled = [this](const Touch&) { letGo(); }});
+                     .cancelled = [this](const Touch&) { releasePad(); }});
         add<Node>()->onKey([this](int key, bool down) {
             constexpr int kKeys[] = {0, keyLeft, keyRight, keyUp, keyDown};
             const auto pressed = std::ranges::find(kKeys, key);
@@ -68,15 +68,17 @@ public:
     }
 
 private:
-    enum Status { prepare = 1, normal, pause, fail, success, fuhuo, jxtz, gxtg };
-    bool ended() const { return status_ == fail || status_ == success || status_ == jxtz || status_ == gxtg; }
+    enum Status { prepare = 1, normal, pause, fail, success, reviving, limitEnded, topReached };
+    bool ended() const {
+        return status_ == fail || status_ == success || status_ == limitEnded || status_ == topReached;
+    }
 
     // --- A run begins
 
     void resetData() {
         status_ = prepare;
         FourPlayer::run = {.isJXTZ = FourPlayer::stage.firstPass};
-        Machine::pageDot(kPage, GPD::TYPE_SHOW, std::to_string(FourPlayer::layer));
+        Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(FourPlayer::layer));
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
         FourMap map = FourData::map(FourPlayer::layer);
         if (!row || !map) {  // it was there when the run was asked for
@@ -106,14 +108,14 @@ private:
         for (const char* layer : kLayers) {
             node(layer)->removeChildren();
             node(layer)->setScale(1, 0.01);  // the picture opens from a line
-            node(layer)->run(Act::ease(Ease::out4, Act::scaleTo(kSwitchOn, 1, 1)));
+            node(layer)->run(Act::ease(Ease::out4, Act::scaleTo(kSwitchOnSeconds, 1, 1)));
         }
         segments_.clear();
         food_ = nullptr;
         for (int cell = 1; cell <= map.cells(); ++cell) {
             const int diagonal = (cell - 1) % map.columns + (cell - 1) / map.columns;
             if (map.road[size_t(cell) - 1]) put("road", cell, diagonal % 2 ? "fourmap_map2.png" : "fourmap_map1.png");
-            if (map.stone(cell)) put("obstacle", cell, "fourmap_obstacle.png");
+            if (map.isStone(cell)) put("obstacle", cell, "fourmap_obstacle.png");
         }
         skin_ = "fourmap_snake" + std::to_string(FourPlayer::skin) + "_";
         if (!Pictures::find(skin_ + "1.png")) skin_ = "fourmap_snake" + std::to_string(FourPlayer::defaultSkin) + "_";
@@ -151,8 +153,8 @@ private:
     std::pair<int, double> lookOf(size_t index) const {
         enum { head = 1, straight, corner, tail };
         const auto& cells = board_->snake();
-        if (index == 0) return {head, kWays[board_->heading()].angle};
-        if (index + 1 == cells.size()) return {tail, kWays[wayTo(cells[index - 1], cells[index])].angle};
+        if (index == 0) return {head, kPadDirections[board_->heading()].angle};
+        if (index + 1 == cells.size()) return {tail, kPadDirections[wayTo(cells[index - 1], cells[index])].angle};
         const Dir ahead = wayTo(cells[index], cells[index - 1]);
         const Dir behind = wayTo(cells[index], cells[index + 1]);
         auto joins = [&](Dir one, Dir other) {
@@ -178,7 +180,7 @@ private:
         food_ = put("food", board_->food(), "fourmap_food.png");
         food_->setScale(kFoodSize);
         std::vector<Ref<Action>> beats;
-        for (double size : {1.1, 1.0, 0.9, 1.0}) beats.push_back(Act::scaleTo(kBeat, kFoodSize * size));
+        for (double size : {1.1, 1.0, 0.9, 1.0}) beats.push_back(Act::scaleTo(kBeatSeconds, kFoodSize * size));
         food_->run(Act::forever(Act::sequence(beats)));
         auto glow = make<Image>("four/glow");
         glow->setSize({food_->width() * 2.6, food_->height() * 2.6});
@@ -188,7 +190,7 @@ private:
 
     void update(double seconds) {
         if (!board_) return;
-        using Tick = FourBoard::Tick;
+        using Tick = FourBoard::TickResult;
         const int before = board_->snake().front();
         const Tick event = board_->tick(seconds, status_ == normal);
         if (event == Tick::died) return die();
@@ -209,19 +211,19 @@ private:
         Image* head = segments_.front();
         const Vec2 to = head->position();
         head->setPosition(board_->map().centre(from));
-        head->run(Act::ease(Ease::out2, Act::moveTo(kSlide, to)));
+        head->run(Act::ease(Ease::out2, Act::moveTo(kSlideSeconds, to)));
     }
 
     // The apple slides through the snake, and the friends hop for joy.
     void swallow() {
         for (int i = 0; i < std::min(kGulps, int(segments_.size())); ++i) {
-            segments_[size_t(i)]->run(
-                Act::sequence({Act::wait(i * kGulpGap), Act::scaleTo(kGulpTime, kGulp), Act::scaleTo(kGulpTime, 1)}));
+            segments_[size_t(i)]->run(Act::sequence(
+                {Act::wait(i * kGulpInterval), Act::scaleTo(kGulpSeconds, kGulpScale), Act::scaleTo(kGulpSeconds, 1)}));
         }
         for (const char* name : kFriends) {
-            if (node(name)->acting()) continue;
-            node(name)->run(Act::sequence({Act::ease(Ease::out2, Act::moveBy(kHopTime, {0, kHop})),
-                                           Act::ease(Ease::in2, Act::moveBy(kHopTime, {0, -kHop}))}));
+            if (node(name)->hasActions()) continue;
+            node(name)->run(Act::sequence({Act::ease(Ease::out2, Act::moveBy(kHopSeconds, {0, kHopHeight})),
+                                           Act::ease(Ease::in2, Act::moveBy(kHopSeconds, {0, -kHopHeight}))}));
         }
     }
 
@@ -231,7 +233,7 @@ private:
         FourPlayer::Run& run = FourPlayer::run;
         ++run.score;
         showScore();
-        if (run.score >= passPoint_) end(gxtg, "FourGxtgPanel", "four/sound/success.mp3");
+        if (run.score >= passPoint_) end(topReached, "FourGxtgPanel", "four/sound/success.mp3");
         else if (run.score >= FourPlayer::stage.passCondition && !run.isJXTZ) gameSuccess();
     }
 
@@ -257,18 +259,18 @@ private:
     }
 
     void gameFinish() {
-        if (FourPlayer::run.isJXTZ) end(jxtz, "FourJxtzPanel");
+        if (FourPlayer::run.isJXTZ) end(limitEnded, "FourJxtzPanel");
         else end(fail, "FourFailPanel", nullptr, [this](const Json&) { resetData(); });
     }
 
     // Also behind the pause, which goes then.
     void die() {
         AM::playSound("four/sound/dead.mp3");
-        if (::there(pausePanel_)) pausePanel_->remove();
+        if (::isValid(pausePanel_)) pausePanel_->remove();
         removePrepare();
         openPause_ = false;
         if (FourPlayer::run.fuhuoCount >= FourPlayer::reviveInfo.total) return gameFinish();
-        status_ = fuhuo;
+        status_ = reviving;
         BaseGame* offer = Panels::open("FourFuhuoPanel", {}, this);
         if (!offer) return gameFinish();
         offer->whenDecided([this](const Json& revived) {
@@ -291,16 +293,16 @@ private:
         for (const char* name : {"headNode", "rankNode"}) setVisible(name, limit);
         setText("condition/value", std::to_string(stage.passCondition));
         AM::sortChildren(node("condition"), {.gap = kConditionGap});
-        Four::showRewards(node("rewardNode"), stage.reward, {.gap = kRewardGap, .tells = false});
+        Four::showRewards(node("rewardNode"), stage.reward, {.gap = kRewardGap, .showsDetails = false});
         setVisible("headNode/have", stage.first.has_value());
         setVisible("headNode/no", !stage.first);
         if (stage.first) {
             AM::PlayerCard first = stage.first->card;
             first.accid.clear();  // a finger here steers
             AM::showPlayer(ByName(node("headNode/have")), first);
-            setText("have/score", Four::ranked(1, stage.first->score));
+            setText("have/score", Four::rankText(1, stage.first->score));
         }
-        setText("rankNode/v", Four::ranked(stage.rank, stage.score));
+        setText("rankNode/v", Four::rankText(stage.rank, stage.score));
     }
 
     void showScore() {
@@ -346,12 +348,12 @@ private:
     }
 
     void removePrepare() {
-        if (::there(prepare_)) prepare_->remove();
+        if (::isValid(prepare_)) prepare_->remove();
         prepare_ = nullptr;
     }
 
     void layOutPrepare() {
-        if (!::there(prepare_)) return;
+        if (!::isValid(prepare_)) return;
         const bool isLeft = FourUtils::isLeftHand();
         const ByName view(prepare_.get());
         for (size_t i = 0; i < preparedAt_.size(); ++i)
@@ -359,8 +361,8 @@ private:
     }
 
     void clickPause() {
-        if (::there(pausePanel_) || (status_ != prepare && status_ != normal)) return;
-        openPause_ = ::there(prepare_);
+        if (::isValid(pausePanel_) || (status_ != prepare && status_ != normal)) return;
+        openPause_ = ::isValid(prepare_);
         status_ = pause;
         BaseGame* panel = Panels::open("FourPausePanel", {}, this);
         pausePanel_ = panel;
@@ -377,8 +379,8 @@ private:
 
     // A touch anywhere steers once, by its angle from the pad's middle.
     void clickPos(const Touch& touch, bool ends) {
-        if (status_ == normal && !pressed_) {
-            pressed_ = true;
+        if (status_ == normal && !steered_) {
+            steered_ = true;
             auto pad = node("rocker");
             const Vec2 middle = pad->worldPoint({pad->width() / 2, pad->height() / 2});
             constexpr Dir kSectors[] = {Dir::down, Dir::left, Dir::up, Dir::right};  // from 45 degrees on
@@ -388,21 +390,21 @@ private:
             clickDir(dir);
             light(dir);
         }
-        if (ends) letGo();
+        if (ends) releasePad();
     }
 
-    void letGo() {
-        pressed_ = false;
+    void releasePad() {
+        steered_ = false;
         light(Dir::none);
     }
 
     void light(Dir dir) {
         for (int each = Dir::left; each <= Dir::down; ++each)
-            setVisible(std::string("rocker/") + kWays[each].node, each == dir);
+            setVisible(std::string("rocker/") + kPadDirections[each].node, each == dir);
     }
 
     void clickDir(Dir dir) {
-        if (!board_ || board_->press(dir) == FourBoard::Press::ignored) return;
+        if (!board_ || board_->press(dir) == FourBoard::PressResult::ignored) return;
         AM::playSound("four/sound/dir_" + std::to_string(dir) + ".mp3");
     }
 
@@ -418,7 +420,7 @@ private:
     std::vector<double> authored_, preparedAt_;
     Weak<Node> prepare_, pausePanel_;
     bool openPause_ = false;  // the pause was opened from the overlay, which waits below it
-    bool pressed_ = false;    // this touch has given its way
+    bool steered_ = false;    // this touch has given its way
 };
 
 Panels::Entry entry("FourFightPanel", [](const Json&) { return make<FourFightPanel>(); });

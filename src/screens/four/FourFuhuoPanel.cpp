@@ -11,24 +11,24 @@
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
-#include "src/screens/four/Shared.h"
+#include "src/screens/four/FourShared.h"
 #include "src/screens/four/Texts.h"
 
 namespace {
 constexpr int kPage = 1604003;
 enum Type { byDiamonds, byAd };
-enum Dot { revivedByAd = 1, revivedByDiamonds, skipped };
+enum ClickCode { revivedByAd = 1, revivedByDiamonds, skipped };
 
 class FourFuhuoPanel : public BaseGame {  // decides: whether the snake is back
 public:
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDDJFH);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("four/fuhuo/FourFuhuo.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_skip", [this] {
             if (reviving_) return;
-            Four::dot(kPage, skipped);
+            Four::trackClick(kPage, skipped);
             decide();
         });
         node("btn_ad")->onClick([this] {
@@ -45,7 +45,7 @@ public:
         if (!rules.adPram) node("btn_diamond")->setX(node("bg")->width() / 2);
         setText("btn_diamond/count", std::to_string(price_));
         showCount();
-        showHope();
+        showMissingScore();
     }
 
 private:
@@ -60,7 +60,7 @@ private:
     }
 
     // How little is missing.
-    void showHope() {
+    void showMissingScore() {
         const FourPlayer::Run& run = FourPlayer::run;
         setVisible("pass", !run.isJXTZ);
         setVisible("place", run.isJXTZ);
@@ -85,16 +85,16 @@ private:
             }
         };
         Machine::requestMsg("classic_revive_info", {{"stage", FourPlayer::layer}, {"score", run.score}},
-                            alive(this, answered));
+                            ifValid(this, answered));
     }
 
     // One request at a time: a second advert or tap changes nothing until it has ended.
     void revive(Type type) {
         if (std::exchange(reviving_, true)) return;
         auto answered = [type, price = price_, panel = Weak<Node>(this), this](const Reply& reply) {
-            const bool here = ::there(panel);
+            const bool here = ::isValid(panel);
             if (reply.ok()) {
-                Four::dot(kPage, type == byAd ? revivedByAd : revivedByDiamonds);
+                Four::trackClick(kPage, type == byAd ? revivedByAd : revivedByDiamonds);
                 if (type == byDiamonds) PD::setDiamond(-reply.data()["spend"].number(price), true);
                 if (here) FourPlayer::gameId = reply.data()["gameId"].text();
             }
@@ -103,7 +103,8 @@ private:
             if (reply.ok()) decide(true);
             else TipMg::showTip(reply.message());
         };
-        Machine::requestMsg("classic_revive", FourPlayer::result().set("type", int(type)), answered, {.books = true});
+        Machine::requestMsg("classic_revive", FourPlayer::result().set("type", int(type)), answered,
+                            {.changesAccount = true});
     }
 
     const int price_ = FourPlayer::reviveInfo.priceOf(FourPlayer::run.fuhuoCount);

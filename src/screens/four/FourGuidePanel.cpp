@@ -10,7 +10,7 @@
 
 namespace {
 constexpr int kPages = 3;
-constexpr double kReads = 1;  // before the last page can be closed
+constexpr double kReadSeconds = 1;  // before the last page can be closed
 
 class FourGuidePanel : public BaseGame {
 public:
@@ -35,7 +35,7 @@ private:
     void showPage(int page) {
         for (int i = 0; i < kPages; ++i) setVisible("at_" + std::to_string(i + 1) + "/on", i == page);
         if (page < kPages - 1 || std::exchange(read_, true)) return;
-        after(kReads, [this] { setVisible("btn_ok", true); });
+        after(kReadSeconds, [this] { setVisible("btn_ok", true); });
     }
     bool read_ = false;
 };

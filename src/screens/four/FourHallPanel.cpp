@@ -13,29 +13,29 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
 #include "src/player/User.h"
 #include "src/screens/four/FourData.h"
-#include "src/screens/four/Shared.h"
+#include "src/screens/four/FourShared.h"
 #include "src/screens/four/Texts.h"
 
 namespace {
 constexpr int kPage = 1604001;
-constexpr int kRewardDot = 20000, kChapterDot = 1000, kStageDot = 1000;
-constexpr double kFirst = 120, kBetween = 100, kHigher = 40, kZigzag = 80;  // of the path
+constexpr int kRewardClick = 20000, kChapterClick = 1000, kStageClick = 1000;
+constexpr double kFirst = 120, kStageGap = 100, kHigher = 40, kZigzag = 80;  // of the path
 constexpr int kFromStart = 4;  // the path scrolls when the newest open stage is so far on
-constexpr double kScrolls = 0.02, kCrawls = 0.5, kPops = 0.3, kCalls = 0.4;
+constexpr double kScrollSeconds = 0.02, kCrawlSeconds = 0.5, kPopSeconds = 0.3, kPulseSeconds = 0.4;
 constexpr double kUpperHead = 0.5, kUpperHeadY = 136,
                  kApple = 80;  // the snake's head on an upper stage; the apple at the end of the way up
 constexpr int kNick = 8;       // its width
-constexpr const char* kGuideWaits = "openJdGuide";
+constexpr const char* kGuideDueKey = "openJdGuide";
 
 class FourHallPanel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("four/hall/FourHall.csb");
         AM::fitBg(node("bgimg"));
         AM::setPos(node("left"), {-1, 1});
@@ -48,7 +48,7 @@ public:
         setDiamond();
         showChapter();
         openGuide(false);
-        onNewDay([this] { refresh(); });
+        onOutdated([this] { refresh(); });
         onForeground([this](int64_t) { refresh(); });  // stamina has grown
         listen(TM::UPDATE_STAGES, [this] { requestLayer(); });
         after(0, [this] { requestLayer(); });
@@ -57,7 +57,7 @@ public:
 private:
     void bindButtons() {
         node("btn_close")->onClick([] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             MainScene::switchLater(MainScene::hall);
         });
         onTap("btn_guide", [this] { openGuide(true); });
@@ -70,11 +70,11 @@ private:
         onTap("btn_diamond", [this] { Panels::open("ShopPanel", {}, this); });
         onTap("btn_rank", [this] { Panels::open("BarrierRankPanel", {}, this); });
         onTap("btn_power", [this] {
-            if (shown_) Panels::open("FourPowerPanel", {}, this);
+            if (shownChapter_) Panels::open("FourPowerPanel", {}, this);
         });
         onTap("btn_reward", [this] {
-            if (!shown_) return;
-            Four::dot(kPage, kRewardDot + kChapterDot * FourPlayer::chapter);
+            if (!shownChapter_) return;
+            Four::trackClick(kPage, kRewardClick + kChapterClick * FourPlayer::chapter);
             Panels::open("FourChapterRewardPanel", {}, this);
         });
     }
@@ -83,8 +83,8 @@ private:
 
     void openGuide(bool asked) {
         if (!asked) {
-            if (AM::getLocalData(kGuideWaits, "true") != "true") return;
-            AM::saveLocalData(kGuideWaits, "false");
+            if (AM::getLocalData(kGuideDueKey, "true") != "true") return;
+            AM::saveLocalData(kGuideDueKey, "false");
         }
         Panels::open("FourGuidePanel", {}, this);
     }
@@ -119,8 +119,8 @@ private:
     }
 
     // Once all stages are passed, the next chapter's tab calls.
-    void callOn() {
-        const auto& stages = FourPlayer::known.stages;
+    void highlightNextChapter() {
+        const auto& stages = FourPlayer::chapterInfo.stages;
         const bool done = !stages.empty() && std::ranges::all_of(stages, [](const FourPlayer::Stage& stage) {
             return stage.status == FourPlayer::Stage::passed;
         });
@@ -128,37 +128,37 @@ private:
             auto tab = node("chapter_" + std::to_string(chapter));
             tab->stopActions();
             tab->setScale(1);
-            if (!done || chapter != shown_ + 1) continue;
-            tab->run(Act::forever(Act::sequence({Act::scaleTo(kCalls, 1.1), Act::scaleTo(kCalls, 1)})));
+            if (!done || chapter != shownChapter_ + 1) continue;
+            tab->run(Act::forever(Act::sequence({Act::scaleTo(kPulseSeconds, 1.1), Act::scaleTo(kPulseSeconds, 1)})));
         }
     }
 
     // The old path stays until the new one is known.
     void choose(int chapter) {
         const bool another = chapter != FourPlayer::chapter;
-        if (!another && chapter == shown_) return;  // one that did not come is asked for again
+        if (!another && chapter == shownChapter_) return;  // one that did not come is asked for again
         if (another) FourPlayer::layerProgress.reset();
         FourPlayer::chapter = chapter;
         light();
         requestLayer();
     }
 
-    void refresh() { shown_ ? FourPlayer::requestChapter(FourPlayer::chapter) : requestLayer(); }
+    void refresh() { shownChapter_ ? FourPlayer::requestChapter(FourPlayer::chapter) : requestLayer(); }
 
     void requestLayer() {
-        firstLoad(this, [this] { askLayer(); });
+        loadWithRetry(this, [this] { loadChapter(); });
     }
-    void askLayer() {
-        if (std::exchange(awaits_, true)) return FourPlayer::requestChapter(FourPlayer::chapter);
-        FourPlayer::requestChapter(
-            FourPlayer::chapter, alive(this, [this](bool came) {
-                awaits_ = false;
-                if (!came) return;
-                shown_ = FourPlayer::known.id;
-                setVisible("btn_reward/dot", FourPlayer::known.reward.status == FourPlayer::ChapterReward::claimable);
-                showLayer();
-                callOn();
-            }));
+    void loadChapter() {
+        if (std::exchange(loading_, true)) return FourPlayer::requestChapter(FourPlayer::chapter);
+        FourPlayer::requestChapter(FourPlayer::chapter, ifValid(this, [this](bool came) {
+                                       loading_ = false;
+                                       if (!came) return;
+                                       shownChapter_ = FourPlayer::chapterInfo.id;
+                                       setVisible("btn_reward/dot", FourPlayer::chapterInfo.reward.status ==
+                                                                        FourPlayer::ChapterReward::claimable);
+                                       showLayer();
+                                       highlightNextChapter();
+                                   }));
     }
 
     // --- The path
@@ -171,7 +171,7 @@ private:
     }
 
     void showLayer() {
-        const auto& stages = FourPlayer::known.stages;
+        const auto& stages = FourPlayer::chapterInfo.stages;
         auto path = node<ScrollView>("path");
         path->removeChildren();
         int newest = 0;  // counted from 1
@@ -183,38 +183,38 @@ private:
             Ref<Node> cell = Layouts::load("four/hall/pb_layer.csb");
             if (!cell) return;
             first = cell->width() / 2 + kFirst;
-            step = cell->width() + kBetween;
+            step = cell->width() + kStageGap;
             const bool upper = i % 2 == 0;
             cell->setName("stage_" + std::to_string(stages[size_t(i)].id));
             cell->setPosition({first + i * step, high / 2 + kHigher + (upper ? kZigzag : -kZigzag)});
             path->addChild(cell, i);
             showStage(ByName(cell), stages[size_t(i)], i + 1, newest, upper);
         }
-        if (newest > 0) crawlOn(stages[size_t(newest) - 1].id);
+        if (newest > 0) showSnakeGrowth(stages[size_t(newest) - 1].id);
         const double content = 2 * first + step * std::max(0, int(stages.size()) - 1);
         path->setInnerSize({std::max(content, path->width()), high});
         path->setPercent({0, 0});
-        if (FourPlayer::layerProgress) path->scrollToPercent({*FourPlayer::layerProgress, 0}, kScrolls);
-        else if (newest >= kFromStart) path->scrollToPercent({newest * step / content * 100, 0}, kScrolls);
+        if (FourPlayer::layerProgress) path->scrollToPercent({*FourPlayer::layerProgress, 0}, kScrollSeconds);
+        else if (newest >= kFromStart) path->scrollToPercent({newest * step / content * 100, 0}, kScrollSeconds);
     }
 
     // After a pass the snake has grown to the next stage and looks out there.
-    void crawlOn(int64_t newest) {
+    void showSnakeGrowth(int64_t newest) {
         if (std::exchange(FourPlayer::newestSeen, newest) != newest - 1 || newest == 1) return;
         if (auto before = node("path")->child("stage_" + std::to_string(newest - 1))) {
             auto link = before->child("link");
             link->setOpacity(0);
-            link->run(Act::fadeIn(kCrawls));
+            link->run(Act::fadeIn(kCrawlSeconds));
         }
         auto head = node("stage_" + std::to_string(newest))->child("hero");
         const double size = head->scaleX();
         head->setScale(0);
-        head->run(Act::sequence({Act::wait(kCrawls), Act::ease(Ease::backOut, Act::scaleTo(kPops, size))}));
+        head->run(Act::sequence({Act::wait(kCrawlSeconds), Act::ease(Ease::backOut, Act::scaleTo(kPopSeconds, size))}));
     }
 
     void showStage(const ByName& cell, const FourPlayer::Stage& stage, int place, int newest, bool upper) {
         const bool locked = stage.status == FourPlayer::Stage::locked, isNewest = place == newest;
-        const bool last = place == int(FourPlayer::known.stages.size());
+        const bool last = place == int(FourPlayer::chapterInfo.stages.size());
         cell.setVisible("case", !locked && !isNewest);
         cell.setVisible("gold", isNewest);
         cell.setVisible("locked", locked);
@@ -246,13 +246,13 @@ private:
 
     void choose(const FourPlayer::Stage& stage) {
         if (stage.status == FourPlayer::Stage::locked) return TipMg::showTip(LG::four::locked);
-        Four::dot(kPage, kStageDot + stage.id);
+        Four::trackClick(kPage, kStageClick + stage.id);
         FourPlayer::layerProgress = node<ScrollView>("path")->percent().x;
         Panels::open("FourLayerPanel", {{"stage", stage.id}}, this);
     }
 
-    int shown_ = 0;        // the chapter on the path; 0 until this hall has heard of one
-    bool awaits_ = false;  // one that is to come there
+    int shownChapter_ = 0;  // the chapter on the path; 0 until this hall has heard of one
+    bool loading_ = false;  // one that is to come there
 };
 
 Panels::Entry entry("FourHallPanel", [](const Json&) { return make<FourHallPanel>(); });

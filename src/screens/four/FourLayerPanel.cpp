@@ -8,17 +8,17 @@
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/four/FourData.h"
+#include "src/screens/four/FourShared.h"
 #include "src/screens/four/MiniPanel.h"
-#include "src/screens/four/Shared.h"
 #include "src/screens/four/Texts.h"
 
 namespace {
-constexpr double kDrops = 0.1, kDeep = 36;
+constexpr double kDropSeconds = 0.1, kDropDepth = 36;
 
 class FourLayerPanel : public BaseGame {
 public:
     explicit FourLayerPanel(int64_t id) {
-        const auto& stages = FourPlayer::known.stages;
+        const auto& stages = FourPlayer::chapterInfo.stages;
         const auto found = std::ranges::find(stages, id, &FourPlayer::Stage::id);
         if (found != stages.end()) stage_ = *found;
     }
@@ -52,16 +52,18 @@ private:
 
     void start() {
         if (stage_.startCost() > FourPlayer::power)  // it may have grown meanwhile
-            return FourPlayer::requestChapter(
-                FourPlayer::known.id, alive(this, [this](bool) {
-                    stage_.startCost() > FourPlayer::power ? void(Panels::open("FourPowerPanel", {}, this)) : begin();
-                }));
-        begin();
+            return FourPlayer::requestChapter(FourPlayer::chapterInfo.id, ifValid(this, [this](bool) {
+                                                  stage_.startCost() > FourPlayer::power
+                                                      ? void(Panels::open("FourPowerPanel", {}, this))
+                                                      : startRun();
+                                              }));
+        startRun();
     }
 
-    void begin() {
-        node("bg")->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDrops, {0, -kDeep})),  // into the slot
-                                       Act::ease(Ease::out2, Act::moveBy(2 * kDrops, {0, kDeep}))}));
+    void startRun() {
+        node("bg")->run(
+            Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDropSeconds, {0, -kDropDepth})),  // into the slot
+                           Act::ease(Ease::out2, Act::moveBy(2 * kDropSeconds, {0, kDropDepth}))}));
         FourUtils::requestStart(node("btn_start"), stage_.id, [] { MiniPanel::gotoScene(MiniPanel::fight); });
     }
 

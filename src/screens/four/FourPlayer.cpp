@@ -10,7 +10,7 @@
 namespace {
 constexpr const char* kHand = "D_JDHAND";
 int chaptersAsked = 0;
-std::vector<std::function<void(bool)>> waiting;  // for the answer to the last of them
+std::vector<std::function<void(bool)>> chapterCallbacks;  // for the answer to the last of them
 }  // namespace
 
 namespace FourPlayer {
@@ -65,11 +65,11 @@ void init() {
     reviveInfo = {};
     stage = Stage();
     powerDes = {};
-    known = {};
+    chapterInfo = {};
     run = {};
     layerProgress.reset();
     newestSeen = 0;
-    waiting.clear();
+    chapterCallbacks.clear();
 }
 
 void setSkin(int64_t id) {
@@ -85,7 +85,7 @@ void setPower(int64_t count) {
 Json result() { return {{"stage", layer}, {"gameId", gameId}, {"score", run.score}, {"time", run.gameTimeIndex}}; }
 
 void requestChapter(int number, std::function<void(bool)> then) {
-    if (then) waiting.push_back(std::move(then));
+    if (then) chapterCallbacks.push_back(std::move(then));
     auto answered = [number, asked = ++chaptersAsked](const Reply& reply) {
         if (asked != chaptersAsked) return;  // a newer one is on its way, for all who wait
         const Json& data = reply.data();
@@ -94,15 +94,15 @@ void requestChapter(int number, std::function<void(bool)> then) {
         } else {
             powerDes = PowerInfo(data["power"]);
             const Json& reward = data["chapterReward"];
-            known = {number,
-                     {ChapterReward::Status(reward["status"].integer()), reward["video"].integer() == 1,
-                      reward["reward"].text()},
-                     {}};
-            for (const Json& id : data["stageIds"]) known.stages.emplace_back(data["stages"][id.text()]);
+            chapterInfo = {number,
+                           {ChapterReward::Status(reward["status"].integer()), reward["video"].integer() == 1,
+                            reward["reward"].text()},
+                           {}};
+            for (const Json& id : data["stageIds"]) chapterInfo.stages.emplace_back(data["stages"][id.text()]);
             setPower(data["power"]["power"].integer());
             setSkin(data["fighting"].integer(defaultSkin));
         }
-        for (const auto& then : std::exchange(waiting, {})) then(reply.ok());
+        for (const auto& then : std::exchange(chapterCallbacks, {})) then(reply.ok());
     };
     Machine::requestMsg("classic_index", {{"chapter", number}}, answered);
 }
@@ -110,7 +110,7 @@ void requestChapter(int number, std::function<void(bool)> then) {
 
 namespace FourUtils {
 void saveHand(Hand hand) {
-    if (hand == asItWas && !AM::getLocalData(kHand).empty()) return;
+    if (hand == unchanged && !AM::getLocalData(kHand).empty()) return;
     AM::saveLocalData(kHand, hand == left ? "left" : "right");
     Events::dispatch(TM::UPDATE_FOURHAND);
 }
@@ -123,10 +123,10 @@ void requestStart(Node* button, int64_t layer, std::function<void()> started) {
         return reply.ok() && reply.data().has("stage") && !reply.data()["gameId"].text().empty();
     };
     Machine::claim(button, "classic_start", {{"stage", layer}},
-                   {.book =
+                   {.apply =
                         [=](const Reply& reply) {
                             // It may have taken the stamina all the same: the server tells how much is left.
-                            if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::known.id);
+                            if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::chapterInfo.id);
                             if (sound(reply)) FourPlayer::setPower(reply.data()["curPower"].integer());
                         },
                     .show =

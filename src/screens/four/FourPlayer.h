@@ -79,8 +79,8 @@ struct PowerInfo {
 };
 
 struct ChapterReward {
-    enum Status { ahead, claimable, claimed };
-    Status status = ahead;
+    enum Status { unmet, claimable, claimed };
+    Status status = unmet;
     bool video = false;
     std::string reward;
 };
@@ -103,7 +103,7 @@ inline std::string gameId;
 inline ReviveInfo reviveInfo;
 inline Stage stage;
 inline PowerInfo powerDes;
-inline Chapter known;
+inline Chapter chapterInfo;
 inline Run run;
 inline std::optional<double> layerProgress;  // where the path of stages was left, in percent
 inline int64_t newestSeen = 0;               // the newest open stage when the path was last on show
@@ -118,7 +118,7 @@ void requestChapter(int chapter, std::function<void(bool came)> then = {});
 }  // namespace FourPlayer
 
 namespace FourUtils {
-enum Hand { asItWas, left, right };
+enum Hand { unchanged, left, right };
 void saveHand(Hand hand);
 bool isLeftHand();
 

@@ -9,12 +9,12 @@
 #include "src/parts/windows/Panels.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
-#include "src/screens/four/Shared.h"
+#include "src/screens/four/FourShared.h"
 #include "src/screens/four/Texts.h"
 
 namespace {
 constexpr int kPage = 1604001;
-enum Dot { claimed = 10000, buys, bought };
+enum ClickCode { claimed = 10000, buys, bought };
 
 class FourPowerPanel : public BaseGame {
 public:
@@ -25,7 +25,7 @@ public:
         node("btn_free")->onClick([this] { claim(); });
         node("btn_buy")->onClick([this] { buy(); });
         listen(TM::UPDATE_POWER, [this] { updateUI(); });
-        onNewDay([] { FourPlayer::requestChapter(FourPlayer::known.id); });
+        onOutdated([] { FourPlayer::requestChapter(FourPlayer::chapterInfo.id); });
         updateUI();
     }
 
@@ -36,20 +36,20 @@ private:
         if (some) {
             setText("free/power", std::to_string(info.nextFree->power) + LG::four::power);
             const LocalTime at = PD::atGameHour(info.nextFree->hour);
-            setText("free/time",
-                    AM::fill(LG::four::powerAt, {at.hour, (at.minute < 10 ? "0" : "") + std::to_string(at.minute)}));
+            setText("free/time", AM::formatText(LG::four::powerAt,
+                                                {at.hour, (at.minute < 10 ? "0" : "") + std::to_string(at.minute)}));
         }
         setVisible("free/time", some && !now);
-        look("btn_free", now);
+        showButton("btn_free", now);
         setVisible("btn_free", now || !some);
 
         const int left = info.times - info.buyTimes;
         setText("buy/left", LG::four::buysLeft[0] + std::to_string(std::max(0, left)) + LG::four::buysLeft[1]);
         setText("buy/power", std::to_string(info.buyPower) + LG::four::power);
         setText("btn_buy/have/price", std::to_string(info.price));
-        look("btn_buy", left > 0);
+        showButton("btn_buy", left > 0);
     }
-    void look(const std::string& button, bool on) {
+    void showButton(const std::string& button, bool on) {
         setVisible(button + "/have", on);
         setVisible(button + "/no", !on);
         node(button)->setTouchEnabled(on);
@@ -57,8 +57,8 @@ private:
     }
 
     void claim() {
-        ask("btn_free", "classic_free_power", {}, LG::four::powerClaimed, [](const Json& data) {
-            Four::dot(kPage, claimed);
+        requestPower("btn_free", "classic_free_power", {}, LG::four::powerClaimed, [](const Json& data) {
+            Four::trackClick(kPage, claimed);
             FourPlayer::powerDes.nextFree.reset();
             if (data["nextFree"].has("power")) FourPlayer::powerDes.nextFree.emplace(data["nextFree"]);
         });
@@ -70,9 +70,9 @@ private:
             Panels::open("ShopPanel", {}, this);
             return;
         }
-        Four::dot(kPage, buys);
-        ask("btn_buy", "classic_buy_power", price, LG::four::powerBought, [price](const Json& data) {
-            Four::dot(kPage, bought);
+        Four::trackClick(kPage, buys);
+        requestPower("btn_buy", "classic_buy_power", price, LG::four::powerBought, [price](const Json& data) {
+            Four::trackClick(kPage, bought);
             PD::setDiamond(-data["spend"].number(double(price)), true);
             FourPlayer::PowerInfo& info = FourPlayer::powerDes;
             info.buyPower = data["next"]["power"].integer();
@@ -82,13 +82,13 @@ private:
     }
 
     // What came is kept for all who show it, also when this window has gone.
-    void ask(const char* button, const char* link, const Json& price, const char* done,
-             std::function<void(const Json&)> book) {
+    void requestPower(const char* button, const char* link, const Json& price, const char* done,
+                      std::function<void(const Json&)> book) {
         Machine::claim(node(button), link, {{"chapter", FourPlayer::chapter}, {"price", price}},
-                       {.book =
+                       {.apply =
                             [book](const Reply& reply) {
                                 // What was shown is no longer so, or nobody knows: the server tells how things stand.
-                                if (!reply.ok()) return FourPlayer::requestChapter(FourPlayer::known.id);
+                                if (!reply.ok()) return FourPlayer::requestChapter(FourPlayer::chapterInfo.id);
                                 book(reply.data());
                                 FourPlayer::setPower(reply.data()["power"].integer());
                             },

@@ -6,10 +6,10 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
-#include "src/screens/four/Shared.h"
+#include "src/screens/four/FourShared.h"
 #include "src/screens/four/Texts.h"
 
 namespace {
@@ -32,7 +32,7 @@ protected:
                      .gap = {0, kBetween},
                      .first = kEnds,
                      .last = kEnds,
-                     .silent = true},
+                     .muted = true},
                     [](ListCell& cell, const Row& row) { show(ByName(cell.node("item")), row); });
         setVisible("empty", false);
         auto answered = [this, value](const Reply& reply) {
@@ -47,12 +47,12 @@ protected:
             showOwn(reply.data());
         };
         after(0, [this, link, params, answered] {
-            firstLoad(this, [=, this] { Machine::requestMsg(link, params, alive(this, answered)); });
+            loadWithRetry(this, [=, this] { Machine::requestMsg(link, params, ifValid(this, answered)); });
         });
     }
 
     static void show(const ByName& view, const Row& row) {
-        AM::showPlace(view, row.rank);
+        AM::showBoardRank(view, row.rank);
         AM::showPlayer(view, row.player);
         view.setText("score", std::to_string(row.value));
     }

@@ -14,10 +14,10 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
-#include "src/screens/four/Shared.h"
+#include "src/screens/four/FourShared.h"
 
 namespace {
 constexpr int kPage = 1604005, kBought = 100000;
@@ -48,7 +48,7 @@ public:
         load("four/shop/FourShop.csb");
         AM::fitBg(node("bgimg"));
         for (const char* part : {"bgimg", "bg"}) AM::nodeAction(node(part));
-        tellPage(kPage);
+        trackVisit(kPage);
         listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
         showDiamonds();
         request();
@@ -62,8 +62,8 @@ private:
             for (const Json& row : reply.data()["list"]) skins_.emplace_back(row);
             build();
         };
-        firstLoad(
-            this, [=, this] { Machine::requestMsg("classic_shop_list", {}, alive(this, answered)); }, "scroll");
+        loadWithRetry(
+            this, [=, this] { Machine::requestMsg("classic_shop_list", {}, ifValid(this, answered)); }, "scroll");
     }
 
     void showDiamonds() { setText("diamonds/count", PD::user.diamond_str); }
@@ -101,7 +101,7 @@ private:
         view.setVisible("dress", skin.dress > 0);
         view.setText("dress/v", std::to_string(skin.dress));
         view.setText("btn_buy/v", std::to_string(skin.price));
-        view.onTap("btn_setfight", [this, index] { use(index); });
+        view.onTap("btn_setfight", [this, index] { wearSkin(index); });
         view.node("btn_buy")->onClick([this, index] { buy(index); });
         light(index);
     }
@@ -127,10 +127,10 @@ private:
             Act::sequence({Act::scaleTo(0.08, 1.06, 0.92), Act::scaleTo(0.1, 0.97, 1.04), Act::scaleTo(0.1, 1)}));
     }
 
-    void use(int index) {
+    void wearSkin(int index) {
         const int64_t id = skins_[size_t(index)].id;
         Machine::claim(room(index).node("btn_setfight"), "classic_set_skin", {{"skinId", id}},
-                       {.book =
+                       {.apply =
                             [id](const Reply& reply) {
                                 if (reply.ok()) FourPlayer::setSkin(id);
                             },
@@ -148,21 +148,22 @@ private:
 
     void buy(int index) {
         const Skin& skin = skins_[size_t(index)];
-        Four::dot(kPage, skin.id);
+        Four::trackClick(kPage, skin.id);
         if (double(skin.price) > PD::user.diamond) {
             Panels::open("ShopPanel", {}, this);
             return;
         }
         auto booked = [id = skin.id, price = skin.price](const Json&) {
-            Four::dot(kPage, kBought + id);
+            Four::trackClick(kPage, kBought + id);
             PD::setDiamond(-double(price), true);
         };
         auto shown = [this, index] {
             skins_[size_t(index)].owned = true;
             light(index);
         };
-        AM::claimAward(room(index).node("btn_buy"), "classic_buy", {{"skinId", skin.id}},
-                       {.booked = booked, .shown = shown, .afresh = [this] { request(); }, .others = node("scroll")});
+        AM::claimAward(
+            room(index).node("btn_buy"), "classic_buy", {{"skinId", skin.id}},
+            {.onGranted = booked, .onSuccess = shown, .reload = [this] { request(); }, .others = node("scroll")});
     }
 
     std::vector<Skin> skins_;

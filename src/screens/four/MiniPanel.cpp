@@ -1,7 +1,7 @@
 #include "src/screens/four/MiniPanel.h"
 
 #include "src/base/hub/MainScene.h"
-#include "src/features/modes/Farewell.h"
+#include "src/features/modes/SceneTransition.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/four/FourPlayer.h"
@@ -10,8 +10,8 @@ MiniPanel::MiniPanel() { setName("MiniPanel"); }
 
 void MiniPanel::onEnter() {
     FourPlayer::init();
-    FourUtils::saveHand(FourUtils::asItWas);
-    AM::placeMusic(this, "classic");
+    FourUtils::saveHand(FourUtils::unchanged);
+    AM::playMusicWhileOpen(this, "classic");
     show(hall);
 }
 
@@ -21,7 +21,7 @@ void MiniPanel::gotoScene(State to) {
 
 void MiniPanel::show(State to) {
     if (to == status_) return;
-    if (shown_) Farewell::say();
+    if (shown_) SceneTransition::start();
     status_ = to;
     if (Ref<BaseGame> old = std::exchange(shown_, nullptr)) old->remove();
     shown_ = to == hall    ? Panels::create("FourHallPanel")
@@ -34,12 +34,12 @@ namespace {
 MainScene::StatePanel state(MainScene::mini, [] { return Ref<Node>(make<MiniPanel>()); });
 
 // `open Classic` leads there from anywhere.
-class Way : public BaseGame {
+class ClassicEntrance : public BaseGame {
 public:
     void onEnter() override {
         MainScene::switchLater(MainScene::mini);
         close();
     }
 };
-Panels::Entry way("Classic", [](const Json&) { return make<Way>(); });
+Panels::Entry way("Classic", [](const Json&) { return make<ClassicEntrance>(); });
 }  // namespace

@@ -23,34 +23,40 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Honor.h"
 #include "src/player/User.h"
 #include "src/screens/samples/TestLog.h"
 
 namespace {
-enum Tab { attention = 1, fans, search };
-enum Dot { fansFollowed = 1200804, searched = 1200806, copied = 1200807, foundFollowed = 1200809, invited = 1200805 };
+enum Tab { following = 1, fans, search };
+enum ClickPage {
+    fansFollowed = 1200804,
+    searched = 1200806,
+    copied = 1200807,
+    foundFollowed = 1200809,
+    invited = 1200805
+};
 constexpr int kPages[] = {1200802, 1200803, 1200805};
 constexpr const char* kInvitation = "1201001";
 constexpr size_t kDigits = 10;
-constexpr double kFromAbove = 40, kLands = 0.6;
+constexpr double kDropHeight = 40, kDropSeconds = 0.6;
 constexpr int kUserCenter = 25;
-constexpr TabRow::Inks kInks{{122, 74, 0}, {255, 255, 255}};
+constexpr TabRow::TextColors kTabColors{{122, 74, 0}, {255, 255, 255}};
 
 struct Friend {
     explicit Friend(const Json& from)
         : player(from),
           online(from.has("is_online") ? int(from["is_online"].integer() != 0) : -1),
           mutual(from["is_friends"].integer() == 1),
-          focused(from["is_focus_on"].integer() == 1),
+          followed(from["is_focus_on"].integer() == 1),
           fromApp(from["is_tiktok"].integer() == 1),
           unregistered(from["not_register"].integer() == 1),
           desc(from["desc"].text()) {}
     AM::PlayerCard player;
     int online;  // -1: not known
-    bool mutual, focused, fromApp, unregistered;
+    bool mutual, followed, fromApp, unregistered;
     std::string desc;
 };
 
@@ -78,21 +84,22 @@ public:
 class FriendsPanel : public BaseGame {
 public:
     explicit FriendsPanel(const Json& para)
-        : tab_(std::clamp(int(para["tab"].integer(search)), int(attention), int(search))) {}
+        : tab_(std::clamp(int(para["tab"].integer(search)), int(following), int(search))) {}
 
     void onEnter() override {
         load("friends/FriendsPanel.csb");
         AM::fitBg(node("morning"));
         AM::nodeAction(node("Image_1"));
         onTap("btn_close", [this] {
-            Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
+            Machine::trackPage(kPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
-        tabs_.build({.host = *this, .count = search, .tabs = "Button_tab_", .pages = "Panel_", .inks = kInks},
-                    [this](int tab) { changeTab(tab); });
+        tabs_.build(
+            {.host = *this, .count = search, .tabs = "Button_tab_", .pages = "Panel_", .textColors = kTabColors},
+            [this](int tab) { changeTab(tab); });
         listen(TM::UPDATE_HAS_NEW_FANS, [this] { setVisible("Button_tab_2/Image_new", PD::user.hasNewFans); });
         listen(TM::UPDATE_FOLLOWS,  // also on a profile that was opened from here
-               [this](const Event& event) { noteFollow(event.value["accid"].text(), event.value["on"].flag()); });
+               [this](const Event& event) { onFollowChanged(event.value["accid"].text(), event.value["on"].flag()); });
         listen(TM::UPDATE_HAS_SHARE_REWARD, [this] { showShareReward(); });
         buildLists();
         buildSearch();
@@ -100,20 +107,20 @@ public:
         setVisible("Button_tab_2/Image_new", PD::user.hasNewFans);
     }
     void onExit() override {
-        if (changed_) AM::getAttentionList();
+        if (followsChanged_) AM::getAttentionList();
     }
 
 private:
     void changeTab(int tab) {
         tab_ = tab;
         tabs_.choose(tab);
-        Machine::pageDot(kPages[tab - 1], GPD::TYPE_SHOW);
-        if (tab == attention) {
-            lands_ = true;
+        Machine::trackPage(kPages[tab - 1], GPD::TYPE_SHOW);
+        if (tab == following) {
+            dropNextRows_ = true;
             showFollowed(false);
             loadFollowed(1);
         } else if (tab == fans) {
-            lands_ = true;
+            dropNextRows_ = true;
             showFans();
             if (PD::user.hasNewFans) {
                 PD::setHasNewFans(false);
@@ -133,21 +140,21 @@ private:
 
     void buildLists() {
         followed_.build({.host = node("Panel_1/list"),
-                         .silent = true,
+                         .muted = true,
                          .rest = node("Panel_1/rest"),
-                         .pastEnd = [this] { loadFollowed(PD::friendAttenListData.next()); }},
+                         .onPastEnd = [this] { loadFollowed(PD::friendAttenListData.next()); }},
                         [this](ListCell& cell, const Friend& one) { showFollowedRow(cell, one); });
         fans_.build({.host = node("Panel_2/list"),
-                     .silent = true,
+                     .muted = true,
                      .rest = node("Panel_2/rest"),
-                     .pastEnd = [this] { loadFans(PD::friendFansListData.next()); }},
+                     .onPastEnd = [this] { loadFans(PD::friendFansListData.next()); }},
                     [this](ListCell& cell, const Friend& one) {
                         showRow(cell, one, !one.mutual, fansFollowed);
                         const char* nothing = LG::nohudong;
                         cell.setText("desc", one.unregistered ? "" : one.desc.empty() ? nothing : one.desc);
                     });
-        found_.build({.host = node("found/list"), .silent = true}, [this](ListCell& cell, const Friend& one) {
-            showRow(cell, one, !one.focused, foundFollowed);
+        found_.build({.host = node("found/list"), .muted = true}, [this](ListCell& cell, const Friend& one) {
+            showRow(cell, one, !one.followed, foundFollowed);
             cell.setText("desc", one.desc);
         });
         node<CheckBox>("check")->onChange([this](bool) { showFollowed(true); });
@@ -156,13 +163,13 @@ private:
     // One after the other they land on their wires. What is told anew meanwhile does not disturb them.
     void put(ListOf<Friend>& list, std::vector<Friend> rows) {
         auto accid = [](const Friend& one) -> const std::string& { return one.player.accid; };
-        const bool lands = std::exchange(lands_, false);
-        if (lands) landed_ = Clock::running() + kLands;
-        if (!lands && Clock::running() < landed_ && std::ranges::equal(rows, list.records(), {}, accid, accid)) {
+        const bool lands = std::exchange(dropNextRows_, false);
+        if (lands) dropEndTime_ = Clock::uptime() + kDropSeconds;
+        if (!lands && Clock::uptime() < dropEndTime_ && std::ranges::equal(rows, list.records(), {}, accid, accid)) {
             list.records() = std::move(rows);
             return list.refresh();
         }
-        list.show(std::move(rows), {.withAnimation = lands, .from = {0, -kFromAbove}});
+        list.show(std::move(rows), {.withAnimation = lands, .from = {0, -kDropHeight}});
     }
 
     void showCommon(ListCell& cell, const Friend& one, int count) {
@@ -187,7 +194,7 @@ private:
     }
 
     // With a button to follow them.
-    void showRow(ListCell& cell, const Friend& one, bool free, Dot dot) {
+    void showRow(ListCell& cell, const Friend& one, bool free, ClickPage dot) {
         showCommon(cell, one, int((dot == fansFollowed ? fans_ : found_).records().size()));
         cell.setVisible("follow", free && !one.unregistered && !one.fromApp && one.player.accid != PD::user.accid);
         cell.onTap("follow", [this, accid = one.player.accid, dot] { follow(accid, dot); });
@@ -195,11 +202,11 @@ private:
 
     void loadFollowed(int page) {
         auto came = [this](int) {
-            changed_ = false;
+            followsChanged_ = false;
             showFollowed(true);
         };
-        auto ask = [this, page, came] { AM::getAttentionList(page, alive(this, came)); };
-        firstLoad(this, ask, "Panel_1", [] { return PD::friendAttenListData.known; });
+        auto ask = [this, page, came] { AM::getAttentionList(page, ifValid(this, came)); };
+        loadWithRetry(this, ask, "Panel_1", [] { return PD::friendAttenListData.hasLoaded; });
     }
     void showFollowed(bool filtered) {
         const bool hidesMutual = filtered && node<CheckBox>("check")->ticked();
@@ -208,19 +215,19 @@ private:
             if (Friend one(entry); !hidesMutual || !one.mutual) shown.push_back(std::move(one));
         const bool none = shown.empty();
         put(followed_, std::move(shown));
-        setVisible("Panel_1/Image_nullList", PD::friendAttenListData.known && PD::friendAttenListData.data.empty());
+        setVisible("Panel_1/Image_nullList", PD::friendAttenListData.hasLoaded && PD::friendAttenListData.data.empty());
         // A list without rows cannot be pulled.
         if (filtered && none && !PD::friendAttenListData.data.empty() && !PD::friendAttenListData.loadOver)
             loadFollowed(PD::friendAttenListData.next());
     }
 
     void loadFans(int page) {
-        auto ask = [this, page] { AM::getFansList(page, alive(this, [this](int) { showFans(); })); };
-        firstLoad(this, ask, "Panel_2", [] { return PD::friendFansListData.known; });
+        auto ask = [this, page] { AM::getFansList(page, ifValid(this, [this](int) { showFans(); })); };
+        loadWithRetry(this, ask, "Panel_2", [] { return PD::friendFansListData.hasLoaded; });
     }
     void showFans() {
         put(fans_, friendsOf(PD::friendFansListData.data));
-        setVisible("Panel_2/Image_nullList", PD::friendFansListData.known && PD::friendFansListData.data.empty());
+        setVisible("Panel_2/Image_nullList", PD::friendFansListData.hasLoaded && PD::friendFansListData.data.empty());
     }
     static std::vector<Friend> friendsOf(const std::vector<Json>& entries) {
         std::vector<Friend> all;
@@ -238,23 +245,23 @@ private:
         if (BaseGame* question = Panels::open("FriendsCancelAttentionPanel", {}, this)) question->whenDecided(decided);
     }
 
-    void follow(const std::string& accid, Dot dot) {
-        Machine::pageDot(dot, GPD::TYPE_CLICK);
+    void follow(const std::string& accid, ClickPage dot) {
+        Machine::trackPage(dot, GPD::TYPE_CLICK);
         AM::reqAttentionTarget(accid, [] {});
     }
 
-    void noteFollow(const std::string& accid, bool on) {
-        changed_ = true;
+    void onFollowChanged(const std::string& accid, bool on) {
+        followsChanged_ = true;
         for (Json& fan : PD::friendFansListData.data)
             if (fan["accid"].text() == accid) fan.set("is_friends", int(on));
         for (auto* list : {&fans_, &found_}) {
             for (Friend& one : list->records())
-                if (one.player.accid == accid) one.mutual = one.focused = on;
+                if (one.player.accid == accid) one.mutual = one.followed = on;
             list->refresh();
         }
         if (!on)
             std::erase_if(PD::friendAttenListData.data, [&](const Json& one) { return one["accid"].text() == accid; });
-        if (tab_ == attention) on ? loadFollowed(1) : showFollowed(true);
+        if (tab_ == following) on ? loadFollowed(1) : showFollowed(true);
     }
 
     // --- The search, and invitations
@@ -277,11 +284,11 @@ private:
         const std::string own = Json::parse(PD::publicParam)["invitecode"].text(PD::user.accid);
         setText("Text_inviteCodeLabel", own);
         onTap("Button_copy", [own] {
-            Machine::pageDot(copied, GPD::TYPE_CLICK);
+            Machine::trackPage(copied, GPD::TYPE_CLICK);
             AM::copyToClipBoard(own);
         });
         for (auto [button, type] : {std::pair{"Button_wxInvite", "1"}, {"Button_qqInvite", "2"}}) {
-            setVisible(button, PD::shareOpen && !PM.onChannel("bilibili"));
+            setVisible(button, PD::shareOpen && !PM.isChannel("bilibili"));
             onTap(button, [type = std::string(type)] { invite(type); });
         }
         showShareReward();
@@ -296,7 +303,7 @@ private:
     }
 
     void find(const std::string& code) {
-        Machine::pageDot(searched, GPD::TYPE_CLICK);
+        Machine::trackPage(searched, GPD::TYPE_CLICK);
         if (code.empty()) return showInvitation(true);
         if (code == SET::testLogCode) return AM::showTestLog();
         auto answered = [this](const Reply& reply) {
@@ -309,11 +316,11 @@ private:
             found_.show(std::move(found));
             showInvitation(false);
         };
-        Machine::requestMsg("friendSearchTarget", {{"invite_code", code}}, alive(this, answered));
+        Machine::requestMsg("friendSearchTarget", {{"invite_code", code}}, ifValid(this, answered));
     }
 
     static void invite(const std::string& type) {
-        Machine::pageDot(invited, GPD::TYPE_CLICK, type);
+        Machine::trackPage(invited, GPD::TYPE_CLICK, type);
         const HonorTier& tier = PD::getHonorInfoById(PD::getRankId());
         Json card{{"headerUrl", PD::user.headUrl},
                   {"nickName", PD::user.nick},
@@ -326,11 +333,11 @@ private:
     }
 
     int tab_;
-    bool lands_ = false;  // the next rows that are shown
-    double landed_ = 0;   // when the last ones are there
+    bool dropNextRows_ = false;  // the next rows that are shown
+    double dropEndTime_ = 0;     // when the last ones are there
     TabRow tabs_;
     ListOf<Friend> followed_, fans_, found_;
-    bool changed_ = false;  // somebody was followed or not any more since the list came
+    bool followsChanged_ = false;  // somebody was followed or not any more since the list came
 };
 
 Panels::Entry entry("FriendsPanel", [](const Json& para) { return make<FriendsPanel>(para); });

@@ -10,8 +10,8 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kFirst = 0.1, kEvery = 30, kGuard = 0.5, kStep = 70, kInset = 10;
-constexpr int kWide = 18;
+constexpr double kFirstRequestDelay = 0.1, kRequestSeconds = 30, kTapGapSeconds = 0.5, kLineStep = 70, kInset = 10;
+constexpr int kTextWidth = 18;
 enum Kind { visitors = 1, guards, gifts };
 
 struct News {
@@ -24,10 +24,10 @@ public:
     void onEnter() override {
         Ref<Node> layout = Layouts::load("hall/PushUserMessage.csb");
         addChild(layout);
-        lookBelow(layout.get());
+        setRoot(layout.get());
         AM::setPos(node("mesNode"), {0, 2}, {std::max(0.0, Stage::safeArea().x - kInset), 0});
-        after(kFirst, [this] { reqMes(); });
-        every(kEvery, [this](double) { reqMes(); });
+        after(kFirstRequestDelay, [this] { reqMes(); });
+        every(kRequestSeconds, [this](double) { reqMes(); });
     }
 
 private:
@@ -39,7 +39,7 @@ private:
                 news_.push_back({int(item["type"].integer()), item["text"].text()});
             updataMes();
         };
-        Machine::requestMsg("latest_news", Json::object(), alive(this, answered), {.withAnimi = false});
+        Machine::requestMsg("latest_news", Json::object(), ifValid(this, answered), {.withAnimi = false});
     }
 
     void updataMes() {
@@ -47,14 +47,14 @@ private:
         for (size_t i = 0; i < news_.size(); ++i) {
             if (i == lines_.size()) {
                 lines_.push_back(node("mesCell")->clone());
-                lines_.back()->setPosition({0, -kStep * double(i)});
+                lines_.back()->setPosition({0, -kLineStep * double(i)});
                 node("mesNode")->addChild(lines_.back());
             }
             lines_[i]->setVisible(true);
             const ByName line(lines_[i]);
-            line.setText("text", AM::fmtStrByte(news_[i].text, kWide));
+            line.setText("text", AM::fmtStrByte(news_[i].text, kTextWidth));
             line.onTap(
-                "goBtn", [this, i] { view(i); }, kGuard);
+                "goBtn", [this, i] { view(i); }, kTapGapSeconds);
         }
     }
 

@@ -1,5 +1,5 @@
 #include "src/screens/group/Candidates.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 
 #include <map>
 
@@ -23,7 +23,7 @@ constexpr double kMiddle = 60, kAbove = 92;  // where a row tells the state: alo
 const std::map<int, const char*> kStatus{
     {0, "group/txt_offline"}, {1, "group/txt_online"},  {2, "group/txt_matching"}, {3, "group/online_game"},
     {4, "group/txt_inroom"},  {99, "group/txt_manglu"}, {100, "group/txt_manglu"}, {101, "group/txt_butongfu"}};
-constexpr const char* kMet[] = {"", "group/flag_dymvp", "group/flag_dsmvp", "group/flag_dy", "group/flag_ds"};
+constexpr const char* kRolePictures[] = {"", "group/flag_dymvp", "group/flag_dsmvp", "group/flag_dy", "group/flag_ds"};
 
 // Idle players first, after those who are busy; those far away and offline last.
 int order(int64_t status) { return status == 1 ? 11 : status == 101 ? 0 : status == 0 ? -1 : int(status); }
@@ -31,7 +31,7 @@ int order(int64_t status) { return status == 1 ? 11 : status == 101 ? 0 : status
 const char* statusField(bool friends) { return friends ? "is_online" : "onlineStatus"; }
 
 // What the server says of these players, where it differs. True: something has changed.
-bool takeStates(std::vector<Json>& rows, const char* field, const Json& told) {
+bool applyStates(std::vector<Json>& rows, const char* field, const Json& told) {
     bool changed = false;
     for (const Json& one : told) {
         const std::string accid = one["accid"].text();
@@ -59,7 +59,7 @@ Candidate::Candidate(const Json& record, bool isFriend)
       picFrameId(record["picFrameId"].integer()),
       tier(isFriend ? record["rank"]["id"].integer() : record["danId"].integer()),
       status(int(record[statusField(isFriend)].integer())),
-      metAs(isFriend ? 0 : int(record["evaluate_type"].integer())),
+      lastMatchRole(isFriend ? 0 : int(record["evaluate_type"].integer())),
       tiktok(record["is_tiktok"].integer() == 1) {}
 
 void Candidates::build(Node* screen, Para para) {
@@ -69,33 +69,33 @@ void Candidates::build(Node* screen, Para para) {
     auto fillIn = [this](ListCell& cell, const Candidate& one) { fill(cell, one); };
     friends_.build({.host = in_.node("list_friends"),
                     .layout = kRow,
-                    .silent = true,
+                    .muted = true,
                     .empty = in_.node("no_friends"),
-                    .pastEnd = [this] { nextPage(); }},
+                    .onPastEnd = [this] { requestNextPage(); }},
                    fillIn);
-    recent_.build({.host = in_.node("list_recent"), .layout = kRow, .silent = true, .empty = in_.node("no_recent")},
+    recent_.build({.host = in_.node("list_recent"), .layout = kRow, .muted = true, .empty = in_.node("no_recent")},
                   fillIn);
     for (const Tab tab : {friends, recent}) {
         in_.onTap(tab == friends ? "tab_friends" : "tab_recent", [this, tab] {
-            para_->tabTapped(tab == friends);
+            para_->onTabTapped(tab == friends);
             choose(tab);
         });
     }
     Events::listen(screen, TM::UPDATE_TEAM_FRIEND_LIST, [this](const Event&) {
-        friendsCame_ = true;
+        friendsLoaded_ = true;
         showFriends();
     });
-    friendsCame_ = PD::teamFriendsListData.known;
+    friendsLoaded_ = PD::teamFriendsListData.hasLoaded;
     choose(PD::teamFriendsListData.data.empty() ? recent : friends);
     showFriends();
     showRecent();
     loadFriends();
     loadRecent();
-    screen->every(para_->asksEach, [this](double) {
-        askWho(friends);
-        askWho(recent);
+    screen->every(para_->stateSeconds, [this](double) {
+        requestStates(friends);
+        requestStates(recent);
     });
-    if (para_->reloadsEach > 0) screen->every(para_->reloadsEach, [this](double) { loadFriends(); });
+    if (para_->reloadSeconds > 0) screen->every(para_->reloadSeconds, [this](double) { loadFriends(); });
 }
 
 void Candidates::choose(Tab tab) {
@@ -111,8 +111,8 @@ void Candidates::choose(Tab tab) {
 // Once it is known that there is nobody.
 void Candidates::showWhyEmpty() {
     const bool ofFriends = in_.node("list_friends")->visible();
-    in_.setVisible("no_friends", ofFriends && friendsCame_ && friends_.records().empty());
-    in_.setVisible("no_recent", !ofFriends && metCame_ && recent_.records().empty());
+    in_.setVisible("no_friends", ofFriends && friendsLoaded_ && friends_.records().empty());
+    in_.setVisible("no_recent", !ofFriends && recentLoaded_ && recent_.records().empty());
 }
 
 // --- Friends
@@ -120,14 +120,14 @@ void Candidates::showWhyEmpty() {
 // The old rows stay until the first page has come.
 void Candidates::loadFriends() {
     auto ask = [this] { AM::getTeamFriendsList(1, {}, para_->model.blackHole); };
-    firstLoad(screen_, ask, "list_friends", [this] { return friendsCame_; });
+    loadWithRetry(screen_, ask, "list_friends", [this] { return friendsLoaded_; });
 }
 
 // Only for a finger that pulls: a few friends never fill the list, and they are loaded anew every few seconds.
-void Candidates::nextPage() {
+void Candidates::requestNextPage() {
     PagedList& list = PD::teamFriendsListData;
     if (list.loadOver || list.isLoading || !friends_.list()->table().dragging()) return;
-    AM::getTeamFriendsList(list.next(), alive(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
+    AM::getTeamFriendsList(list.next(), ifValid(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
 }
 
 // Later pages follow the rows that are there.
@@ -145,18 +145,19 @@ void Candidates::loadRecent() {
     const Json asked = para_->model.blackHole ? Json{{"model", "black_hole"}} : Json::object();
     auto answered = [this](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
-        metCame_ = true;
-        for (const Json& one : reply.data()["list"]) met_.push_back(one);
+        recentLoaded_ = true;
+        for (const Json& one : reply.data()["list"]) recentRecords_.push_back(one);
         showRecent();
     };
-    firstLoad(
-        screen_, [=, this] { Machine::requestMsg(para_->recentLink, asked, alive(screen_, answered)); }, "list_recent");
+    loadWithRetry(
+        screen_, [=, this] { Machine::requestMsg(para_->recentLink, asked, ifValid(screen_, answered)); },
+        "list_recent");
 }
 
 void Candidates::showRecent() {
-    sortByState(met_, statusField(false));
+    sortByState(recentRecords_, statusField(false));
     std::vector<Candidate> rows;
-    for (const Json& one : met_) rows.emplace_back(one, false);
+    for (const Json& one : recentRecords_) rows.emplace_back(one, false);
     const auto online = std::ranges::count_if(rows, [](const Candidate& one) { return one.status != 0; });
     in_.setText("online_count", std::to_string(online) + "/" + std::to_string(rows.size()));
     recent_.show(std::move(rows));
@@ -165,23 +166,23 @@ void Candidates::showRecent() {
 
 // --- What they are doing
 
-void Candidates::askWho(Tab tab) {
-    std::vector<Json>& rows = tab == friends ? PD::teamFriendsListData.data : met_;
-    if (rows.empty() || std::exchange(asking_[tab], true)) return;
+void Candidates::requestStates(Tab tab) {
+    std::vector<Json>& rows = tab == friends ? PD::teamFriendsListData.data : recentRecords_;
+    if (rows.empty() || std::exchange(requesting_[tab], true)) return;
     const char* field = statusField(tab == friends);
     AM::OnlinePara query{.isBlackHole = para_->model.blackHole};
     for (const Json& row : rows) query.ids.push_back(row["accid"].text());
     auto take = [this, tab, field](const Json& told) {
-        return takeStates(tab == friends ? PD::teamFriendsListData.data : met_, field, told);
+        return applyStates(tab == friends ? PD::teamFriendsListData.data : recentRecords_, field, told);
     };
     auto changed = [this, tab, field] {
-        sortByState(tab == friends ? PD::teamFriendsListData.data : met_, field);
+        sortByState(tab == friends ? PD::teamFriendsListData.data : recentRecords_, field);
         if (tab == friends) Events::dispatch(TM::UPDATE_TEAM_FRIEND_LIST);
         else showRecent();
     };
-    query.update = [there = Weak<Node>(screen_), take](const Json& told) { return ::there(there) && take(told); };
-    query.refresh = alive(screen_, changed);
-    query.ended = alive(screen_, [this, tab] { asking_[tab] = false; });
+    query.update = [there = Weak<Node>(screen_), take](const Json& told) { return ::isValid(there) && take(told); };
+    query.refresh = ifValid(screen_, changed);
+    query.ended = ifValid(screen_, [this, tab] { requesting_[tab] = false; });
     AM::checkUserOnlineState(std::move(query));
 }
 
@@ -200,12 +201,13 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
     const auto status = kStatus.find(one.status);
     cell.setVisible("status", status != kStatus.end());
     if (status != kStatus.end()) cell.setPicture("status", status->second + std::string(".png"));
-    cell.node("status")->setY(one.mayCome() || one.status == kBusy ? kAbove : kMiddle);
+    cell.node("status")->setY(one.canBeInvited() || one.status == kBusy ? kAbove : kMiddle);
     cell.setVisible("tip", one.status == kBusy);
-    const bool met = !para_->model.blackHole && one.metAs > 0 && one.metAs < int(std::size(kMet));
+    const bool met =
+        !para_->model.blackHole && one.lastMatchRole > 0 && one.lastMatchRole < int(std::size(kRolePictures));
     cell.setVisible("flag", met);
-    if (met) cell.setPicture("flag", kMet[one.metAs] + std::string(".png"));
-    cell.setVisible("btn_invite", one.mayCome());
+    if (met) cell.setPicture("flag", kRolePictures[one.lastMatchRole] + std::string(".png"));
+    cell.setVisible("btn_invite", one.canBeInvited());
     cell.onTap("btn_invite", [this, &cell, one] { invite(cell, one); });
 }
 

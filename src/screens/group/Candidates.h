@@ -9,10 +9,10 @@ struct Candidate {
     Candidate(const Json& record, bool isFriend);
     std::string accid, nickname, headUrl;
     int64_t picFrameId, tier;
-    int status;     // 0 offline, 1 idle, 2 matching, 3 in a match, 4 in a room, 99 and 100 busy, 101 on another server
-    int metAs = 0;  // in the last match: 1 the own side's best, 2 the others' best, 3 a mate, 4 a rival
+    int status;  // 0 offline, 1 idle, 2 matching, 3 in a match, 4 in a room, 99 and 100 busy, 101 on another server
+    int lastMatchRole = 0;  // in the last match: 1 the own side's best, 2 the others' best, 3 a mate, 4 a rival
     bool tiktok;
-    bool mayCome() const { return status == 1 || status == 4; }
+    bool canBeInvited() const { return status == 1 || status == 4; }
 };
 
 class Candidates {
@@ -20,8 +20,8 @@ public:
     struct Para {
         const Rooms::Model& model;
         const char* recentLink;
-        double asksEach, reloadsEach = 0;             // seconds; 0: the friends are loaded once
-        std::function<void(bool friends)> tabTapped;  // for analytics
+        double stateSeconds, reloadSeconds = 0;         // seconds; 0: the friends are loaded once
+        std::function<void(bool friends)> onTabTapped;  // for analytics
     };
     // The screen's layout holds "tab_friends", "tab_recent", "list_friends", "list_recent", "no_friends", "no_recent" and
     // "online" with "online_count".
@@ -32,11 +32,11 @@ private:
     void choose(Tab tab);
     void loadFriends();
     void loadRecent();
-    void nextPage();
+    void requestNextPage();
     void showFriends();
     void showRecent();
     void showWhyEmpty();
-    void askWho(Tab tab);
+    void requestStates(Tab tab);
     void fill(ListCell& cell, const Candidate& one);
     void invite(ListCell& cell, const Candidate& one);
 
@@ -44,6 +44,6 @@ private:
     ByName in_{nullptr};
     std::optional<Para> para_;
     ListOf<Candidate> friends_, recent_;
-    std::vector<Json> met_;
-    bool asking_[2] = {}, friendsCame_ = false, metCame_ = false;
+    std::vector<Json> recentRecords_;
+    bool requesting_[2] = {}, friendsLoaded_ = false, recentLoaded_ = false;
 };

@@ -18,7 +18,7 @@
 
 namespace {
 constexpr int kPage = 1130013, kAnswerSeconds = 15, kShieldSeconds = 300;
-constexpr double kHead = 94;
+constexpr double kHeadSize = 94;
 
 class GroupInvitePanel : public BaseGame {
 public:
@@ -36,22 +36,22 @@ public:
     void onEnter() override {
         load("group/csb/groupInvite.csb");
         AM::nodeAction(node("bg"));
-        AM::addHead(node("head"), inviter_.headUrl, {.isClip = true, .clipSize = kHead, .accid = inviter_.accid});
-        AM::addHeadBox(node("head"), inviter_.picFrameId, kHead);
+        AM::addHead(node("head"), inviter_.headUrl, {.isClip = true, .clipSize = kHeadSize, .accid = inviter_.accid});
+        AM::addHeadBox(node("head"), inviter_.picFrameId, kHeadSize);
         if (const AM::Tier tier = Rooms::tier(model_, inviter_.rankId); tier.icon) {
             AM::showTier(*this, tier);
             setText("tier", tier.name);
         }
         setText("txt_nickname", inviter_.nickname);
         setText("txt_mode", model_.blackHole ? LG::GroupInvite::devour : LG::GroupInvite::team);
-        showBox(false);
+        setShielded(false);
         onTap("btn_accept", [this] { accept(); });
         onTap("btn_refuse", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, ticked_ ? "3" : "2");
-            refuse(ticked_ ? kShieldSeconds : 0);
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, shielded_ ? "3" : "2");
+            refuse(shielded_ ? kShieldSeconds : 0);
         });
-        tellPage(kPage);
-        onTap("btn_shield", [this] { showBox(!ticked_); });
+        trackVisit(kPage);
+        onTap("btn_shield", [this] { setShielded(!shielded_); });
         listen(TM::SCENE_LEFT, [this] {
             if (MainScene::status == MainScene::login) close();
             if (MainScene::status > MainScene::hall) refuse(0);  // a match begins, and the inviter waits for an answer
@@ -66,24 +66,24 @@ public:
         });
     }
 
-    bool outlivesPlace() const override { return true; }  // each waits for its own answer
+    bool survivesStateChange() const override { return true; }  // each waits for its own answer
 
 private:
     // Who wants no more invitations for a while does not accept this one.
-    void showBox(bool ticked) {
-        ticked_ = ticked;
+    void setShielded(bool ticked) {
+        shielded_ = ticked;
         setVisible("btn_shield/tick", ticked);
         auto accept = node<Button>("btn_accept");
         accept->setEnabled(!ticked);
         accept->setGrey(ticked);
     }
     void showLeft() {
-        setText("txt_tip", AM::fill(LG::willNotRecept, {left_}));
+        setText("txt_tip", AM::formatText(LG::willNotRecept, {left_}));
         setText("txt_left", std::to_string(left_));
     }
 
     void accept() {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "1");
         Rooms::send(Messages::InvitedOperation,
                     {{"isAgree", true}, {"teamId", teamId_}, {"beInvitiedUser", self_}, {"gameModel", model_.name}},
                     "同意");
@@ -106,7 +106,7 @@ private:
     const Rooms::Model& model_;
     const Json self_;
     int64_t left_ = kAnswerSeconds;
-    bool ticked_ = false;
+    bool shielded_ = false;
 };
 
 Panels::Entry entry("GroupInvitePanel", [](const Json& invitation) { return make<GroupInvitePanel>(invitation); });

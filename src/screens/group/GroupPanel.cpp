@@ -26,8 +26,8 @@
 namespace {
 constexpr int kPage = 1130002, kMatching = 1130003;
 constexpr int kSeats = 5, kBoard = 4;
-constexpr double kAsksEach = 5, kGuideTipUp = 30;
-enum Dot { start = 1, rewards, rules, board, friendsTab, recentTab };
+constexpr double kStateSeconds = 5, kGuideTipUp = 30;
+enum ClickCode { start = 1, rewards, rules, board, friendsTab, recentTab };
 constexpr const char* kGuide = "FirstInGuidePanel";
 
 class GroupPanel : public BaseGame {
@@ -40,7 +40,8 @@ public:
             openBar();
         });
         listen(TM::openMathingTimeCount, [this] { openBar(); });
-        listen(TM::getID(Messages::CancleMatching), [this](const Event& event) { canceled(Rooms::read(event)); });
+        listen(TM::getID(Messages::CancleMatching),
+               [this](const Event& event) { onMatchingCanceled(Rooms::read(event)); });
         listen(TM::getID(Messages::CreateRoom),
                [](const Event& event) { Rooms::enter(Rooms::read(event), fightMode_team); });
         listen(TM::getID(Messages::LoginIn), [this](const Event& event) {
@@ -48,7 +49,7 @@ public:
             bar_.stop();
             showTeam();
         });
-        listen(TM::UPDATE_TEAM_INFO, [this] { teamChanged(); });
+        listen(TM::UPDATE_TEAM_INFO, [this] { onTeamChanged(); });
         listen(TM::UPDATE_TEAM_KICKOUT, [this] { close(); });
         listen(TM::UPDATE_REMOVE_USERINFO, [this](const Event& event) {
             if (event.value.text() != Rooms::ranked.name) close();
@@ -60,19 +61,20 @@ public:
         PM.intoGroup = true;
         load("group/csb/group.csb");
         AM::nodeAction(view(), 4);
-        AM::placeMusic(this, "boat");
+        AM::playMusicWhileOpen(this, "boat");
         AM::keepNoticesAbove(this);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         bar_.build(node("matching"), kMatching, [] {
             Rooms::send(Messages::CancleMatching, {{"rankId", PD::getRankId()}}, "取消匹配");
         });
         setVisible("season", false);
         wire();
         after(0, [this] { requestData(); });
-        candidates_.build(this, {.model = Rooms::ranked,
-                                 .recentLink = "recent_list",
-                                 .asksEach = kAsksEach,
-                                 .tabTapped = [this](bool friends) { tapped(friends ? friendsTab : recentTab); }});
+        candidates_.build(this,
+                          {.model = Rooms::ranked,
+                           .recentLink = "recent_list",
+                           .stateSeconds = kStateSeconds,
+                           .onTabTapped = [this](bool friends) { trackClick(friends ? friendsTab : recentTab); }});
         showTeam();
         if (PD::getFuncState(PD::funcEnums::GameTeam) < PD::funcLockStateEnums::End) {
             firstTime_ = true;
@@ -82,38 +84,38 @@ public:
     }
 
 private:
-    void tapped(Dot what) const { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+    void trackClick(ClickCode what) const { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
 
     void wire() {
-        onTap("btn_start", [this] { tapStart(); });
+        onTap("btn_start", [this] { onStartTapped(); });
         AM::addSpine(node("btn_start"), kStartShine);
         onTap("btn_wait", [] { TipMg::showTip(LG::saijiInSettle); });
         node("btn_rank")->setX(node("btn_rank")->x() + Stage::safeArea().x);
         node("btn_rule")->setX(node("btn_rule")->x() + Stage::safeArea().x);
         onTap("btn_rank", [this] {
-            tapped(board);
+            trackClick(board);
             Panels::open("RankPanel", {{"board", kBoard}}, this);
         });
         onTap("btn_rule", [this] {
-            tapped(rules);
+            trackClick(rules);
             Panels::open("MatchRule", {}, this);
         });
         onTap("btn_reward", [this] {
             if (!season_.exists()) return;
-            tapped(rewards);
+            trackClick(rewards);
             Panels::open("MatchAwardPanel", season_, this);
         });
         wireShields(this, [](bool all, bool was) {
-            Machine::pageDot(all ? 1130014 : 1130015, GPD::TYPE_CLICK, was ? "1" : "2");
+            Machine::trackPage(all ? 1130014 : 1130015, GPD::TYPE_CLICK, was ? "1" : "2");
         });
-        onTap("btn_close", [this] { tapClose(); });
+        onTap("btn_close", [this] { onCloseTapped(); });
     }
 
     // --- The season
 
     // With a callback only whether it is open is asked for.
     void requestData(std::function<void()> callback = {}) {
-        Machine::requestMsg("match_get", {}, alive(this, [this, callback](const Reply& reply) {
+        Machine::requestMsg("match_get", {}, ifValid(this, [this, callback](const Reply& reply) {
                                 if (!reply.ok()) {
                                     TipMg::showTip(reply.message());
                                     return leave();
@@ -129,7 +131,7 @@ private:
     }
     void loadRewards() {
         if (!PD::HonorReward.empty()) return showSeason();
-        Machine::requestMsg("get_match_reward", {}, alive(this, [this](const Reply& reply) {
+        Machine::requestMsg("get_match_reward", {}, ifValid(this, [this](const Reply& reply) {
                                 if (!reply.ok()) {
                                     TipMg::showTip(LG::saijiInfoGetFailed);
                                     return leave();
@@ -143,7 +145,7 @@ private:
     void showSeason() {
         if (PD::teamInfo.isInTeam) Rooms::send(Messages::UpdateTeamUserState, "", "请求刷新房间状态");
         setVisible("season", true);
-        setText("txt_stage", AM::fill("第%d赛季", {PD::matchStage}));
+        setText("txt_stage", AM::formatText("第%d赛季", {PD::matchStage}));
         AM::PlayerCard self;
         self.accid = PD::user.accid;
         self.nickname = PD::user.nick;
@@ -175,16 +177,16 @@ private:
 
     // --- The team
 
-    void teamChanged() {
+    void onTeamChanged() {
         if (PD::teamInfo.users.empty()) return Rooms::joinOwnTeam(Rooms::ranked), showTeam();
         showTeam();
     }
     void showTeam() {
         if (!view()) return;
         showSeats(this, Rooms::ranked, kSeats);
-        setVisible("btn_start", mayStart() && open_ && !bar_.running());
-        setVisible("btn_wait", mayStart() && !open_ && !bar_.running());
-        setVisible("waits", !mayStart() && !bar_.running());
+        setVisible("btn_start", canStart() && open_ && !bar_.isRunning());
+        setVisible("btn_wait", canStart() && !open_ && !bar_.isRunning());
+        setVisible("waits", !canStart() && !bar_.isRunning());
         if (firstTime_ && open_ && !PD::teamInfo.isInTeam) guide();
     }
 
@@ -208,19 +210,19 @@ private:
         showTeam();
     }
 
-    void tapStart() {
-        tapped(start);
-        if (!everybodyIsBack()) return;
+    void onStartTapped() {
+        trackClick(start);
+        if (!checkTeamReady()) return;
         requestData([this] {
-            if (open_) return Rooms::send(Messages::Matching, Rooms::startFields(Rooms::ranked), "发送匹配");
+            if (open_) return Rooms::send(Messages::Matching, Rooms::matchingFields(Rooms::ranked), "发送匹配");
             TipMg::showTip(LG::saijiInSettle);
             leave();
         });
     }
 
-    void canceled(const Json& message) {
-        if (!bar_.running()) return;
-        TipMg::showTip(whoCanceled(message));
+    void onMatchingCanceled(const Json& message) {
+        if (!bar_.isRunning()) return;
+        TipMg::showTip(cancelMessage(message));
         PD::setMatchState(1);
         bar_.stop();
         showTeam();
@@ -228,13 +230,13 @@ private:
 
     // --- Leaving
 
-    void tapClose() {
+    void onCloseTapped() {
         if (!PD::teamInfo.isInTeam) return leave();
-        askToLeave(this, alive(this, [this] { leave(); }));
+        confirmLeave(this, ifValid(this, [this] { leave(); }));
     }
     void leave() {
         Rooms::send(Messages::LeaveTeam, {{"accid", PD::user.accid}}, "请求离开房间");
-        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        Machine::trackPage(kPage, GPD::TYPE_CLOSE);
         close();
         AM::showNextPop();
     }

@@ -5,12 +5,12 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/WayOut.h"
 
 namespace {
 enum Kind { line = 1, refusal, sentAway };
-constexpr double kStays = 3, kFadesAfter = 1.4;
+constexpr double kFloatSeconds = 3, kFadeDelay = 1.4;
 
 Panels::Entry entry("GroupTipPanel", [](const Json& notice) { return make<GroupTipPanel>(notice); });
 }  // namespace
@@ -23,12 +23,12 @@ void GroupTipPanel::onEnter() {
     }
     if (kind == sentAway) {
         AM::nodeAction(node("tip_3"));
-        node("Button_know")->setTag(WayOut::plainButton);
+        node("Button_know")->setTag(KeyNavigation::dismissButton);
         return onTap("Button_know", [this] { close(); });
     }
     node("touch")->remove();
     const std::string said =
         kind == line ? notice_["tip"].text() : notice_["nickName"].text() + LG::cancelInviteWithTip;
     AM::setGlobalOrder(this, TM::tier::tip);  // over an open invitation, as other toasts
-    TipMg::floatAway(this, node("tip_" + std::to_string(kind)), said, kStays, kFadesAfter);
+    TipMg::floatAway(this, node("tip_" + std::to_string(kind)), said, kFloatSeconds, kFadeDelay);
 }

@@ -8,7 +8,7 @@ public:
     // `type` 1: the text `tip`; 2: who refused, by `nickName`; 3: sent away.
     explicit GroupTipPanel(Json notice) : notice_(std::move(notice)) {}
     void onEnter() override;
-    bool outlivesPlace() const override { return true; }
+    bool survivesStateChange() const override { return true; }
 
 private:
     Json notice_;

@@ -11,16 +11,16 @@
 
 namespace {
 constexpr int kPage = 1130005, kPages = 4;
-constexpr double kTurns = 200, kMoves = 0.1;
+constexpr double kMinSwipe = 200, kSlideSeconds = 0.1;
 
 class MatchRule : public BaseGame {
 public:
     void onEnter() override {
         load("group/csb/matchRule.csb");
         AM::nodeAction(view(), 4);
-        tellPage(kPage);
+        trackVisit(kPage);
         place(0, 0);
-        showPage();
+        markCurrentPage();
         node("pages")->onTouch([this](TouchPhase phase, const Touch& touch) {
             const double dx = touch.point.x - touch.start.x;
             if (phase == TouchPhase::moved) place(dx, 0);
@@ -41,11 +41,11 @@ private:
     }
     void turn(double dx) {
         const int to = page_ + (dx > 0 ? -1 : 1);
-        if (std::abs(dx) > kTurns && to >= 0 && to < kPages) page_ = to;
-        showPage();
-        place(0, kMoves);
+        if (std::abs(dx) > kMinSwipe && to >= 0 && to < kPages) page_ = to;
+        markCurrentPage();
+        place(0, kSlideSeconds);
     }
-    void showPage() {
+    void markCurrentPage() {
         for (int i = 0; i < kPages; ++i)
             setPicture("bar_" + std::to_string(i + 1), i == page_ ? "group/rule/zise.png" : "group/rule/lanse.png");
     }

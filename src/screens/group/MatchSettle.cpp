@@ -30,13 +30,13 @@ namespace {
 enum GameType { rankedTeams = 1, blackHole };
 constexpr int kFirstStar = 1;  // with which each season of the ranked teams begins
 constexpr int kSettledPage = 1130011, kNewSeasonPage = 1130012;
-constexpr double kRoomStands = 0.2, kMedalThere = 0.8, kHeadingGap = 10, kMargins = 20;
+constexpr double kRoomOpenSeconds = 0.2, kMedalDelay = 0.8, kHeadingGap = 10, kMargins = 20;
 
 class MatchSettle : public BaseGame {
 public:
     explicit MatchSettle(const Json& para)
         : ofBlackHole_(para["gameType"].integer(rankedTeams) == blackHole),
-          jumps_(para["isJump"].flag()),
+          opensLobby_(para["isJump"].flag()),
           data_(para["data"]) {}
 
     void onEnter() override {
@@ -45,10 +45,10 @@ public:
         show("group/csb/matchSettle.csb",
              ofBlackHole_ ? SeasonTier::ofBlackHole(reached) : SeasonTier::ofRankedTeams(reached));
         AM::nodeAction(node("boat"));
-        AM::placeMusic(this, "boat");
-        showRewards(AM::goodsOf(reward));
+        AM::playMusicWhileOpen(this, "boat");
+        showRewards(AM::rewardItems(reward));
         onTap("touch", [this] { showNewSeason(); });
-        Machine::pageDot(kSettledPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kSettledPage, GPD::TYPE_SHOW);
         after(0, [this] { claim(); });
     }
 
@@ -63,18 +63,18 @@ private:
         setText("tier", tier.name);
         if (tier.medal.empty()) return;
         setPicture("medal", "season/" + tier.medal);
-        AM::addSpine(node("sparks"), "spine/xunzhang/qlv_xunzhang" + std::to_string(tier.metal),
+        AM::addSpine(node("sparks"), "spine/xunzhang/qlv_xunzhang" + std::to_string(tier.medalNumber),
                      {.pos = Vec2{}, .loop = false, .autoRemove = true});
-        node("sparks")->after(kMedalThere, [this] { setVisible("medal", true); });
+        node("sparks")->after(kMedalDelay, [this] { setVisible("medal", true); });
     }
 
-    void showRewards(const std::vector<AM::Goods>& rewards) {
+    void showRewards(const std::vector<AM::RewardItem>& rewards) {
         setVisible(rewards.empty() ? "nothing" : "earned", true);
         auto list = node<ListView>("rewards");
         auto sample = node("reward");
         const double wide = double(rewards.size()) * sample->width() + kMargins;
         list->setSize({std::min(wide, list->width()), list->height()});
-        for (const AM::Goods& goods : rewards) {
+        for (const AM::RewardItem& goods : rewards) {
             Ref<Node> row = sample->clone();
             row->setVisible(true);
             const ByName cell(row.get());
@@ -99,8 +99,9 @@ private:
             if (HallPanel* hall = HallPanel::current()) hall->showTier();
         };
         if (ofBlackHole_)
-            Machine::requestMsg("devour_receiveLastSeasonReward", {{"model", "black_hole"}}, book, {.books = true});
-        else Machine::requestMsg("receive_season_reward", {}, book, {.withAnimi = false, .books = true});
+            Machine::requestMsg("devour_receiveLastSeasonReward", {{"model", "black_hole"}}, book,
+                                {.changesAccount = true});
+        else Machine::requestMsg("receive_season_reward", {}, book, {.withAnimi = false, .changesAccount = true});
     }
 
     void showNewSeason() {
@@ -108,20 +109,20 @@ private:
             ofBlackHole_ ? SeasonTier::ofBlackHole(data_["newSeason"]["rankId"].integer())
                          : SeasonTier::ofRankedTeams(SeasonTier::ofRankedTeams(data_["lastDanId"].integer()).next);
         show("group/csb/newSeason.csb", tier);
-        if (!ofBlackHole_) showTierStars(*this, tier.stars, kFirstStar);
+        if (!ofBlackHole_) showTierStars(*this, tier.maxStars, kFirstStar);
         onTap("btn_share", [] {});
-        onTap("btn_continue", [this] { goOn(); });
-        Machine::pageDot(kNewSeasonPage, GPD::TYPE_SHOW);
+        onTap("btn_continue", [this] { continueToMode(); });
+        Machine::trackPage(kNewSeasonPage, GPD::TYPE_SHOW);
     }
 
-    void goOn() {
-        Machine::pageDot(kNewSeasonPage, GPD::TYPE_CLOSE);
-        const bool leads =
-            MainScene::status == MainScene::hall && (ofBlackHole_ ? jumps_ && mayEnterHole() : mayEnterBoat());
+    void continueToMode() {
+        Machine::trackPage(kNewSeasonPage, GPD::TYPE_CLOSE);
+        const bool leads = MainScene::status == MainScene::hall &&
+                           (ofBlackHole_ ? opensLobby_ && canEnterBlackHole() : canEnterRankedTeams());
         if (!leads) return end();
         ofBlackHole_ ? Hall::openDevourPanel() : Hall::openGroupPanel();
         setVisible(false);  // but there until the room stands: the hall's next window would open beneath that
-        after(kRoomStands, [this] { end(); });
+        after(kRoomOpenSeconds, [this] { end(); });
     }
     void end() {
         decide(*paid_);
@@ -129,12 +130,12 @@ private:
     }
     // Who has yet to unlock the mode, or to play its guide, stays in the hall.
     using State = PD::funcLockStateEnums;
-    static bool mayEnterBoat() { return PD::getFuncState(PD::funcEnums::GameTeam) >= State::FirstIn; }
-    static bool mayEnterHole() {
+    static bool canEnterRankedTeams() { return PD::getFuncState(PD::funcEnums::GameTeam) >= State::FirstIn; }
+    static bool canEnterBlackHole() {
         return PD::getFuncState(PD::funcEnums::DEVOUR) != State::Locked && PD::getIsGuided_hd();
     }
 
-    bool ofBlackHole_, jumps_;
+    bool ofBlackHole_, opensLobby_;
     std::shared_ptr<bool> paid_ = std::make_shared<bool>(false);
     Json data_;
 };

@@ -4,7 +4,7 @@
 #include "src/parts/requests/Machine.h"
 
 namespace {
-std::string clock(int seconds) {
+std::string clockText(int seconds) {
     char text[8];
     std::snprintf(text, sizeof text, "%02d:%02d", seconds / 60 % 60, seconds % 60);
     return text;
@@ -21,17 +21,17 @@ void MatchingBar::build(Node* bar, int page, std::function<void()> cancel) {
 void MatchingBar::open() {
     if (!bar_) return;
     bar_->setVisible(true);
-    if (!running() && page_) Machine::pageDot(page_, GPD::TYPE_SHOW);
+    if (!isRunning() && page_) Machine::trackPage(page_, GPD::TYPE_SHOW);
     bar_->cancel(timer_);
     seconds_ = 0;
     const ByName in(bar_);
-    in.setText("time", clock(0));
-    timer_ = bar_->every(1, [this, in](double) { in.setText("time", clock(++seconds_)); });
+    in.setText("time", clockText(0));
+    timer_ = bar_->every(1, [this, in](double) { in.setText("time", clockText(++seconds_)); });
 }
 
 void MatchingBar::stop() {
-    if (!running()) return;
+    if (!isRunning()) return;
     bar_->cancel(std::exchange(timer_, 0));
     bar_->setVisible(false);
-    if (page_) Machine::pageDot(page_, GPD::TYPE_CLOSE);
+    if (page_) Machine::trackPage(page_, GPD::TYPE_CLOSE);
 }

@@ -11,7 +11,7 @@ public:
     void build(Node* bar, int page, std::function<void()> cancel);
     void open();  // from 00:00, also while it runs
     void stop();
-    bool running() const { return timer_ != 0; }
+    bool isRunning() const { return timer_ != 0; }
 
 private:
     Node* bar_ = nullptr;

@@ -1,9 +1,9 @@
 #include "src/screens/group/Rooms.h"
 
 #include "engine/scene/Events.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/tables/GameData.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Team.h"
@@ -16,7 +16,7 @@ namespace {
 constexpr int kIdle = 1, kMatching = 2, kPlaying = 3;  // the player's match state
 
 // The room that the player waited in may have gone meanwhile. The match is there all the same.
-std::string lastMatched;  // the model; empty: nobody waits for a match
+std::string awaitedModel;  // the model; empty: nobody waits for a match
 }  // namespace
 
 namespace Rooms {
@@ -57,7 +57,7 @@ void send(int message, const Json& body, const char* tip) {
     SocketClient::sendData({.key = message, .value = body, .tip = tip, .noLoad = true});
 }
 
-Json startFields(const Model& model) {
+Json matchingFields(const Model& model) {
     Json fields{{"skinId", PD::user.skinID}, {"killSkinId", PD::user.fightSkin}, {"rankId", ownTier(model)}};
     if (model.blackHole) fields.set("gameModel", model.name);
     return fields;
@@ -81,7 +81,7 @@ void enter(const Json& created, FightMode mode) {
     MainScene::switchLater(MainScene::skip);
 }
 
-void expectNone() { lastMatched.clear(); }
+void ignoreAwaitedMatch() { awaitedModel.clear(); }
 
 void forgetConfiguration() {
     for (auto& [type, arrived] : PM.fight_DevConf) arrived = false;
@@ -94,7 +94,7 @@ Json read(const Event& event) { return event.value.isText() ? Json::parse(event.
 
 namespace {
 void created(const Json& room) {
-    const std::string awaited = std::exchange(lastMatched, "");
+    const std::string awaited = std::exchange(awaitedModel, "");
     if (awaited.empty()) return;
     MainScene::root()->after(0, [room, awaited] {
         if (MainScene::status != MainScene::hall || PD::user.matchstate == kPlaying) return;
@@ -106,16 +106,16 @@ void created(const Json& room) {
 }
 
 MainAssist::Service service("Rooms", [] {
-    hear({{Messages::Matching,
-           [](const Json& message) {
-               if (!message["isMatching"].flag()) return;
-               PD::setMatchState(kMatching);
-               lastMatched = message["gameModel"].text(PD::form_team_model::rank);
-           }},
-          {Messages::CancleMatching,
-           [](const Json&) {
-               if (PD::user.matchstate == kMatching) PD::setMatchState(kIdle);
-           }},
-          {Messages::CreateRoom, created}});
+    registerHandlers({{Messages::Matching,
+                       [](const Json& message) {
+                           if (!message["isMatching"].flag()) return;
+                           PD::setMatchState(kMatching);
+                           awaitedModel = message["gameModel"].text(PD::form_team_model::rank);
+                       }},
+                      {Messages::CancleMatching,
+                       [](const Json&) {
+                           if (PD::user.matchstate == kMatching) PD::setMatchState(kIdle);
+                       }},
+                      {Messages::CreateRoom, created}});
 });
 }  // namespace

@@ -28,13 +28,13 @@ Json ownRecord(const Model& model);             // the player, as team messages 
 void joinOwnTeam(const Model& model);           // who is in no team is the first of the list
 
 void send(int message, const Json& body, const char* tip);  // nothing waits for it
-Json startFields(const Model& model);                       // of a request to be matched
+Json matchingFields(const Model& model);                    // of a request to be matched
 
 enum class From : uint8_t { room = 1, loading };
 void store(const Json& created, FightMode mode, From from);  // the match's room, as the server has made it
 void enter(const Json& created, FightMode mode);             // stores it, and goes there
 
-void expectNone();           // a match that is made now is not entered from the hall
+void ignoreAwaitedMatch();   // a match that is made now is not entered from the hall
 void forgetConfiguration();  // the black hole's maps are asked for again before the next match
 
 Json read(const Event& event);    // a socket message

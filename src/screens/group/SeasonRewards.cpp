@@ -23,38 +23,39 @@
 namespace {
 constexpr int kPage = 1130004;
 constexpr int64_t kDay = 24 * 3600;
-constexpr double kRow = 136, kLead = 2;  // how far the list goes on for each row before the player's
+constexpr double kRowHeight = 136, kLead = 2;  // how far the list goes on for each row before the player's
 constexpr const char* kShine = "spine/xunzhang/duanweijiangli";
 
 struct TierReward {
     int64_t id;
     SeasonTier tier;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 struct Season {
     int64_t number = 0, daysLeft = 0;
-    int64_t marked = 0, inView = 0;  // tiers: the player's own one, and as the season knew it when its room opened
+    int64_t markedTier = 0,
+            visibleTier = 0;  // tiers: the player's own one, and as the season knew it when its room opened
     SeasonTier own, next;
     std::vector<TierReward> rewards;
     // Where the goods of a row stand, from right to left.
     double first = 660, pitch = 140, height = 0.9, scale = 1;
 };
 
-std::vector<AM::Goods> money(const Json& row) {
-    std::vector<AM::Goods> goods;
+std::vector<AM::RewardItem> money(const Json& row) {
+    std::vector<AM::RewardItem> goods;
     if (row["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, row["diamonds"].number()});
     if (row["gold"].number() > 0) goods.push_back({TM::ID_GOLD, row["gold"].number()});
     return goods;
 }
 
-Season ofRankedTeams(const Json& data) {
+Season rankedTeamsSeason(const Json& data) {
     const int64_t own = data["rank"]["id"].integer();
     Season season{.number = PD::matchStage, .own = SeasonTier::ofRankedTeams(own)};
     season.daysLeft = std::max<int64_t>(1, std::abs(data["endTime"].integer() - Clock::seconds()) / kDay);
     season.next = SeasonTier::ofRankedTeams(season.own.next);
-    season.marked = PD::getRankId();
-    season.inView = own ? own : PD::kFirstTier;
+    season.markedTier = PD::getRankId();
+    season.visibleTier = own ? own : PD::kFirstTier;
     for (const Json& row : PD::HonorReward) {
         const int64_t tier = row["rankId"].integer();
         TierReward reward{tier, SeasonTier::ofRankedTeams(tier), money(row)};
@@ -64,11 +65,11 @@ Season ofRankedTeams(const Json& data) {
     return season;
 }
 
-Season ofBlackHole(const Json& data) {
+Season blackHoleSeason(const Json& data) {
     const int64_t own = data["seasonInfo"]["id"].integer();
     Season season{.number = data["seasonId"].integer(), .own = SeasonTier::ofBlackHole(own)};
     season.next = SeasonTier::ofBlackHole(season.own.next);
-    season.marked = season.inView = own;
+    season.markedTier = season.visibleTier = own;
     season.own.name = data["seasonInfo"]["name"].text();
     season.first = 680, season.pitch = 85, season.height = 0.95, season.scale = 0.7;
     for (const Json& cycle : data["activityInfo"]["conf"]["cycle"]) {
@@ -97,13 +98,13 @@ public:
         load("group/csb/seasonRewards.csb");
         AM::nodeAction(node("bg"), 4);
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
         listen(TM::NEW_DAY, [this] { close(); });  // the room behind knows how the season stands now
         showOwnTier();
         showList();
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
     }
 
 private:
@@ -118,8 +119,8 @@ private:
         setText("tier", own.name);
         setVisible("medal", !own.medal.empty());
         if (!own.medal.empty()) setPicture("medal", own.medal);
-        if (own.stars > 0) showTierStars(*this, own.stars, PD::user.star);
-        setText("number", AM::fill("第%d赛季", {season_.number}));
+        if (own.maxStars > 0) showTierStars(*this, own.maxStars, PD::user.star);
+        setText("number", AM::formatText("第%d赛季", {season_.number}));
         setText("days", std::to_string(season_.daysLeft));
         row({"number", "still", "days", "day"}, 5);
         setText("reached", own.name);
@@ -132,27 +133,27 @@ private:
         const Ref<Node> row = node("row").get(), item = node("item").get();  // the list's own have the same names
         int own = 1;
         for (const TierReward& reward : season_.rewards) {
-            list->push(filled(reward, *row, *item));
-            if (reward.id == season_.inView && own == 1) own = list->count();
+            list->push(makeRow(reward, *row, *item));
+            if (reward.id == season_.visibleTier && own == 1) own = list->count();
         }
         list->arrange();
-        const double raised = list->minOffset().y + (own - 1) * kRow + (own + 1) * kLead;
+        const double raised = list->minOffset().y + (own - 1) * kRowHeight + (own + 1) * kLead;
         list->setOffset({0, std::min(raised, list->maxOffset().y)});
     }
 
-    Ref<Node> filled(const TierReward& reward, const Node& row, const Node& sample) const {
+    Ref<Node> makeRow(const TierReward& reward, const Node& row, const Node& sample) const {
         Ref<Node> made = row.clone();
         made->setVisible(true);
         const ByName cell(made.get());
         cell.setText("name", reward.tier.name);
         if (!reward.tier.medal.empty()) cell.setPicture("badge", reward.tier.medal);
-        const bool own = reward.id == season_.marked;
+        const bool own = reward.id == season_.markedTier;
         if (own) {
             if (auto* ground = dynamic_cast<Image*>(made.get())) ground->setPicture("group/help/cellbg_current.png");
             AM::addSpine(made.get(), kShine, {.playName = "animation1"});
         }
         double x = season_.first;
-        for (const AM::Goods& goods : reward.goods) {
+        for (const AM::RewardItem& goods : reward.goods) {
             Ref<Node> item = sample.clone();
             item->setVisible(true);
             item->setScale(season_.scale);
@@ -172,6 +173,6 @@ private:
 };
 
 Panels::Entry entries[] = {
-    {"MatchAwardPanel", [](const Json& season) { return make<SeasonRewards>(ofRankedTeams(season)); }},
-    {"DevourMatchAwardPanel", [](const Json& season) { return make<SeasonRewards>(ofBlackHole(season)); }}};
+    {"MatchAwardPanel", [](const Json& season) { return make<SeasonRewards>(rankedTeamsSeason(season)); }},
+    {"DevourMatchAwardPanel", [](const Json& season) { return make<SeasonRewards>(blackHoleSeason(season)); }}};
 }  // namespace

@@ -8,9 +8,9 @@
 
 struct SeasonTier {
     std::string name, medal;  // its picture; both empty for a tier that nobody knows
-    int metal = 0;            // 1 to 8
+    int medalNumber = 0;      // 1 to 8
     int64_t next = 0;         // the tier that the next season begins with
-    int stars = 0;            // so many fill it; the black hole shows none
+    int maxStars = 0;         // so many fill it; the black hole shows none
 
     static SeasonTier ofRankedTeams(int64_t id);  // 0: the first one
     static SeasonTier ofBlackHole(int64_t id);

@@ -11,11 +11,11 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kFace = 126, kBelly = 1.05, kBelow = 44;
+constexpr double kFaceSize = 126, kBelly = 1.05, kBelow = 44;
 
 // Its head and belly; the boat hides the rest.
 void seatCrewman(Node* seat, int64_t skinID) {
-    AM::showFace(seat, skinID, kFace);
+    AM::showFace(seat, skinID, kFaceSize);
     for (int i : {1, 2}) {
         Ref<Node> belly = AM::skinSegment(skinID, i + 1);
         belly->setPosition({0, -kBelow * i});
@@ -26,9 +26,9 @@ void seatCrewman(Node* seat, int64_t skinID) {
 }
 }  // namespace
 
-bool mayStart() { return !PD::teamInfo.isInTeam || PD::teamInfo.teamOwner == PD::user.accid; }
+bool canStart() { return !PD::teamInfo.isInTeam || PD::teamInfo.teamOwner == PD::user.accid; }
 
-bool everybodyIsBack() {
+bool checkTeamReady() {
     const auto& users = PD::teamInfo.users;
     if (!PD::teamInfo.isInTeam || std::ranges::all_of(users, &TeamUser::ready)) return true;
     TipMg::showGroupTip({{"type", 1}, {"tip", LG::otherInSettle}});
@@ -37,7 +37,7 @@ bool everybodyIsBack() {
 
 void showSeats(Node* screen, const Rooms::Model& model, int seats) {
     const auto& users = PD::teamInfo.users;
-    const bool owner = PD::teamInfo.isInTeam && mayStart();
+    const bool owner = PD::teamInfo.isInTeam && canStart();
     const ByName room(screen);
     for (int i = 0; i < seats; ++i) {
         auto seat = room.node("seat_" + std::to_string(i + 1));
@@ -67,13 +67,13 @@ void showSeats(Node* screen, const Rooms::Model& model, int seats) {
         }
         in.setVisible("btn_kick", owner && user.accid != PD::user.accid);
         in.onTap("btn_kick", [accid = user.accid] {
-            Input::swapped();  // the next one moves up
+            Input::blockCostlyClicks();  // the next one moves up
             Rooms::send(Messages::Kickout, {{"accid", accid}, {"teamId", PD::teamInfo.teamId}}, "踢出玩家");
         });
     }
 }
 
-void askToLeave(Node* room, std::function<void()> leave) {
+void confirmLeave(Node* room, std::function<void()> leave) {
     BaseGame* question = Panels::open("GroupExitPanel", {}, room);
     if (!question) return;
     question->whenDecided([leave = std::move(leave)](const Json& leaves) {
@@ -81,7 +81,7 @@ void askToLeave(Node* room, std::function<void()> leave) {
     });
 }
 
-std::string whoCanceled(const Json& message) {
+std::string cancelMessage(const Json& message) {
     const std::string who = message["accid"].text();
     const auto& users = PD::teamInfo.users;
     const auto mate = std::ranges::find(users, who, &TeamUser::accid);
@@ -91,9 +91,9 @@ std::string whoCanceled(const Json& message) {
                                    : LG::otherCancelMatchTip;
 }
 
-void holeShieldDot(bool all, bool was) {
+void trackBlackHoleShield(bool all, bool was) {
     constexpr int kPage = 1650012;
-    if (was) Machine::pageDot(kPage, GPD::TYPE_CLICK, all ? "1" : "2");
+    if (was) Machine::trackPage(kPage, GPD::TYPE_CLICK, all ? "1" : "2");
 }
 
 void wireShields(Node* screen, void (*dot)(bool all, bool was)) {
@@ -110,7 +110,7 @@ void wireShields(Node* screen, void (*dot)(bool all, bool was)) {
             const Json wanted{{"all", int(all ? !was : PD::user.unReceiveInvited)},
                               {"no_friend", int(all ? PD::user.unReceiveUnFriendInvited : !was)}};
             Machine::requestMsg("match_set_match_shield", wanted,
-                                [wanted, show = alive(screen, show)](const Reply& reply) mutable {
+                                [wanted, show = ifValid(screen, show)](const Reply& reply) mutable {
                                     if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
                                     PD::updateInviteData(wanted);
                                     show();

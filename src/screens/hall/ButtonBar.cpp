@@ -3,7 +3,8 @@
 #include <algorithm>
 
 namespace {
-constexpr double kOne = 210, kStep = 110, kEdge = 100;  // the width for one button, and between two; to the right end
+constexpr double kOneButtonWidth = 210, kStep = 110,
+                 kEdge = 100;  // the width for one button, and between two; to the right end
 }
 
 void ButtonBar::build(Node* background) {
@@ -49,7 +50,7 @@ void ButtonBar::resortRBBtns() {
     std::ranges::copy_if(buttons_, std::back_inserter(shown), &Node::visible);
     background_->setVisible(!shown.empty());
     if (shown.empty()) return;
-    const double width = kOne + double(shown.size() - 1) * kStep;
+    const double width = kOneButtonWidth + double(shown.size() - 1) * kStep;
     background_->setSize({width, background_->height()});
     double x = width - kEdge - double(shown.size() - 1) * kStep;
     for (Node* button : shown) button->setX(std::exchange(x, x + kStep));

@@ -26,15 +26,15 @@
 namespace {
 using Func = PD::funcEnums;
 constexpr int kFollowGuide = 2, kFamilyPage = 1630001;
-constexpr int kBindsOnAndroid = 180, kBindsOnIos = 181;  // client versions
+constexpr int kAndroidBindVersion = 180, kIosBindVersion = 181;  // client versions
 constexpr int kDay7Activity = 1, kDay7Looks = 3;
 
 bool never() { return false; }
 
 // The offer may have run out while the hall was open.
 void openExclusiveOffer(HallPanel& hall) {
-    if (PD::specialGiftBagData.given()) {
-        Machine::pageDot(1601101, GPD::TYPE_CLICK);
+    if (PD::specialGiftBagData.isSet()) {
+        Machine::trackPage(1601101, GPD::TYPE_CLICK);
         Panels::open("ExclusiveOffer");
         return;
     }
@@ -65,7 +65,7 @@ void openBag(HallPanel& hall) {
 // The tap counts for a locked family, too.
 void openFamily(HallPanel& hall) {
     const bool locked = Hall::isButtonLock(Func::FAMILY);
-    Machine::pageDot(kFamilyPage, GPD::TYPE_CLICK, locked ? "2" : "1");
+    Machine::trackPage(kFamilyPage, GPD::TYPE_CLICK, locked ? "2" : "1");
     if (locked) return;
     if (Node* mark = hall.bar.getRBBtnBytag(ButtonBar::family)->find("Image_new")) mark->setVisible(false);
     FM::tryOpenFamily({.fromHall = true});
@@ -77,12 +77,13 @@ int day7Variant() {
     return popup >= 1 && popup <= kDay7Looks ? int(popup) : 1;
 }
 
-bool newPeopleRedPoint() { return !AM::isToday(Storage::text("newPeople_dot")); }
+bool hasUnseenNewcomerPacks() { return !AM::isToday(Storage::text("newPeople_dot")); }
 
-bool mayBindAccount() {
+bool canBindAccount() {
     const int version = int(Json(MainConfig::gameVersion).integer());
-    const bool phone = shell().platform() == Platform::ios ? version >= kBindsOnIos
-                                                           : PM.onChannel("androidbase") && version >= kBindsOnAndroid;
+    const bool phone = shell().platform() == Platform::ios
+                           ? version >= kIosBindVersion
+                           : PM.isChannel("androidbase") && version >= kAndroidBindVersion;
     return phone && PD::isVisitor;
 }
 
@@ -90,78 +91,84 @@ const std::vector<Entrance> kEntrances{
     {.node = "btn_shouchong",
      .panel = "FirstRechange",
      .lock = Func::ActFirstRcharge,
-     .guarded = true,
-     .shown = [] { return PD::switches.first_rechange; }},
-    {.node = "btn_sign", .lock = Func::ActSign, .shown = never, .open = [](HallPanel&) { Hall::openSignPanel(); }},
-    {.node = "btn_zhanbu", .panel = "LuckHousePanel", .lock = Func::ActLockHouse, .dot = 1530001, .shown = never},
+     .limitsTaps = true,
+     .isShown = [] { return PD::switches.first_rechange; }},
+    {.node = "btn_sign", .lock = Func::ActSign, .isShown = never, .open = [](HallPanel&) { Hall::openSignPanel(); }},
+    {.node = "btn_zhanbu",
+     .panel = "LuckHousePanel",
+     .lock = Func::ActLockHouse,
+     .trackedPage = 1530001,
+     .isShown = never},
     {.node = "btn_addstar",
      .panel = "AddstarAward",
      .lock = Func::ActStarWelfare,
-     .shown = [] { return PD::addStarOpen; }},
+     .isShown = [] { return PD::addStarOpen; }},
     {.node = "btn_vipFreeAd",
      .panel = "VipFreeAdPanel",
      .lock = Func::ActVip,
-     .dot = 1600000,
-     .shown = [] { return PD::showVipEntrance.flag(); }},
+     .trackedPage = 1600000,
+     .isShown = [] { return PD::showVipEntrance.flag(); }},
     {.node = "btn_exchangeItem",
      .panel = "snakeCarnival",
      .lock = Func::ActSnakeCarnival,
-     .dot = 1600200,
-     .shown = [] { return PD::carnival.state != Carnival::closed; }},
+     .trackedPage = 1600200,
+     .isShown = [] { return PD::carnival.state != Carnival::closed; }},
     {.node = "btn_limitSkinLottery", .panel = "LimitedSkinLotteryPanel", .lock = Func::ActLimitSkinLottery},
     {.node = "btn_xunbao",
      .panel = "XunbaoPanel",
      .lock = Func::ActXunbao,
-     .dot = 1600701,
-     .shown = [] { return PD::treasureData.baseData["switch"].flag(); }},
-    {.node = "btn_luckyXunbao", .panel = "LuckyXunbaoPanel", .shown = [] { return PD::luckLotteryConfig.status == 1; }},
+     .trackedPage = 1600701,
+     .isShown = [] { return PD::treasureData.baseData["switch"].flag(); }},
+    {.node = "btn_luckyXunbao",
+     .panel = "LuckyXunbaoPanel",
+     .isShown = [] { return PD::luckLotteryConfig.status == 1; }},
     {.node = "btn_family_zdy",
      .panel = "FamilyZdyEnterPanel",
-     .dot = 1630037,
-     .shown = never,
+     .trackedPage = 1630037,
+     .isShown = never,
      .open = FamilyEventEntrance::enter},
     {.node = "btn_newPeopleReward",
      .panel = "NewPeopleRewardPanel",
-     .dot = 1602001,
-     .shown = [] { return PD::newUserBagOpen && PD::newBagStatusOpen; }},
-    {.node = "btn_lenghtAct", .panel = "LengthRewardPanel", .shown = never, .para = [] { return PD::lengthActData; }},
-    {.node = "btn_bindAccount", .shown = mayBindAccount, .open = bindAccount},
+     .trackedPage = 1602001,
+     .isShown = [] { return PD::newUserBagOpen && PD::newBagStatusOpen; }},
+    {.node = "btn_lenghtAct", .panel = "LengthRewardPanel", .isShown = never, .para = [] { return PD::lengthActData; }},
+    {.node = "btn_bindAccount", .isShown = canBindAccount, .open = bindAccount},
     {.node = "btn_exclusiveOffer",
      .panel = "ExclusiveOffer",
-     .shown = [] { return PD::specialGiftBagData.given(); },
+     .isShown = [] { return PD::specialGiftBagData.isSet(); },
      .open = openExclusiveOffer},
-    {.node = "btn_moreGame", .panel = "MoreGamePanel", .dot = 1601200},
-    {.node = "btn_invite", .panel = "InvitePanel", .dot = 1601700},
-    {.node = "btn_oneYuan", .panel = "oneYuanRecharge", .dot = 1602900},
+    {.node = "btn_moreGame", .panel = "MoreGamePanel", .trackedPage = 1601200},
+    {.node = "btn_invite", .panel = "InvitePanel", .trackedPage = 1601700},
+    {.node = "btn_oneYuan", .panel = "oneYuanRecharge", .trackedPage = 1602900},
     {.node = "btn_7day",
      .panel = "Day7HappyPanel",
      .lock = Func::ActDay7Happy,
-     .dot = 1510001,
-     .guarded = true,
+     .trackedPage = 1510001,
+     .limitsTaps = true,
      .para =
          [] {
              return Json{{"popupId", day7Variant()}};
          }},
-    {.node = "btn_moonActivity", .panel = "MoonActivityPanel", .lock = Func::ActMidAutumnFestival, .guarded = true},
+    {.node = "btn_moonActivity", .panel = "MoonActivityPanel", .lock = Func::ActMidAutumnFestival, .limitsTaps = true},
     {.node = "btn_reviveCard", .panel = "revivePanel"},
 };
 
-const std::vector<Entrance> kCorners{
+const std::vector<Entrance> kCornerEntrances{
     {.node = "funcUp/diamond", .panel = "ShopPanel"},
     {.node = "funcUp/coin",
      .lock = Func::ActActiveCenter,
      .open =
          [](HallPanel&) {
-             Machine::pageDot(1200401, GPD::TYPE_CLICK, "1");
+             Machine::trackPage(1200401, GPD::TYPE_CLICK, "1");
              Panels::open("ActCenterPanel", {{"selType", -1}});
          }},
     {.node = "funcUp/btn_gzyl", .panel = "ConcernWXPanel", .open = openFollowing},
-    {.node = "funcUp/btn_vipPrivilege", .panel = "VipPrivilegePanel", .dot = 1601401},
-    {.node = "btn_friend", .panel = "FriendsPanel", .dot = 1200801},
+    {.node = "funcUp/btn_vipPrivilege", .panel = "VipPrivilegePanel", .trackedPage = 1601401},
+    {.node = "btn_friend", .panel = "FriendsPanel", .trackedPage = 1200801},
     {.node = "btn_mail", .panel = "MailPanel"},
-    {.node = "btn_set", .dot = 1200000, .guarded = true, .open = openSettings},
-    {.node = "btn_bag", .dot = 1640001, .open = openBag},
-    {.node = "skin/btn_change_skin", .panel = "SkinShop", .dot = 1200101},
+    {.node = "btn_set", .trackedPage = 1200000, .limitsTaps = true, .open = openSettings},
+    {.node = "btn_bag", .trackedPage = 1640001, .open = openBag},
+    {.node = "skin/btn_change_skin", .panel = "SkinShop", .trackedPage = 1200101},
 };
 
 const std::vector<BarEntrance> kBarEntrances{
@@ -186,5 +193,5 @@ const std::vector<BarEntrance> kBarEntrances{
      "btn_manghe",
      "盲盒",
      "spine/hall/icon_manghe",
-     {.panel = "ManghePanel", .lock = Func::ActManghe, .dot = 1200201}},
+     {.panel = "ManghePanel", .lock = Func::ActManghe, .trackedPage = 1200201}},
 };

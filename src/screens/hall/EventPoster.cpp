@@ -13,32 +13,32 @@ EventPoster::EventPoster(const char* name, int page, BackKey backKey) : BaseGame
 }
 
 void EventPoster::count(const std::string& what) const {
-    if (page_) Machine::pageDot(page_, what);
+    if (page_) Machine::trackPage(page_, what);
 }
 
 void EventPoster::show(const char* layout, std::function<void()> go, bool counted) {
-    comeIn(layout, "bg");
+    showWindow(layout, "bg");
     AM::setPos(node("btn_close"), {1, 1});
     AM::setNodeBubbling(node("bg/btn_go"));
-    passes("btn_close");
-    leads("bg/btn_go", std::move(go), counted);
+    wireCloseButton("btn_close");
+    wireGoButton("bg/btn_go", std::move(go), counted);
 }
 
-void EventPoster::comeIn(const std::string& layout, const char* window) {
+void EventPoster::showWindow(const std::string& layout, const char* window) {
     count(GPD::TYPE_SHOW);
     load(layout);
     AM::keepNoticesAbove(this);
     AM::nodeAction(node(window));
 }
 
-void EventPoster::leads(const char* button, std::function<void()> go, bool counted) {
+void EventPoster::wireGoButton(const char* button, std::function<void()> go, bool counted) {
     onTap(button, [this, go = std::move(go), counted] {
         if (counted) count(GPD::TYPE_CLICK);
         closeAfter(go);
     });
 }
 
-void EventPoster::passes(const char* button) {
+void EventPoster::wireCloseButton(const char* button) {
     onTap(button, [this] {
         count(GPD::TYPE_CLOSE);
         close();
@@ -46,6 +46,6 @@ void EventPoster::passes(const char* button) {
     });
 }
 
-std::function<void()> EventPoster::toPage(int actType) {
+std::function<void()> EventPoster::activityPageOpener(int actType) {
     return [actType] { Panels::open("ActCenterPanel", {{"selType", actType}}); };
 }

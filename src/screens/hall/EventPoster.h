@@ -12,11 +12,11 @@ protected:
     // `counted`: going there is counted, too.
     void show(const char* layout, std::function<void()> go, bool counted = true);
     // Any other, piece by piece.
-    void comeIn(const std::string& layout, const char* window);
-    void leads(const char* button, std::function<void()> go, bool counted = true);
-    void passes(const char* button);
+    void showWindow(const std::string& layout, const char* window);
+    void wireGoButton(const char* button, std::function<void()> go, bool counted = true);
+    void wireCloseButton(const char* button);
 
-    static std::function<void()> toPage(int actType);  // of the activity centre
+    static std::function<void()> activityPageOpener(int actType);  // of the activity centre
 
 private:
     void count(const std::string& what) const;

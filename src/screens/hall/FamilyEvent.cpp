@@ -17,7 +17,7 @@ namespace {
 using FM::FamilyModel;
 constexpr const char *kButton = "btn_family_zdy", *kTask = "Image_zdy_task", *kOverlay = "FirstInGuidePanel";
 constexpr int kGuidePage = 1630038, kGuideText = 10060;
-constexpr double kSettles = 0.1, kBesideText = 70, kTaskHigh = 49, kTipLeft = 10;
+constexpr double kGuideDelay = 0.1, kBesideText = 70, kTaskHigh = 49, kTipLeft = 10;
 }  // namespace
 
 void FamilyEventEntrance::build() {
@@ -34,7 +34,7 @@ void FamilyEventEntrance::show() {
     const bool changed = hall_.bg.node(kButton)->visible() != open;
     hall_.bg.setVisible(kButton, open);
     if (changed) hall_.sortBtns();
-    else sorted();
+    else onEntrancesSorted();
     const auto& info = FamilyModel.zdyActivityInfo.data;
     const bool busy = info && info->recTask;
     hall_.bg.setVisible(kTask, busy);
@@ -49,21 +49,21 @@ void FamilyEventEntrance::show() {
     }
 }
 
-void FamilyEventEntrance::sorted() {
-    hall_.after(kSettles, [this] { checkGuide(); });
+void FamilyEventEntrance::onEntrancesSorted() {
+    hall_.after(kGuideDelay, [this] { checkGuide(); });
 }
 
 // It is made anew wherever the entrance has gone, and speaks only the first time.
 void FamilyEventEntrance::checkGuide() {
     const std::string key = "familyDzyGuide_" + PD::user.accid + "1";
-    if (!FamilyModel.zdyActivityInfo.showEnter_guide() || !familyGuideDue(key, true)) return;
+    if (!FamilyModel.zdyActivityInfo.showEnter_guide() || !isFamilyGuideDue(key, true)) return;
     if (PD::getFuncState(PD::funcEnums::FAMILY) < PD::funcLockStateEnums::FirstIn) return;  // it would lead nowhere yet
     auto button = hall_.bg.node(kButton);
-    if (!button->shown()) return;
+    if (!button->visibleInTree()) return;
     const bool again = hall_.child(kOverlay).get();
-    if (!again && !hall_.locks.calm()) {
-        hall_.cancel(looks_);
-        looks_ = hall_.after(Panels::kLooksAgain, [this] { checkGuide(); });
+    if (!again && !hall_.locks.isIdle()) {
+        hall_.cancel(guideTimer_);
+        guideTimer_ = hall_.after(Panels::kIdleCheckSeconds, [this] { checkGuide(); });
         return;
     }
     GuidePara para = pointingAt(button, false, {-kTipLeft, 0});
@@ -72,7 +72,7 @@ void FamilyEventEntrance::checkGuide() {
                     {.key = key,
                      .text = AM::setLanguage(kGuideText),
                      .voice = again ? "" : "mobilize_1",
-                     .ended = [] { Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "1"); },
+                     .ended = [] { Machine::trackPage(kGuidePage, GPD::TYPE_CLICK, "1"); },
                      .wholeKey = true},
                     std::move(para));
 }

@@ -6,13 +6,13 @@ class HallPanel;
 class FamilyEventEntrance {
 public:
     explicit FamilyEventEntrance(HallPanel& hall) : hall_(hall) {}
-    void build();   // once the hall stands
-    void sorted();  // the entrance may stand elsewhere now
+    void build();              // once the hall stands
+    void onEntrancesSorted();  // the entrance may stand elsewhere now
     static void enter(HallPanel& hall);
 
 private:
     void show();
     void checkGuide();
     HallPanel& hall_;
-    int looks_ = 0;
+    int guideTimer_ = 0;
 };

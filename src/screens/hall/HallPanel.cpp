@@ -47,12 +47,12 @@
 namespace {
 constexpr int kPage = 1000010;
 constexpr const char *kMusic = "sound/bg.mp3", *kWelcome = "sound/dtyx.mp3";
-constexpr double kBoxFlies = 0.6, kBoxShrinks = 0.4;
+constexpr double kBoxFlySeconds = 0.6, kBoxEndScale = 0.4;
 
 MainScene::StatePanel hall(MainScene::hall, [] { return Ref<Node>(make<HallPanel>()); });
 
 void loadSheets() {
-    Pictures::dropUnused();
+    Pictures::unloadUnused();
     for (const auto* list : {&SET::loadForeverImage, &SET::loadHallImage}) {
         for (const std::string& sheet : *list) {
             if (Pictures::exists(sheet + ".plist")) Pictures::loadSheet(sheet);  // some only come with resource packs
@@ -103,40 +103,40 @@ void HallPanel::onExit() {
 
 void HallPanel::initHall() {
     Machine::multipleTouchEnabled(false);
-    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    Machine::trackPage(kPage, GPD::TYPE_SHOW);
     after(0, playHallMusic);
     every(1, [this](double) { locks.checkSkinHouseGuide(); });
-    every(Panels::kLooksAgain, [this](double) {
+    every(Panels::kIdleCheckSeconds, [this](double) {
         PopupService::checkPopPanel(PopScene::Main);
-        pops.lookAgain();
+        pops.showNextIfReady();
     });
-    after(Panels::kLooksAgain, [this] { showGifts(); });
+    after(Panels::kIdleCheckSeconds, [this] { showGifts(); });
 }
 
 // What was given meanwhile may burst over the whole hall: it waits for all that opens there by itself.
 void HallPanel::showGifts() {
-    if (pops.empty() && locks.calm()) return AM::showNextGiftNotice();
-    after(Panels::kLooksAgain, [this] { showGifts(); });
+    if (pops.empty() && locks.isIdle()) return AM::showNextGiftNotice();
+    after(Panels::kIdleCheckSeconds, [this] { showGifts(); });
 }
 
 // Android asks the phone what the back key does; the desktop just goes.
 bool HallPanel::keyReleased(bool) {
     if (Machine::IsAndroid()) Machine::requestMsg("onBack");
-    else if (Engine* engine = Engine::running()) engine->quit();
+    else if (Engine* engine = Engine::instance()) engine->quit();
     return false;
 }
 
 void HallPanel::beginDay() {
     PM.isFirstToHall = false;  // what the new day brings, the login has not counted
-    refresh.quietly();
+    refresh.requestInBackground();
     SignDataMg::requestData();
     AM::getSpecialGiftBag();
     Events::dispatch(TM::UPDATE_REVIVE_CARD);
-    lookAround();
+    checkUnlocksAndMail();
 }
 
 // What time alone may have opened or brought.
-void HallPanel::lookAround() {
+void HallPanel::checkUnlocksAndMail() {
     AM::checkFuncLockState();
     AM::checkHaveNewMail();
 }
@@ -156,27 +156,27 @@ void HallPanel::listenMsg() {
     };
 
     onForeground([this](int64_t) {
-        PD::isMoneyPoster |= !Machine::takePhonePage();
+        PD::isMoneyPoster |= !Machine::consumePhonePage();
         pops.checkMoneyPoster();
-        lookAround();
+        checkUnlocksAndMail();
     });
     listen(TM::NEW_DAY, [this] { beginDay(); });
-    listen(TM::AFRESH, [this] {  // the one offer may have been bought, which makes place for the other
+    listen(TM::ACCOUNT_RELOADED, [this] {  // the one offer may have been bought, which makes place for the other
         bg.setVisible("btn_shouchong", PD::switches.first_rechange);
         bg.setVisible("btn_newPeopleReward", PD::newUserBagOpen && PD::newBagStatusOpen);
         sortBtns();
-        refresh.quietly();
+        refresh.requestInBackground();
     });
     listen(TM::UDPATE_POPS, [this] { pops.showNext(); });
     listen(TM::UPDATE_FUNC_LOCK_STATE,
            [this](const Event& event) { locks.updateLockState(int(event.value.integer())); });
     listen(TM::UPDATE_SIGN, [this] { refresh.updateSignState(); });
-    listen(TM::UPDATE_USER_INFO, [this](const Event& event) { takeSettings(Reply(event.value.text()).json); });
+    listen(TM::UPDATE_USER_INFO, [this](const Event& event) { applySettings(Reply(event.value.text()).json); });
 
     // The switches for everybody came late, or the phone has asked for them again: some entrances hang on them.
     listen(TM::UPDATE_CLOUD, [this](const Event& event) {
         if (!Reply(event.value.text()).unanswered())
-            after(0, [this] { refresh.quietly(), Events::dispatch(TM::UPDATE_REVIVE_CARD); });
+            after(0, [this] { refresh.requestInBackground(), Events::dispatch(TM::UPDATE_REVIVE_CARD); });
     });
 
     // What the player owns and looks like
@@ -224,7 +224,7 @@ void HallPanel::listenMsg() {
     entrance(TM::UPDATE_SANKE_CARNIVAL_ENTER, "btn_exchangeItem", [] { return PD::carnival.state > Carnival::closed; });
     entrance(TM::UPDATE_XUNBAO_OPEN_STATE, "btn_xunbao", [] { return PD::treasureData.baseData["switch"].flag(); });
     entrance(TM::UPDATE_LUCKYXUNBAO_OPEN_STATE, "btn_luckyXunbao", [] { return PD::luckLotteryConfig.status == 1; });
-    entrance(TM::UPDATE_BINDACCOUNT, "btn_bindAccount", mayBindAccount);
+    entrance(TM::UPDATE_BINDACCOUNT, "btn_bindAccount", canBindAccount);
     listen(TM::UPDATE_MORE_GAME_DOOR, [this] { updateMoreBtnShow(); });
     listen(TM::UPDATE_DAY7POINT, [this] {
         showDay7();
@@ -244,7 +244,7 @@ void HallPanel::listenMsg() {
 }
 
 // What the phone's settings page tells. It names only what it knows.
-void HallPanel::takeSettings(const Json& told) {
+void HallPanel::applySettings(const Json& told) {
     if (!told.isObject()) return;
     const bool musicChanged = told["isPlayMusic"].exists() && told["isPlayMusic"].flag() != PM.isPlayMusic;
     if (told["gameLeftOrRight"].exists()) PM.gameLeftOrRight = int(told["gameLeftOrRight"].integer());
@@ -265,8 +265,8 @@ void HallPanel::takeSettings(const Json& told) {
     if (!reward.isObject() || reward.size() == 0) return;
     reward.set("gold", reward["gold"].number()).set("diamonds", reward["diamonds"].number());
     RewardMg::showReward(AM::setAwardData(reward, true),
-                         {.frame = RewardMg::grid, .callback = UpDressMg::afterwards(reward["dressInfo"])});
-    BD::loadWhenCalm();  // a load that is on its way may know of it, or not
+                         {.frame = RewardMg::grid, .callback = UpDressMg::storeAndShowLater(reward["dressInfo"])});
+    BD::scheduleReload();  // a load that is on its way may know of it, or not
     PD::concernWXData.isReceive = true;
     Events::dispatch(TM::UPDATE_CONCERN_WX);
 }
@@ -277,12 +277,13 @@ void HallPanel::flyBox() {
     if (!mail) return;
     auto* box = add<Image>("vipFreeAd/img_zxbx_baoxiang.png");
     box->setPosition(Stage::centre());
-    const Vec2 to = ownPoint(mail->worldPoint({mail->width() / 2, mail->height() / 2}));
-    box->run(Act::sequence(
-        {Act::together({Act::moveTo(kBoxFlies, to), Act::scaleTo(kBoxFlies, kBoxShrinks)}), Act::removeSelf()}));
+    const Vec2 to = localPoint(mail->worldPoint({mail->width() / 2, mail->height() / 2}));
+    box->run(
+        Act::sequence({Act::together({Act::moveTo(kBoxFlySeconds, to), Act::scaleTo(kBoxFlySeconds, kBoxEndScale)}),
+                       Act::removeSelf()}));
 }
 
-void HallPanel::shield(bool on) {
-    shields_ = std::max(0, shields_ + (on ? 1 : -1));
-    if (Node* cover = view()->child("swallowTouch")) cover->setVisible(shields_ > 0);
+void HallPanel::blockTouches(bool on) {
+    touchBlocks_ = std::max(0, touchBlocks_ + (on ? 1 : -1));
+    if (Node* cover = view()->child("swallowTouch")) cover->setVisible(touchBlocks_ > 0);
 }

@@ -8,11 +8,11 @@
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/hall/ButtonBar.h"
 #include "src/screens/hall/FamilyEvent.h"
+#include "src/screens/hall/HallSnake.h"
 #include "src/screens/hall/Locks.h"
 #include "src/screens/hall/PopQueue.h"
 #include "src/screens/hall/Refresh.h"
 #include "src/screens/hall/ReviveCards.h"
-#include "src/screens/hall/SkinOnShow.h"
 
 class Skeleton;
 struct BarEntrance;
@@ -42,16 +42,16 @@ public:
     Locks locks{*this};
 
     // --- For the hall's own parts
-    void shield(bool on);                         // nothing takes a touch, until as often taken away
-    const ModeButton* mode(int function) const;   // null for a function that is no mode
-    Skeleton* art(const ModeButton& mode) const;  // a mode's animation
-    void setDailyRewards(int endless, int live);  // 1: something can be claimed
-    bool haveShowPopAward = false;                // ... and its window has been queued
-    bool bagSeen = false;                         // the dot on the bag has led there
+    void blockTouches(bool on);                             // nothing takes a touch, until as often taken away
+    const ModeButton* mode(int function) const;             // null for a function that is no mode
+    Skeleton* modeAnimation(const ModeButton& mode) const;  // a mode's animation
+    void setDailyRewards(int endless, int live);            // 1: something can be claimed
+    bool haveShowPopAward = false;                          // ... and its window has been queued
+    bool bagSeen = false;                                   // the dot on the bag has led there
     void showDay7();
     void showBlackHoleSeason(const Json& id);
-    void countOneYuan(std::optional<int64_t> ends);  // by the server's clock; none: it has been bought
-    void showSeason();                               // of the ranked teams
+    void showOneYuanTime(std::optional<int64_t> ends);  // by the server's clock; none: it has been bought
+    void showSeason();                                  // of the ranked teams
 
 private:
     // The shell
@@ -59,8 +59,8 @@ private:
     void showGifts();
     void listenMsg();
     void beginDay();
-    void lookAround();
-    void takeSettings(const Json& told);
+    void checkUnlocksAndMail();
+    void applySettings(const Json& told);
     void flyBox();
 
     // The view
@@ -74,19 +74,19 @@ private:
     void showModes();
     void showEntrances();
     void showBar();
-    void wire(const Entrance& entrance, const char* button, double guard);
+    void wireEntrance(const Entrance& entrance, const char* button, double guard);
     void openEntrance(const Entrance& entrance);
     void showLenBox();
     void queuePosters();
-    void appear();
+    void playOpeningAnimation();
     void showVipPrivilege();
     void updateMoreBtnShow();
 
     Refresh refresh{*this};
     ReviveCards reviveCards{*this};
-    SkinOnShow skin{*this};
+    HallSnake skin{*this};
     FamilyEventEntrance familyEvent{*this};
     int endlessDailyReward_ = 0, liveDailyReward_ = 0;
-    int shields_ = 0, familyDot_ = 0;
-    bool day7Told_ = false;
+    int touchBlocks_ = 0, familyDot_ = 0;
+    bool day7Tracked_ = false;
 };

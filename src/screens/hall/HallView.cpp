@@ -36,8 +36,8 @@
 
 namespace {
 constexpr int kPopLayer = 100;
-constexpr double kHeadSize = 74, kFadesIn = 0.5, kGuard = 0.5;
-constexpr int kOldPlayersFirst = 2;  // the identity check does not meet a new player before the first match
+constexpr double kHeadSize = 74, kFadeSeconds = 0.5, kTapGapSeconds = 0.5;
+constexpr int kCheckAfterFirstMatch = 2;  // the identity check does not meet a new player before the first match
 
 // Groups and the edges that they keep to.
 constexpr struct {
@@ -61,17 +61,17 @@ constexpr struct {
                {"Image_zdy_task", {-1, 0}}};
 
 // Columns of five, from the upper right.
-constexpr double kColumnX = 1257, kColumnY = 580, kAcross = 110, kDown = 100;
-constexpr int kColumn = 5, kBesideModes = 2;
-constexpr double kShadeFades = 160;  // beyond the columns
-constexpr double kModesEnd = 1084;   // beside two columns; the first of the third one stands above them
-constexpr double kApart = 10;        // the modes and the golden button of the endless one
+constexpr double kColumnX = 1257, kColumnY = 580, kColumnStep = 110, kRowStep = 100;
+constexpr int kButtonsPerColumn = 5, kBesideModes = 2;
+constexpr double kShadeMargin = 160;  // beyond the columns
+constexpr double kModesRight = 1084;  // beside two columns; the first of the third one stands above them
+constexpr double kPlayGap = 10;       // the modes and the golden button of the endless one
 
-constexpr Vec2 kMoonRose{174, -29};  // from its place here
-constexpr double kMoonGlides = 1.4;
+constexpr Vec2 kMoonStartOffset{174, -29};  // from its place here
+constexpr double kMoonGlideSeconds = 1.4;
 
 // One after the other, at each opening.
-constexpr double kAppears = 0.28, kNextAppears = 0.025;
+constexpr double kPopUpSeconds = 0.28, kPopUpInterval = 0.025;
 }  // namespace
 
 void HallPanel::showHall() {
@@ -89,10 +89,10 @@ void HallPanel::showHall() {
     showModes();
     showEntrances();
     showBar();
-    appear();
+    playOpeningAnimation();
 
     const bool checksIdentity =
-        PD::user.realName_popup != kOldPlayersFirst || PM.isFinishPanelToHall || PD::user.oldPlayer;
+        PD::user.realName_popup != kCheckAfterFirstMatch || PM.isFinishPanelToHall || PD::user.oldPlayer;
     if (checksIdentity) refresh.requestReadName();
     SignDataMg::requestData();
     refushHall();
@@ -115,7 +115,7 @@ void HallPanel::fitScreen() {
     for (auto [place, file] : {std::pair{"ani_bg", "spine/hall/bg"}, {"ani_tower", "spine/hall/tower"}}) {
         if (Skeleton* scenery = AM::addSpine(bg.node(place), file, {.pos = Vec2{}})) {
             scenery->setOpacity(0);
-            scenery->run(Act::fadeIn(kFadesIn));
+            scenery->run(Act::fadeIn(kFadeSeconds));
         }
     }
 }
@@ -129,7 +129,8 @@ void HallPanel::showHeader() {
     bg.onTap("head/head", [] { AM::openUserInfoPanel(""); });
     showFriendDot();
     showBagDot();
-    for (const Entrance& corner : kCorners) wire(corner, corner.node, corner.guarded ? kGuard : 0);
+    for (const Entrance& corner : kCornerEntrances)
+        wireEntrance(corner, corner.node, corner.limitsTaps ? kTapGapSeconds : 0);
 }
 
 void HallPanel::showHead() {
@@ -153,8 +154,8 @@ const ModeButton* HallPanel::mode(int function) const {
     return found;
 }
 
-Skeleton* HallPanel::art(const ModeButton& mode) const {
-    auto place = button(mode.button).node(mode.art);
+Skeleton* HallPanel::modeAnimation(const ModeButton& mode) const {
+    auto place = button(mode.button).node(mode.animationNode);
     return place && !place->children().empty() ? dynamic_cast<Skeleton*>(place->children().front().get()) : nullptr;
 }
 
@@ -162,11 +163,11 @@ void HallPanel::showModes() {
     for (const ModeButton& mode : kModes) {
         auto button = bg.node(mode.button);
         if (!button) continue;
-        AM::addSpine(button->child(mode.art), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
+        AM::addSpine(button->child(mode.animationNode), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
         button->onClick([&mode] {
             if (mode.silentWhileLocked && Hall::isButtonLock(mode.function)) return;
             AM::playSound(TM::CLICK_BUT);
-            if (mode.dot) Machine::pageDot(mode.dot, GPD::TYPE_CLICK, mode.material);
+            if (mode.trackedPage) Machine::trackPage(mode.trackedPage, GPD::TYPE_CLICK, mode.material);
             mode.enter();
         });
     }
@@ -184,7 +185,7 @@ void HallPanel::showSeason() {
     for (const char* team : {"modeZd", "modeZd_big"}) button(team).setText("saiji_num", season);
 }
 void HallPanel::showBlackHoleSeason(const Json& id) {
-    if (id.given()) bg.setText("devour_saiji_num", AM::fill(LG::devourSeason, {id}));
+    if (id.isSet()) bg.setText("devour_saiji_num", AM::formatText(LG::devourSeason, {id}));
 }
 
 void HallPanel::showLenBox() {
@@ -196,14 +197,14 @@ void HallPanel::showLenBox() {
         chest->setName("lenBoxEff");
         chest->setOrder(-1);
         chest->setOpacity(0);
-        chest->run(Act::fadeIn(kFadesIn));
+        chest->run(Act::fadeIn(kFadeSeconds));
     }
     bg.onTap(
         "btn_lenBox",
         [this] {
             Panels::open("LenRewardPanel", {{"endlessState", endlessDailyReward_}, {"surviveState", liveDailyReward_}});
         },
-        kGuard);
+        kTapGapSeconds);
 }
 
 void HallPanel::setDailyRewards(int endless, int live) {
@@ -215,7 +216,7 @@ void HallPanel::setDailyRewards(int endless, int live) {
 
 // --- Entrances
 // Where there is no screen yet, no mark calls the player.
-void HallPanel::wire(const Entrance& entrance, const char* button, double guard) {
+void HallPanel::wireEntrance(const Entrance& entrance, const char* button, double guard) {
     bg.onTap(
         button, [this, &entrance] { openEntrance(entrance); }, guard);
     if (!entrance.panel || Panels::has(entrance.panel)) return;
@@ -230,7 +231,7 @@ void HallPanel::showDot(const char* button, bool on) {
 
 void HallPanel::openEntrance(const Entrance& entrance) {
     if (entrance.lock && Hall::isButtonLock(entrance.lock)) return;
-    if (entrance.dot) Machine::pageDot(entrance.dot, GPD::TYPE_CLICK);
+    if (entrance.trackedPage) Machine::trackPage(entrance.trackedPage, GPD::TYPE_CLICK);
     if (entrance.open) entrance.open(*this);
     else Panels::open(entrance.panel, entrance.para ? entrance.para() : Json());
 }
@@ -238,11 +239,11 @@ void HallPanel::openEntrance(const Entrance& entrance) {
 void HallPanel::showEntrances() {
     constexpr int kVipPage = 1600000;
     for (const Entrance& entrance : kEntrances) {
-        if (entrance.shown) bg.setVisible(entrance.node, entrance.shown());
-        wire(entrance, entrance.node, entrance.guarded ? kGuard : 0);
+        if (entrance.isShown) bg.setVisible(entrance.node, entrance.isShown());
+        wireEntrance(entrance, entrance.node, entrance.limitsTaps ? kTapGapSeconds : 0);
     }
-    if (bg.node("btn_vipFreeAd")->visible()) Machine::pageDot(kVipPage, GPD::TYPE_SHOW);
-    showDot("btn_newPeopleReward", newPeopleRedPoint());
+    if (bg.node("btn_vipFreeAd")->visible()) Machine::trackPage(kVipPage, GPD::TYPE_SHOW);
+    showDot("btn_newPeopleReward", hasUnseenNewcomerPacks());
     if (const int look = day7Variant(); look > 1) {
         auto button = bg.node("btn_7day");
         auto usual = button->child("spineEff");
@@ -269,7 +270,7 @@ void HallPanel::showBar() {
             icon->setName("spineEff");
             icon->setOrder(-1);
         }
-        wire(one.way, one.name, kGuard);
+        wireEntrance(one.way, one.name, kTapGapSeconds);
     }
     if (Node* family = bar.getRBBtnBytag(ButtonBar::family))
         familyDot_ = RedMgr::Register(RedMgr::ID_100301, family->find("redpoint"));
@@ -287,18 +288,19 @@ void HallPanel::sortBtns() {
     int place = 0;
     for (const Ref<Node>& button : bg.node("Panel_right")->children()) {
         if (!button->visible()) continue;
-        button->setPosition({kColumnX - kAcross * (place / kColumn), kColumnY - kDown * (place % kColumn)});
+        button->setPosition(
+            {kColumnX - kColumnStep * (place / kButtonsPerColumn), kColumnY - kRowStep * (place % kButtonsPerColumn)});
         ++place;
     }
-    const int inTheWay =
-        std::max(0, (place - kColumn - 2) / kColumn);  // columns of which more than the top stands there
+    const int inTheWay = std::max(
+        0, (place - kButtonsPerColumn - 2) / kButtonsPerColumn);  // columns of which more than the top stands there
     auto shade = bg.node("columns/shade");
-    shade->setSize({kShadeFades + kAcross * (kBesideModes + inTheWay), shade->height()});
+    shade->setSize({kShadeMargin + kColumnStep * (kBesideModes + inTheWay), shade->height()});
     auto modes = bg.node("modes");
-    modes->setX(kModesEnd - kAcross * inTheWay + Stage::gap().width);
+    modes->setX(kModesRight - kColumnStep * inTheWay + Stage::gap().width);
     auto play = bg.node("play");
-    play->setScale(std::min(1.0, (modes->box().x - kApart - play->x()) / play->width()));
-    familyEvent.sorted();
+    play->setScale(std::min(1.0, (modes->box().x - kPlayGap - play->x()) / play->width()));
+    familyEvent.onEntrancesSorted();
 }
 
 void HallPanel::setEntrance(const char* name, bool shown, bool dot) {
@@ -320,10 +322,10 @@ void HallPanel::showDay7() {
     bg.setVisible("btn_7day", PD::day7Icon.onoff);
     showDot("btn_7day", PD::day7Icon.tips);
     sortBtns();
-    if (PD::day7Icon.onoff && !std::exchange(day7Told_, true)) Machine::pageDot(kDay7Page, GPD::TYPE_SHOW);
+    if (PD::day7Icon.onoff && !std::exchange(day7Tracked_, true)) Machine::trackPage(kDay7Page, GPD::TYPE_SHOW);
 }
 
-void HallPanel::countOneYuan(std::optional<int64_t> ends) {
+void HallPanel::showOneYuanTime(std::optional<int64_t> ends) {
     const ByName offer = button("btn_oneYuan");
     offer.setVisible("timeBg", ends.has_value());
     auto* time = offer.node<Text>("timeText").get();
@@ -354,18 +356,18 @@ void HallPanel::queuePosters() {
     }
 }
 
-void HallPanel::appear() {
+void HallPanel::playOpeningAnimation() {
     if (auto moon = bg.node("moon"); moon && PM.isFirstToHall) {  // it comes from the login, where it has just risen
         const Vec2 here = moon->position();
-        moon->setPosition(here + kMoonRose);
-        moon->run(Act::ease(Ease::sineInOut, Act::moveTo(kMoonGlides, here)));
+        moon->setPosition(here + kMoonStartOffset);
+        moon->run(Act::ease(Ease::sineInOut, Act::moveTo(kMoonGlideSeconds, here)));
     }
     double delay = 0;
     auto pop = [&delay](Node* node) {
         if (!node || !node->visible()) return;
         node->setScale(0);
-        node->run(Act::sequence({Act::wait(delay), Act::ease(Ease::backOut, Act::scaleTo(kAppears, 1))}));
-        delay += kNextAppears;
+        node->run(Act::sequence({Act::wait(delay), Act::ease(Ease::backOut, Act::scaleTo(kPopUpSeconds, 1))}));
+        delay += kPopUpInterval;
     };
     for (const char* group : {"play", "modes", "Panel_right", "rightBottom/Image_bg"}) {
         for (const Ref<Node>& button : bg.node(group)->children()) pop(button);

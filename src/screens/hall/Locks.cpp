@@ -27,21 +27,21 @@ constexpr int kDimCard = 160, kDimIcon = 170, kDimWords = 205, kFull = 255;
 constexpr double kPadlockScale = 0.42;
 constexpr Vec2 kPadlockAt{-27, 28};                          // from the card's lower right corner
 constexpr double kTipFont = 20, kTipUp = 13, kTipEnds = 48;  // above the card's lower edge, and before its right one
-constexpr double kCardStands = 0.4, kSnaps = 0.2;
-constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
+constexpr double kPadlockDelay = 0.4, kPadlockGrowSeconds = 0.2;
+constexpr double kBrightenDelay = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
-constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
+constexpr const char *kPadlock = "spine/hall/suo_zudui", *kUnlockEffect = "spine/passPort/qlv_tongxingzheng";
 constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
 
 Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); }
 
-bool foodRuns() { return PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen; }
+bool isFarmOpen() { return PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen; }
 
-void introduced(int function) {
+void markIntroduced(int function) {
     if (PD::getFuncState(function) < State::FirstIn) PD::setFuncState(function, State::FirstIn);
 }
 
-void say(Text& tip, const std::string& condition) {
+void setTipText(Text& tip, const std::string& condition) {
     tip.setText(condition);
     tip.setVisible(!condition.empty());
 }
@@ -85,29 +85,30 @@ void Locks::updateLockState(int id) {
 
 // --- Modes
 void Locks::updateMode(const ModeButton& mode, int state) {
-    if (mode.function == Func::ActFood && !foodRuns()) return;
+    if (mode.function == Func::ActFood && !isFarmOpen()) return;
     if (state == State::Locked) return lock(mode);
-    if (state != State::Guide || !mode.pop) return unlockWhenCalm(mode);
+    if (state != State::Guide || !mode.pop) return unlockWhenIdle(mode);
     lock(mode);
     hall_.pops.addPopQueueLayer(mode.pop);
 }
 
-void Locks::unlockWhenCalm(const ModeButton& mode) {
+void Locks::unlockWhenIdle(const ModeButton& mode) {
     const bool locked = hall_.bg.node(mode.button)->parent()->child(mode.padlock);
-    if (locked && !calm()) return void(hall_.after(Panels::kLooksAgain, [this, &mode] { unlockWhenCalm(mode); }));
+    if (locked && !isIdle())
+        return void(hall_.after(Panels::kIdleCheckSeconds, [this, &mode] { unlockWhenIdle(mode); }));
     if (!unlock(mode.function)) brighten(mode);
 }
 
-bool Locks::calm() const { return !springing_ && Panels::calm(); }
+bool Locks::isIdle() const { return !unlocking_ && Panels::isHallIdle(); }
 
 void Locks::lock(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
     dimCard(*button, true);
-    AM::stopSpineFrame(hall_.art(mode), 0, mode.clip);
+    AM::stopSpineFrame(hall_.modeAnimation(mode), 0, mode.clip);
     const std::string condition = PD::getFuncLockTip(mode.function);
     auto padlock = button->parent()->child(mode.padlock);
     if (padlock) {
-        if (auto tip = padlock->find<Text>(kTip)) say(*tip, condition);
+        if (auto tip = padlock->find<Text>(kTip)) setTipText(*tip, condition);
         return;
     }
     const Vec2 corner = button->position() + Vec2{button->width(), -button->height()} * 0.5;  // the lower right one
@@ -118,8 +119,8 @@ void Locks::lock(const ModeButton& mode) {
     padlock->setScale(kPadlockScale);
     if (button->scaleX() < 1) {  // the hall has just opened, and its cards pop up: the lock snaps on afterwards
         padlock->setScale(0);
-        padlock->run(
-            Act::sequence({Act::wait(kCardStands), Act::ease(Ease::backOut, Act::scaleTo(kSnaps, kPadlockScale))}));
+        padlock->run(Act::sequence(
+            {Act::wait(kPadlockDelay), Act::ease(Ease::backOut, Act::scaleTo(kPadlockGrowSeconds, kPadlockScale))}));
     }
     const double left = button->find("title")->x();
     auto* tip = padlock->add<Text>("", kTipFont, kCondition);
@@ -130,12 +131,12 @@ void Locks::lock(const ModeButton& mode) {
     tip->setOutline(kTipEdge, 2);
     tip->setScale(1 / kPadlockScale);
     tip->setPosition((Vec2{left - button->width(), kTipUp} - kPadlockAt) * (1 / kPadlockScale));
-    say(*tip, condition);
+    setTipText(*tip, condition);
 }
 
 void Locks::brighten(const ModeButton& mode) {
     dimCard(*hall_.bg.node(mode.button), false);
-    AM::playSpine(hall_.art(mode), {.playName = mode.clip});
+    AM::playSpine(hall_.modeAnimation(mode), {.playName = mode.clip});
 }
 
 bool Locks::unlock(int id) {
@@ -145,13 +146,13 @@ bool Locks::unlock(int id) {
     if (!padlock) return false;
     padlock->setName("");  // it springs once
     if (Node* tip = padlock->child(kTip)) tip->remove();
-    hall_.shield(springing_ = true);
-    hall_.after(kLightComesBack, [this, &mode] { brighten(mode); });
+    hall_.blockTouches(unlocking_ = true);
+    hall_.after(kBrightenDelay, [this, &mode] { brighten(mode); });
     AM::playSpine(padlock,
                   {.loop = false, .autoRemove = true, .func = [this, &mode] {
-                       hall_.shield(springing_ = false);
+                       hall_.blockTouches(unlocking_ = false);
                        if (!mode.pop) return AM::showNextPop();
-                       Panels::whenCalm([this, &mode] { showGuide(mode); });  // a window may have come meanwhile
+                       Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // a window may have come meanwhile
                    }});
     return true;
 }
@@ -162,28 +163,28 @@ void Locks::showGuide(const ModeButton& mode) {
     const bool forced = mode.function == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
     for (const char* words : {"title", "saiji_num", "devour_saiji_num", "num"})  // downwards; the hand stays below all
-        if (const auto line = button->find(words); line && line->visible()) guide.below = line->worldPoint({}).y;
+        if (const auto line = button->find(words); line && line->visible()) guide.maxHandY = line->worldPoint({}).y;
     guide.createWidget = [button, forced, function = mode.function] {
         Ref<Node> copy = button->clone(forced);
         copy->setAnchor({0.5, 0.5});
         copy->setScale(button->parent()->scaleX());
         // A short tap is over, and the card below has heard it, before the guide closes.
-        if (!forced) copy->onTouch([function](TouchPhase, const Touch&) { introduced(function); });
+        if (!forced) copy->onTouch([function](TouchPhase, const Touch&) { markIntroduced(function); });
         return copy;
     };
-    guide.closeCallback = [this, &mode](bool inWidget) { guided(mode, inWidget); };
+    guide.closeCallback = [this, &mode](bool inWidget) { onGuideClosed(mode, inWidget); };
     GameGuidePanel* shown = AM::createGuide(std::move(guide));
     if (!shown) return;
     shown->setName(mode.guide);
     if (forced) button->setVisible(false);
-    if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_SHOW);
+    if (mode.guidePage) Machine::trackPage(mode.guidePage, GPD::TYPE_SHOW);
 }
 
-void Locks::guided(const ModeButton& mode, bool inWidget) {
+void Locks::onGuideClosed(const ModeButton& mode, bool inWidget) {
     hall_.bg.setVisible(mode.button, true);
-    introduced(mode.function);
+    markIntroduced(mode.function);
     if (!inWidget) return AM::showNextPop();
-    if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_CLICK);
+    if (mode.guidePage) Machine::trackPage(mode.guidePage, GPD::TYPE_CLICK);
 }
 
 // --- Other entrances
@@ -201,14 +202,14 @@ void Locks::updateEntrance(int id, Node& button, int state) {
     }
     if (state != State::Guide) return;
     AM::addSpine(
-        &button, kSprings,
+        &button, kUnlockEffect,
         {.playName = "suo", .pos = button.find("lock")->position(), .loop = false, .autoRemove = true, .func = [id] {
              if (PD::getFuncState(id) == State::Guide) PD::setFuncState(id, State::FirstIn);
          }});
 }
 
 void Locks::checkSkinHouseGuide() {
-    if (hall_.pops.empty() && calm() && PD::getFuncState(Func::ActSkinHouse) == State::Guide) lockGuide();
+    if (hall_.pops.empty() && isIdle() && PD::getFuncState(Func::ActSkinHouse) == State::Guide) lockGuide();
 }
 
 void Locks::lockGuide() {
@@ -217,7 +218,7 @@ void Locks::lockGuide() {
     GameGuidePanel* guide = AM::createGuide({.parent = Panels::layer(),
                                              .pos = at,
                                              .createWidget = [button] { return button->clone(); },
-                                             .closeCallback = [](bool) { introduced(Func::ActSkinHouse); },
+                                             .closeCallback = [](bool) { markIntroduced(Func::ActSkinHouse); },
                                              .tipStr = LG::hallData::tip,
                                              .tipPos = at + Vec2{0, kTipAbove}});
     if (guide) guide->setName(kSkinGuide);

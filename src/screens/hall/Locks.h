@@ -17,20 +17,20 @@ public:
     void addButtonLock();          // once the entrances stand
     void updateLockState(int id);  // a function (PD::funcEnums) has another state
     bool unlock(int id);           // springs a mode's padlock; false: it has none
-    bool calm() const;             // no padlock springs, and Panels::calm()
+    bool isIdle() const;           // no padlock springs, and Panels::calm()
     void checkSkinHouseGuide();    // nothing else waits or is open
     void showGuide(const ModeButton& mode);
 
 private:
     void updateMode(const ModeButton& mode, int state);
-    void unlockWhenCalm(const ModeButton& mode);
+    void unlockWhenIdle(const ModeButton& mode);
     void lock(const ModeButton& mode);
     void brighten(const ModeButton& mode);
-    void guided(const ModeButton& mode, bool inWidget);
+    void onGuideClosed(const ModeButton& mode, bool inWidget);
     void updateEntrance(int id, Node& button, int state);
     void lockGuide();
 
     HallPanel& hall_;
     std::map<int, Node*> lockBtnEnums_;
-    bool springing_ = false;
+    bool unlocking_ = false;
 };

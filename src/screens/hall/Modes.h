@@ -4,14 +4,14 @@
 #include <vector>
 
 struct ModeButton {
-    int function;                      // PD::funcEnums: what must be unlocked
-    const char *button, *art, *spine;  // the card, the child that its animation stands in, the animation
+    int function;                                // PD::funcEnums: what must be unlocked
+    const char *button, *animationNode, *spine;  // the card, the child that its animation stands in, the animation
     const char* clip = "animation0";
     const char* padlock = "";
     int pop = 0;             // Pop::Kind that waits when it has been unlocked; 0: no guide
     const char* guide = "";  // the guide's name
-    int guideDot = 0;        // its analytics page; 0: none
-    int dot = 0;             // that of a tap
+    int guidePage = 0;       // its analytics page; 0: none
+    int trackedPage = 0;     // that of a tap
     const char* material = "";
     bool silentWhileLocked = false;
     void (*enter)() = nullptr;

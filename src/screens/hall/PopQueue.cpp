@@ -11,7 +11,7 @@
 #include "src/features/chat/ChatEnvelopes.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
-#include "src/features/phone/Tracking.h"
+#include "src/features/phone/TrackingConsent.h"
 #include "src/features/rewards/Award.h"
 #include "src/features/rewards/RewardPanel.h"
 #include "src/features/rewards/UpDress.h"
@@ -37,7 +37,7 @@ const std::set<int> kForEverybody{Pop::RealName,    Pop::WujinOpen,   Pop::Zuidu
 
 // Each tells whether the player sees something now. Then whatever was opened asks for the next;
 // else it follows at once.
-using Show = bool (*)(HallPanel& hall, const Json& data);
+using Opener = bool (*)(HallPanel& hall, const Json& data);
 
 bool open(const char* panel, const Json& para = {}) { return Panels::has(panel) && Panels::open(panel, para); }
 
@@ -74,24 +74,24 @@ bool showRankReward(Json& held, const char* title) {
                                 {.node = Panels::layer(),
                                  .order = TM::tier::reward,
                                  .frame = RewardMg::grid,
-                                 .callback = UpDressMg::afterwards(reward["dressInfo"]),
+                                 .callback = UpDressMg::storeAndShowLater(reward["dressInfo"]),
                                  .tipStr = title});
 }
 
 bool showCarnivalReward(HallPanel&, const Json&) {
     const Json reward = std::exchange(PD::carnival.reward, Json::object());
-    BD::loadWhenCalm();  // a load since may have told of it
+    BD::scheduleReload();  // a load since may have told of it
     return AM::showCommonAward(reward, {.tipStr = LG::SCRankingReward});
 }
 
 // About to run out (1), or over (2).
 bool remindOfVip(HallPanel& hall, const Json& kind) {
     if (!Panels::has("VipFreeAdOverPanel")) return false;
-    return Panels::ask("VipFreeAdOverPanel", {{"kind", kind}}, alive(&hall, [&hall](const Json& buys) {
-                           if (!buys.given()) return;
-                           hall.pops.removePopQueueLayer(Pop::VipMain);
-                           Panels::open("VipFreeAdPanel");
-                       }));
+    return Panels::openForDecision("VipFreeAdOverPanel", {{"kind", kind}}, ifValid(&hall, [&hall](const Json& buys) {
+                                       if (!buys.isSet()) return;
+                                       hall.pops.removePopQueueLayer(Pop::VipMain);
+                                       Panels::open("VipFreeAdPanel");
+                                   }));
 }
 
 bool openVip(HallPanel&, const Json&) {
@@ -101,7 +101,7 @@ bool openVip(HallPanel&, const Json&) {
 
 bool openExclusiveOffer(HallPanel&, const Json&) {
     static const std::string kName = "special_gift_bag";
-    if (!PD::checkAutoPopPanel(kName) || !PD::specialGiftBagData.given()) return false;
+    if (!PD::checkAutoPopPanel(kName) || !PD::specialGiftBagData.isSet()) return false;
     PD::removeAutoPopPanel(kName);
     return open("ExclusiveOffer");
 }
@@ -112,7 +112,7 @@ bool openSign(HallPanel&, const Json&) {
     return Panels::layer()->child("SignPanel");  // may be absent
 }
 
-const std::map<int, Show> kShows{
+const std::map<int, Opener> kOpeners{
     {Pop::RealName,
      [](HallPanel&, const Json&) {
          BaseGame* form = Panels::has("ReadNamePanel") ? Panels::open("ReadNamePanel") : nullptr;
@@ -188,12 +188,12 @@ void PopQueue::checkMoneyPoster() {
 }
 
 void PopQueue::showNext() {
-    if (!canDoPopLogic || awaitsWay || Hall::isLeaving()) return;
-    begun_ = true;
-    if (!pops_.empty() && pops_.front().kind != Pop::RealName && !hall_.locks.calm()) return;
+    if (!canDoPopLogic || awaitsRouting || Hall::isLeaving()) return;
+    isReady_ = true;
+    if (!pops_.empty() && pops_.front().kind != Pop::RealName && !hall_.locks.isIdle()) return;
     if (pops_.size() <= 1) ChatHistory::checkServerRedEnveloperState();
     if (pops_.empty()) return;
     const Pop next = std::move(pops_.front());
     pops_.erase(pops_.begin());
-    if (!kShows.at(next.kind)(hall_, next.data)) AM::showNextPop();
+    if (!kOpeners.at(next.kind)(hall_, next.data)) AM::showNextPop();
 }

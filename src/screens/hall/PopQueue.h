@@ -54,17 +54,17 @@ public:
     void removePopQueueLayer(int kind);
     void checkMoneyPoster();
     void showNext();  // unless a window is open
-    void lookAgain() {
-        if (begun_) showNext();
+    void showNextIfReady() {
+        if (isReady_) showNext();
     }
     bool empty() const { return pops_.empty(); }
-    const std::vector<Pop>& waiting() const { return pops_; }
+    const std::vector<Pop>& pending() const { return pops_; }
 
-    bool canDoPopLogic = true;  // false: the new player's guide goes first
-    bool awaitsWay = false;     // the player may be on the way into the next match
+    bool canDoPopLogic = true;   // false: the new player's guide goes first
+    bool awaitsRouting = false;  // the player may be on the way into the next match
 
 private:
     HallPanel& hall_;
-    bool begun_ = false;  // the hall knows what is due
+    bool isReady_ = false;  // the hall knows what is due
     std::vector<Pop> pops_;
 };

@@ -2,9 +2,9 @@
 
 #include "engine/scene/Events.h"
 #include "native/Messages.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/windows/BaseGame.h"
@@ -40,10 +40,10 @@ void acknowledge(const PopupEvent& event) {
 }
 
 // Once it has closed, the next one follows, or the hall's own windows, unless the player has gone on from it.
-void followWith(BaseGame* panel) {
+void openNextAfter(BaseGame* panel) {
     if (!panel) return;
     panel->whenExited([below = Weak<Node>(panel->parent())] {
-        if (!there(below)) return;
+        if (!isValid(below)) return;
         below->after(0, [below = below.get()] {
             PopupService::checkAllScenePopPanel(true);
             if (below->children().empty()) AM::showNextPop();
@@ -51,24 +51,24 @@ void followWith(BaseGame* panel) {
     });
 }
 
-void listed(const Json& message) {
+void onPopupList(const Json& message) {
     model.popPanelEventSet.clear();
     for (const Json& record : message["events"]) add(record);
     model.isFirstPopList = false;
     PopupService::checkAllScenePopPanel();
 }
 
-void pushed(const Json& record) {
+void onPopupPushed(const Json& record) {
     add(record);
     PopupService::checkPopPanel(int(record["sceneId"].integer()));
 }
 
 MainAssist::Service service("PopupService", [] {
     model = {};
-    hear({{Messages::POPUP_LIST, listed, "弹窗列表"},
-          {Messages::GAME_PUSH_POPUP, pushed, "弹窗推送"},
-          {Messages::POPUP_ACK, [](const Json&) {}, "弹窗确认响应"},
-          {Messages::PAGE_SWITCH, [](const Json&) {}, "页面切换响应"}});
+    registerHandlers({{Messages::POPUP_LIST, onPopupList, "弹窗列表"},
+                      {Messages::GAME_PUSH_POPUP, onPopupPushed, "弹窗推送"},
+                      {Messages::POPUP_ACK, [](const Json&) {}, "弹窗确认响应"},
+                      {Messages::PAGE_SWITCH, [](const Json&) {}, "页面切换响应"}});
     Events::listen(MainScene::root(), "APP_ENTER_BACKGROUND_EVENT", [](const Event&) { model.isFirstPopList = true; });
 });
 }  // namespace
@@ -104,7 +104,7 @@ void checkAllScenePopPanel(bool isCloseCheck) {
 void checkPopPanel(int sceneId, bool isCloseCheck) {
     if (!sceneIsOpen(sceneId)) return;
     std::deque<PopupEvent>& events = model.popPanelEventSet[sceneId];
-    const bool calm = sceneId == PopScene::Main && Panels::calm();
+    const bool calm = sceneId == PopScene::Main && Panels::isHallIdle();
     if ((isCloseCheck || calm) && !events.empty() && events.front().isOpened) events.pop_front();
     if (events.empty() || events.front().isOpened) return;
     const ModuleMgr::OpenModule there = ModuleMgr::isAddPanelModule(events.front().moduleId);
@@ -113,7 +113,7 @@ void checkPopPanel(int sceneId, bool isCloseCheck) {
     const PopupEvent event = events.front();                           // what opens may change the queue
     if (there.open && there.popupUniqId == event.popupUniqId) return;  // the server knows of this one
     BaseGame* opened = there.open ? nullptr : ModuleMgr::tryOpenModule(event.moduleId, event.popupUniqId);
-    followWith(opened);
+    openNextAfter(opened);
     acknowledge(event);
     if (!there.open && !opened) checkPopPanel(sceneId, true);  // a window that this game lacks holds nobody back
 }

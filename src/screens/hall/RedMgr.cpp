@@ -3,8 +3,8 @@
 #include <map>
 
 #include "native/Messages.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/io/Log.h"
 #include "src/parts/connection/SocketClient.h"
 
@@ -17,13 +17,13 @@ struct RedControl {
     Weak<Node> node;
 };
 std::map<int, std::vector<RedControl>> controls;  // by anchor
-std::map<int, RedMgr::RED_VISIBILITY> known;
+std::map<int, RedMgr::RED_VISIBILITY> visibilities;
 int registered = 0;
 
 void refresh(int anchor) {
     std::vector<RedControl>& dots = controls[anchor];
-    std::erase_if(dots, [](const RedControl& dot) { return !there(dot.node); });
-    for (const RedControl& dot : dots) dot.node->setVisible(known[anchor] == RedMgr::show);
+    std::erase_if(dots, [](const RedControl& dot) { return !isValid(dot.node); });
+    for (const RedControl& dot : dots) dot.node->setVisible(visibilities[anchor] == RedMgr::show);
 }
 
 void updateReds(const Json& message) {
@@ -33,14 +33,15 @@ void updateReds(const Json& message) {
             AM::printLog(dot, "小红点 ID错误");
             continue;
         }
-        known[anchor] = RedMgr::RED_VISIBILITY(dot["visibility"].integer());
+        visibilities[anchor] = RedMgr::RED_VISIBILITY(dot["visibility"].integer());
         refresh(anchor);
     }
 }
 
 MainAssist::Service service("RedService", [] {
-    known.clear();
-    hear({{Messages::RED_DOT_LIST, updateReds, "小红点列表"}, {Messages::GAME_PUSH_RED_DOT, updateReds, "小红点推送"}});
+    visibilities.clear();
+    registerHandlers(
+        {{Messages::RED_DOT_LIST, updateReds, "小红点列表"}, {Messages::GAME_PUSH_RED_DOT, updateReds, "小红点推送"}});
 });
 MainAssist::OnGameConnected connected(kThird, RedService::c2sRedList);
 }  // namespace
@@ -49,7 +50,7 @@ namespace RedMgr {
 int Register(int id, Node* node) {
     if (id <= 0 || !node) return 0;
     controls[id].push_back({++registered, Weak<Node>(node)});
-    if (known.contains(id)) refresh(id);
+    if (visibilities.contains(id)) refresh(id);
     return registered;
 }
 
@@ -59,14 +60,14 @@ void UnRegister(int id, int control) {
 }
 
 void HiddenRed(int id) {
-    if (!known.contains(id)) return;
-    known[id] = hidden;
+    if (!visibilities.contains(id)) return;
+    visibilities[id] = hidden;
     refresh(id);
 }
 
 RED_VISIBILITY visibility(int id) {
-    auto found = known.find(id);
-    return found == known.end() ? unknown : found->second;
+    auto found = visibilities.find(id);
+    return found == visibilities.end() ? unknown : found->second;
 }
 }  // namespace RedMgr
 

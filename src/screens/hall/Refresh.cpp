@@ -32,45 +32,45 @@
 
 namespace {
 using Func = PD::funcEnums;
-constexpr double kAsksAgain = 3;
-constexpr double kWayBegins = 0.1;
+constexpr double kRetrySeconds = 3;
+constexpr double kRoutingSeconds = 0.1;
 constexpr int kOn = 1;
 
 bool isOn(const Json& value) { return value.integer() == kOn; }
 bool isZero(const Json& value) { return value.exists() && !value.isNull() && value.integer(-1) == 0; }
-bool filled(const Json& record) { return record.isObject() && record.size() > 0; }
+bool hasFields(const Json& record) { return record.isObject() && record.size() > 0; }
 std::string dayOfMonth() { return std::to_string(PD::gameTime().day); }
 
 // What the server calls the player for: for something to take, or, where it says so, for an advert alone.
-struct Waits {
-    Waits(const Json& told, const Json& forAdvert)
-        : shows(told.flag() && (PM.advOpen || !forAdvert.flag())), opens(told.flag() && !forAdvert.flag()) {}
-    bool shows;  // a red dot
-    bool opens;  // a window may open by itself
+struct Reminder {
+    Reminder(const Json& told, const Json& forAdvert)
+        : showsDot(told.flag() && (PM.advOpen || !forAdvert.flag())), opensWindow(told.flag() && !forAdvert.flag()) {}
+    bool showsDot;     // a red dot
+    bool opensWindow;  // a window may open by itself
 };
 
 // A poster that stays due until it has been shown; "0" stands for due.
-bool posterDue(const std::string& key, bool asked) {
+bool isPosterDue(const std::string& key, bool asked) {
     const std::string own = key + PD::user.accid;
     const bool due = AM::getLocalData(own, "1") == "0" || asked;
     if (due) AM::saveLocalData(own, "0");
     return due;
 }
 // The same, in the registry of named ones.
-bool namedPosterDue(const std::string& name, bool asked) {
+bool isNamedPosterDue(const std::string& name, bool asked) {
     const bool due = asked || PD::needShowPop(name);
     if (due) PD::recordNeedShowPop(name, true);
     return due;
 }
 
-void queue(HallPanel& hall, int pop, int function) {
+void queueUnlessLocked(HallPanel& hall, int pop, int function) {
     if (!Hall::isButtonLock(function, true)) hall.pops.addPopQueueLayer(pop);
 }
 
 // --- What the hall shows of the player
 void blackHoleSeason(HallPanel& hall, const Json& data) {
     const Json& settled = data["blackHoleMatchSettle"]["newSeason"]["seasonId"];
-    hall.showBlackHoleSeason(settled.given() ? settled : data["blackHole"]["seasonId"]);
+    hall.showBlackHoleSeason(settled.isSet() ? settled : data["blackHole"]["seasonId"]);
 }
 
 void tier(HallPanel& hall, const Json&) {
@@ -93,14 +93,15 @@ void tier(HallPanel& hall, const Json&) {
     hall.bg.setVisible("head/rank", true);
 }
 
-std::string best(const Json& value) {
+std::string bestScoreText(const Json& value) {
     return LG::hightestScore + AM::formatValue(value.number(), {.sign = LG::palyerDataTip::yi, .digit = 2});
 }
 
 void bestScores(HallPanel& hall, const Json& data) {
     const Json& scores = data["hall_rank_info"];
-    hall.button("modeWj").setText("num", best(scores["endless"]));
-    for (const char* card : {"modeSc", "modeSc_big"}) hall.button(card).setText("num", best(scores["survival"]));
+    hall.button("modeWj").setText("num", bestScoreText(scores["endless"]));
+    for (const char* card : {"modeSc", "modeSc_big"})
+        hall.button(card).setText("num", bestScoreText(scores["survival"]));
     hall.button("modeSc").setVisible("num", false);
 }
 
@@ -118,33 +119,34 @@ void carnival(HallPanel&, const Json& data) {
 // The server's general switch decides, not the one in this answer.
 void divination(HallPanel& hall, const Json& data) {
     const Json& act = data["divinationAct"];
-    const bool open = act.given() && PD::zhanbuActiveOpen;
+    const bool open = act.isSet() && PD::zhanbuActiveOpen;
     hall.bg.setVisible("btn_zhanbu", open);
     if (!open) return;
     PD::divinationStage = act["stage"];
-    Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT, Waits(act["tips"], act["forAdvert"]).shows);
+    Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT, Reminder(act["tips"], act["forAdvert"]).showsDot);
     if (Hall::isButtonLock(Func::ActLockHouse, true)) return;
     if (isZero(act["popup"])) AM::saveLocalData("luckHousePop", "1");
     if (AM::getLocalData("luckHousePop") == "1") hall.pops.addPopQueueLayer(Pop::LuckHouse);
 }
 
 void seasonRewards(HallPanel& hall, const Json& data) {
-    if (filled(data["matchSettle"])) hall.pops.addPopQueueLayer(Pop::SaijiReward, data["matchSettle"]);
-    if (filled(data["blackHoleMatchSettle"]))
+    if (hasFields(data["matchSettle"])) hall.pops.addPopQueueLayer(Pop::SaijiReward, data["matchSettle"]);
+    if (hasFields(data["blackHoleMatchSettle"]))
         hall.pops.addPopQueueLayer(Pop::DevourSaijiReward, data["blackHoleMatchSettle"]);
 }
 
 void blindBox(HallPanel& hall, const Json& data) {
-    hall.bar.setRBBtnRedPoingVisible(ButtonBar::manghe, Waits(data["lotteryTips"], data["lotteryForAdvert"]).shows);
+    hall.bar.setRBBtnRedPoingVisible(ButtonBar::manghe,
+                                     Reminder(data["lotteryTips"], data["lotteryForAdvert"]).showsDot);
 }
 
 void dailyLength(HallPanel& hall, const Json& data) {
-    const Waits endless(data["endlessDailyReward"], data["endlessForAdvert"]);
-    const Waits live(data["liveDailyReward"], data["liveForAdvert"]);
-    hall.setDailyRewards(endless.shows, live.shows);
-    if ((!endless.opens && !live.opens) || std::exchange(hall.haveShowPopAward, true)) return;
+    const Reminder endless(data["endlessDailyReward"], data["endlessForAdvert"]);
+    const Reminder live(data["liveDailyReward"], data["liveForAdvert"]);
+    hall.setDailyRewards(endless.showsDot, live.showsDot);
+    if ((!endless.opensWindow && !live.opensWindow) || std::exchange(hall.haveShowPopAward, true)) return;
     hall.pops.addPopQueueLayer(Pop::TotalLenAward,
-                               {{"endlessState", int(endless.opens)}, {"surviveState", int(live.opens)}});
+                               {{"endlessState", int(endless.opensWindow)}, {"surviveState", int(live.opensWindow)}});
 }
 
 void firstRecharge(HallPanel& hall, const Json& data) {
@@ -155,8 +157,8 @@ void sevenDays(HallPanel& hall, const Json& data) {
     const Json& event = data["noviceRemain"];
     PD::day7Icon = {event["switch"].flag(), event["tips"].flag()};
     hall.showDay7();
-    if (PD::day7Icon.onoff && namedPosterDue("Day7Happy", isZero(event["dailyPopup"])))
-        queue(hall, Pop::Day7Happy, Func::ActDay7Happy);
+    if (PD::day7Icon.onoff && isNamedPosterDue("Day7Happy", isZero(event["dailyPopup"])))
+        queueUnlessLocked(hall, Pop::Day7Happy, Func::ActDay7Happy);
 }
 
 void starWelfare(HallPanel& hall, const Json& data) { hall.showDot("btn_addstar", isOn(data["star_status"])); }
@@ -167,9 +169,9 @@ void wishPool(HallPanel& hall, const Json& data) {
     const bool open = isOn(pool["status"]);
     hall.bg.setVisible("btn_limitSkinLottery", open);
     if (!open) return;
-    if (PD::secondsTo(PD::limitedSkinLotteryMainData["ends"].integer()) == 0) AM::getLimitedSkinLotteryData();
-    if (namedPosterDue("LimitedSkinLottery", isOn(pool["show"])))
-        queue(hall, Pop::LimitedSkinLottery, Func::ActLimitSkinLottery);
+    if (PD::secondsUntil(PD::limitedSkinLotteryMainData["ends"].integer()) == 0) AM::getLimitedSkinLotteryData();
+    if (isNamedPosterDue("LimitedSkinLottery", isOn(pool["show"])))
+        queueUnlessLocked(hall, Pop::LimitedSkinLottery, Func::ActLimitSkinLottery);
 }
 
 void lengthActivity(HallPanel& hall, const Json& data) {
@@ -196,19 +198,20 @@ void vipLevel(HallPanel&, const Json& data) {
 
 void foodPoster(HallPanel& hall, const Json& data) {
     const bool runs = PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen;
-    if (posterDue("fineFoodPopup_", isZero(data["fineFoodPopup"])) && runs) queue(hall, Pop::PigNotice, Func::ActFood);
+    if (isPosterDue("fineFoodPopup_", isZero(data["fineFoodPopup"])) && runs)
+        queueUnlessLocked(hall, Pop::PigNotice, Func::ActFood);
 }
 
 void moonPalace(HallPanel& hall, const Json& data) {
     const Json& event = data["zqAct"];
     PD::moonActIcon = {event["switch"].flag(), event["tips"].flag()};
     Events::dispatch(TM::UPDATE_MOONACTIVITY_RED_POINT);
-    if (PD::moonActIcon.onoff && posterDue("moonActPopup_", isZero(event["dailyPopup"])))
-        queue(hall, Pop::MoonNotice, Func::ActMidAutumnFestival);
+    if (PD::moonActIcon.onoff && isPosterDue("moonActPopup_", isZero(event["dailyPopup"])))
+        queueUnlessLocked(hall, Pop::MoonNotice, Func::ActMidAutumnFestival);
 }
 
 void activityCentre(HallPanel& hall, const Json& data) {
-    if (isOn(data["act_popup_show"])) queue(hall, Pop::ActivityNotice, Func::ActActiveCenter);
+    if (isOn(data["act_popup_show"])) queueUnlessLocked(hall, Pop::ActivityNotice, Func::ActActiveCenter);
 }
 
 void rankRewards(HallPanel& hall, const Json&) {
@@ -217,7 +220,7 @@ void rankRewards(HallPanel& hall, const Json&) {
                                     {&endless.week, Pop::RankAwardZ},
                                     {&endless.daily, Pop::RankAwardR},
                                     {&PD::carnival.reward, Pop::RankAwardSC}})
-        if (filled(*held)) hall.pops.addPopQueueLayer(pop);
+        if (hasFields(*held)) hall.pops.addPopQueueLayer(pop);
 }
 
 // After the first, the third and the fifth advert of a day the hall offers to be rid of them.
@@ -247,7 +250,7 @@ void mail(HallPanel&, const Json& data) {
 }
 
 void soulSnake(HallPanel&, const Json& data) {
-    if (data["snake_feed"].given())
+    if (data["snake_feed"].isSet())
         Events::dispatch(TM::UPDATE_SOULSNAKE_AWARD_TIMES, isOn(data["snake_feed"]["tips"]));
 }
 
@@ -279,8 +282,9 @@ void oneYuan(HallPanel& hall, const Json& data) {
     hall.bg.setVisible("btn_oneYuan", open);
     if (!open) return;
     hall.showDot("btn_oneYuan", isOn(offer["tips"]));
-    if (offer["popup"].given()) hall.pops.addPopQueueLayer(Pop::OneRechange);
-    hall.countOneYuan(offer["unlock"].given() ? std::nullopt : std::optional(PD::momentIn(offer["surplus"].integer())));
+    if (offer["popup"].isSet()) hall.pops.addPopQueueLayer(Pop::OneRechange);
+    hall.showOneYuanTime(offer["unlock"].isSet() ? std::nullopt
+                                                 : std::optional(PD::deadlineIn(offer["surplus"].integer())));
 }
 
 void luckyDraw(HallPanel& hall, const Json& data) {
@@ -304,15 +308,15 @@ constexpr Step kSteps[] = {
 std::string seenRewardsKey() { return "rankSeen_" + PD::user.accid; }
 
 // Booked now, and shown when the hall comes to it. The login has counted what was won before it.
-void bookRankRewards(const Json& rewards) {
+void creditRankRewards(const Json& rewards) {
     Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
     auto book = [&](Json& held, const char* period) {
         const Json& of = rewards[period]["of"];
-        if (!filled(rewards[period]) || (of.exists() && of == seen[period])) return;
+        if (!hasFields(rewards[period]) || (of.exists() && of == seen[period])) return;
         if (of.exists()) AM::saveLocalData(seenRewardsKey(), seen.set(period, of).dump());
         held = rewards[period];
         AM::setAwardData(held, !PM.isFirstToHall);
-        BD::loadWhenCalm();  // one that is on its way may know of it, or not
+        BD::scheduleReload();  // one that is on its way may know of it, or not
     };
     book(PD::WJRankRewad.month, "month");
     book(PD::WJRankRewad.week, "week");
@@ -320,7 +324,7 @@ void bookRankRewards(const Json& rewards) {
 }
 
 // Nobody knows yet whether the next match is the player's first.
-PD::Topic unknown([] { PD::user.endlessPlayCount = -1; });
+PD::ResetAtLogin unknown([] { PD::user.endlessPlayCount = -1; });
 
 // What belongs to the player, also when the hall has been left meanwhile.
 void storeForPlayer(const Json& data) {
@@ -331,10 +335,10 @@ void storeForPlayer(const Json& data) {
     PD::updatePigOpenState(data["food"]);
     PD::setNewHeadId(int(data["newAvatarTips"].integer()));
     PM.inviteStatusPhp = isOn(data["inviteActivity"]["status"]);
-    bookRankRewards(data["endless_rank_rewad"]);
+    creditRankRewards(data["endless_rank_rewad"]);
     PD::matchStage = int(data["matchStage"].integer(PD::matchStage));  // a season may have ended since the login
     const Json &rank = data["match"]["rank"], &season = data["blackHole"];
-    if (!rank.given()) return;
+    if (!rank.isSet()) return;
     PD::setRank(int(rank["id"].integer()), int(rank["star"].integer()));
     PD::user.seasonSwitch = season["switch"].flag();
     PD::user.season_startTime = season["startTime"].integer();
@@ -344,32 +348,32 @@ void storeForPlayer(const Json& data) {
 
 void Refresh::refushHall() {
     const bool told = PD::user.endlessPlayCount >= 0;  // since the login
-    if (told) hall_.button("modeWj").setText("num", best(PD::user.topScoreInDJ));
-    ask(true);
+    if (told) hall_.button("modeWj").setText("num", bestScoreText(PD::user.topScoreInDJ));
+    request(true);
 }
 
-void Refresh::shield(bool on) {
-    hall_.shield(on);
-    Hall::fill(on);
+void Refresh::blockTouches(bool on) {
+    hall_.blockTouches(on);
+    Hall::setLoading(on);
 }
 
 // The player waits for the first try alone; further ones go on beside the play.
-void Refresh::ask(bool shielded) {
-    if (shielded) shield(true);
+void Refresh::request(bool shielded) {
+    if (shielded) blockTouches(true);
     hall_.after(0, [this, shielded] {
         PD::setHasShareReward(false, {});
         auto lost = std::make_shared<bool>(false);
-        const int patience = hall_.after(kPhonePatience, [=, this] {
+        const int patience = hall_.after(kReplyTimeoutSeconds, [=, this] {
             *lost = true;
-            askAgain(0, shielded);
+            retry(0, shielded);
         });
         auto answered = [=, this, hall = Weak<Node>(&hall_)](const Reply& reply) {
             if (reply.ok()) storeForPlayer(reply.data());
-            if (!there(hall) || *lost) return;
+            if (!isValid(hall) || *lost) return;
             hall_.cancel(patience);
-            if (!reply.ok()) return askAgain(kAsksAgain, shielded);
-            if (shielded) shield(false);
-            take(reply.data());
+            if (!reply.ok()) return retry(kRetrySeconds, shielded);
+            if (shielded) blockTouches(false);
+            applyReply(reply.data());
         };
         const Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
         Machine::requestMsg("refresh_hall", {{"rankSeen", seen}}, answered,
@@ -377,12 +381,12 @@ void Refresh::ask(bool shielded) {
     });
 }
 
-void Refresh::askAgain(double later, bool shielded) {
-    if (shielded) shield(false);
-    hall_.after(later, [this] { ask(false); });
+void Refresh::retry(double later, bool shielded) {
+    if (shielded) blockTouches(false);
+    hall_.after(later, [this] { request(false); });
 }
 
-void Refresh::take(const Json& data) {
+void Refresh::applyReply(const Json& data) {
     for (Step step : kSteps) step(hall_, data);
     hall_.sortBtns();
     AM::showNextPop();
@@ -393,31 +397,31 @@ void Refresh::showTier() { tier(hall_, {}); }
 void Refresh::updateSignState() {
     if (!PD::state.sign_pop && PD::switches.sign && SignDataMg::open()) hall_.pops.addPopQueueLayer(Pop::Sign);
     hall_.bg.setVisible("btn_sign", PD::switches.sign);
-    hall_.showDot("btn_sign", SignDataMg::calls());
+    hall_.showDot("btn_sign", SignDataMg::hasRedDot());
     hall_.sortBtns();
 }
 
 // Into the next match, or the hall's windows may open.
-void Refresh::findWay() {
+void Refresh::finishRouting() {
     AM::realNameCallBack();
-    hall_.after(kWayBegins, [this] {
-        hall_.pops.awaitsWay = false;
+    hall_.after(kRoutingSeconds, [this] {
+        hall_.pops.awaitsRouting = false;
         AM::showNextPop();
     });
 }
 
 void Refresh::requestReadName() {
     const SalesChannel* channel = Parameters::channel(PM.phoneType);
-    if (channel && channel->noRealName) return findWay();
-    hall_.pops.awaitsWay = true;
-    Machine::requestMsg("getIdentifyInfo", {}, alive(&hall_, [this](const Reply& reply) {
+    if (channel && channel->noRealName) return finishRouting();
+    hall_.pops.awaitsRouting = true;
+    Machine::requestMsg("getIdentifyInfo", {}, ifValid(&hall_, [this](const Reply& reply) {
                             constexpr int kNotVerified = 0, kMinorAsked = 3, kAdultAsked = 4;
-                            if (!reply.ok()) return findWay();
+                            if (!reply.ok()) return finishRouting();
                             const int status = int(reply.data()["status"].integer(PD::ReadNameInfo::kUnknown));
                             PD::readNameInfo.status = status;
                             if (status != kNotVerified && status != kMinorAsked && status != kAdultAsked)
-                                return findWay();
-                            hall_.pops.awaitsWay = false;
+                                return finishRouting();
+                            hall_.pops.awaitsRouting = false;
                             hall_.pops.addPopQueueLayer(Pop::RealName);
                             AM::showNextPop();
                         }));

@@ -10,17 +10,17 @@ class Refresh {
 public:
     explicit Refresh(HallPanel& hall) : hall_(hall) {}
     void refushHall();
-    void quietly() { ask(false); }  // the player goes on meanwhile
+    void requestInBackground() { request(false); }  // the player goes on meanwhile
     void showTier();
     void updateSignState();
     void requestReadName();  // who has not proved their identity does so first; then the routing goes on
 
 private:
-    void take(const Json& data);
-    void findWay();
-    void shield(bool on);
-    void ask(bool shielded);
-    void askAgain(double later, bool shielded);
+    void applyReply(const Json& data);
+    void finishRouting();
+    void blockTouches(bool on);
+    void request(bool shielded);
+    void retry(double later, bool shielded);
 
     HallPanel& hall_;
 };

@@ -12,11 +12,11 @@
 #include "src/screens/hall/HallPanel.h"
 
 namespace {
-constexpr int kForAdvert = 1;
-constexpr double kAsksAgain = 3;
+constexpr int kForAd = 1;
+constexpr double kRetrySeconds = 3;
 constexpr int64_t kUnlimited = -1;
 
-bool claimsLeft(const Json& offer) {
+bool hasClaimsLeft(const Json& offer) {
     const int64_t limit = offer["limit"].integer();
     return limit == kUnlimited || limit > offer["exchangeNum"].integer();
 }
@@ -33,9 +33,9 @@ void ReviveCards::getReviveConf(bool again) {
         if (reply.ok()) return show(reply.data());
         if (!again) TipMg::showTip(reply.message());
         hall_.cancel(next_);
-        next_ = hall_.after(kAsksAgain, [this] { getReviveConf(true); });
+        next_ = hall_.after(kRetrySeconds, [this] { getReviveConf(true); });
     };
-    Machine::requestMsg("getConf", {}, alive(&hall_, answered), {.withAnimi = !again});
+    Machine::requestMsg("getConf", {}, ifValid(&hall_, answered), {.withAnimi = !again});
 }
 
 void ReviveCards::show(const Json& offers) {
@@ -44,10 +44,10 @@ void ReviveCards::show(const Json& offers) {
     for (const Json& offer : offers) {
         if (offer["isOpen"].text() != "1") continue;
         open = true;
-        if (!offer["exchangeTime"].given() || !claimsLeft(offer)) continue;
-        const int64_t again = PD::momentIn(offer["exchangeTime"].integer());
+        if (!offer["exchangeTime"].isSet() || !hasClaimsLeft(offer)) continue;
+        const int64_t again = PD::deadlineIn(offer["exchangeTime"].integer());
         if (again > 0) next = next ? std::min(next, again) : again;
-        else if (offer["type"].integer() == kForAdvert) free = true;
+        else if (offer["type"].integer() == kForAd) free = true;
     }
     hall_.showDot("btn_reviveCard", free && PM.advOpen);
     awaitNext(next);
@@ -59,7 +59,7 @@ void ReviveCards::awaitNext(int64_t moment) {
     hall_.cancel(std::exchange(timer_, 0));
     if (!moment) return;
     timer_ = hall_.every(1, [this, moment](double) {
-        if (PD::secondsTo(moment) > 0) return;
+        if (PD::secondsUntil(moment) > 0) return;
         hall_.cancel(std::exchange(timer_, 0));
         getReviveConf();
     });

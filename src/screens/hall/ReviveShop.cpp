@@ -12,7 +12,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/payment/PayManage.h"
 #include "src/features/rewards/Award.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"
@@ -21,7 +21,7 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/CountDown.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
@@ -29,40 +29,40 @@
 
 namespace {
 constexpr int kPage = 1660001;
-constexpr const char *kAdTapped = "100", *kAdWatched = "101", *kExchanges = "200", *kExchanged = "201";
+constexpr const char *kAdTapped = "100", *kAdWatched = "101", *kExchangeTapped = "200", *kExchanged = "201";
 constexpr const char* kOffer = "hall/revive/offer.csb";
-constexpr double kGap = 14, kIconScale = 1.9, kVipMark = 0.9;
-constexpr int kHeap[] = {2, 4, 8, 10};  // from so many on a further card lies behind the first
-constexpr double kBehind = 1.4;
+constexpr double kGap = 14, kIconScale = 1.9, kVipMarkScale = 0.9;
+constexpr int kHeapCounts[] = {2, 4, 8, 10};  // from so many on a further card lies behind the first
+constexpr double kBackIconScale = 1.4;
 constexpr int64_t kUnlimited = -1;
 
 struct Offer {
-    enum Kind { advert = 1, diamonds, money };
+    enum Kind { ad = 1, diamonds, money };
     explicit Offer(const Json& record)
         : id(record["id"]),
           kind(kindOf(record["type"].integer())),
           limited(record["limit"].integer(kUnlimited) != kUnlimited),
           left(record["limit"].integer() - record["exchangeNum"].integer()),
           cost(record["cost"].number()),
-          cooling(record["exchangeTime"].integer() > 1),
-          again(PD::momentIn(record["exchangeTime"].integer()) - 2),
+          onCooldown(record["exchangeTime"].integer() > 1),
+          availableAt(PD::deadlineIn(record["exchangeTime"].integer()) - 2),
           product(record["shop"][0]) {
         const auto reward = AM::splitStrI(record["reward"].text());
         if (reward.size() > 1 && reward[0] && reward[1]) item = int64_t(*reward[0]), count = int64_t(*reward[1]);
         const Json& sold = product["prop"][0];
         if (kind == money && sold.isObject()) item = sold["id"].integer(), count = sold["num"].integer();
     }
-    static Kind kindOf(int64_t type) { return type == advert || type == diamonds ? Kind(type) : money; }
-    bool usedUp() const { return limited && left <= 0; }
-    bool cools() const { return kind == advert && !usedUp() && cooling; }
+    static Kind kindOf(int64_t type) { return type == ad || type == diamonds ? Kind(type) : money; }
+    bool isUsedUp() const { return limited && left <= 0; }
+    bool isCoolingDown() const { return kind == ad && !isUsedUp() && onCooldown; }
 
     Json id;
     Kind kind;
     bool limited;
-    int64_t left;   // today
-    double cost;    // diamonds
-    bool cooling;   // the next advert can't be seen yet,
-    int64_t again;  // but then, by the server's clock
+    int64_t left;         // today
+    double cost;          // diamonds
+    bool onCooldown;      // the next advert can't be seen yet,
+    int64_t availableAt;  // but then, by the server's clock
     Json product;
     int64_t item = 0, count = 0;
 };
@@ -72,7 +72,7 @@ struct Wording {
 };
 Wording wordsOf(Offer::Kind kind) {
     using namespace LG::reviveShop;
-    if (kind == Offer::advert) return {"btn_ad", claimsLeft, claimedAll};
+    if (kind == Offer::ad) return {"btn_ad", claimsLeft, claimedAll};
     if (kind == Offer::diamonds) return {"btn_diamond", exchangesLeft, exchangedAll};
     return {"btn_money", purchasesLeft, ""};
 }
@@ -81,9 +81,9 @@ class ReviveShop : public BaseGame {
 public:
     ReviveShop() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("hall/revive/revivePanel.csb");
-        AM::placeMusic(this, "evening");
+        AM::playMusicWhileOpen(this, "evening");
         AM::fitBg(node("sky"));
         AM::setSize(node("offers"), 1);
         AM::setPos(node("btn_cancel"), {1, 1});
@@ -91,16 +91,16 @@ public:
         AM::setPos(node("title"), {0, 1});
         AM::nodeAction(node("bg"));
         onTap("btn_cancel", [this] { close(); });
-        listen(TM::UPDATE_DIAMOND, [this] { showHeld(); });
-        listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showHeld(); });
+        listen(TM::UPDATE_DIAMOND, [this] { showBalances(); });
+        listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBalances(); });
         onForeground([this](int64_t) { request(); });
-        onNewDay([this] { request(); });
-        showHeld();
+        onOutdated([this] { request(); });
+        showBalances();
         request();
     }
 
 private:
-    void showHeld() {
+    void showBalances() {
         setText("cards", std::to_string(BD::GetReviveCardInfo().total));
         setText("diamonds", PD::user.diamond_str);
     }
@@ -108,17 +108,17 @@ private:
     // --- The offers
 
     void request() {
-        auto answered = [this, number = ++asked_](const Reply& reply) {
-            if (number != asked_) return;
+        auto answered = [this, number = ++requestNumber_](const Reply& reply) {
+            if (number != requestNumber_) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<Offer> offers;
             for (const Json& record : reply.data())
                 if (record["isOpen"].text() == "1") offers.emplace_back(record);
             std::ranges::stable_sort(offers, {},
-                                     [](const Offer& one) { return std::pair(one.usedUp(), one.id.integer()); });
+                                     [](const Offer& one) { return std::pair(one.isUsedUp(), one.id.integer()); });
             show(offers);
         };
-        firstLoad(this, [=, this] { Machine::requestMsg("getConf", {}, alive(this, answered)); });
+        loadWithRetry(this, [=, this] { Machine::requestMsg("getConf", {}, ifValid(this, answered)); });
     }
 
     void show(const std::vector<Offer>& offers) {
@@ -141,51 +141,53 @@ private:
         const auto icon = AM::getItemIcon(offer.item);
         view.setVisible("icon", icon.has_value());
         if (icon) AM::showItemIcon(view.node<Image>("icon"), *icon, kIconScale);
-        for (size_t i = 0; icon && i < std::size(kHeap); ++i)
-            if (offer.count >= kHeap[i])
-                AM::showItemIcon(view.node<Image>("more_" + std::to_string(i + 1)), *icon, kBehind);
+        for (size_t i = 0; icon && i < std::size(kHeapCounts); ++i)
+            if (offer.count >= kHeapCounts[i])
+                AM::showItemIcon(view.node<Image>("more_" + std::to_string(i + 1)), *icon, kBackIconScale);
         view.setText("name", icon ? AM::plainName(icon->item->itemName) : "");
         view.setText("count", offer.count > 0 ? "x" + std::to_string(offer.count) : "");
 
         const Wording words = wordsOf(offer.kind);
-        const bool open = !offer.usedUp() && !offer.cools();
+        const bool open = !offer.isUsedUp() && !offer.isCoolingDown();
         for (const char* button : {"btn_ad", "btn_diamond", "btn_money"})
             view.setVisible(button, open && button == std::string(words.button));
         view.setVisible("left", open && offer.limited);
         view.setText("left", words.left + std::to_string(offer.left));
-        view.setVisible("soldOut", offer.usedUp() && offer.kind == Offer::money);
+        view.setVisible("soldOut", offer.isUsedUp() && offer.kind == Offer::money);
         view.setVisible("note", !open && offer.kind != Offer::money);
         view.setText("noteText", words.usedUp);
         AM::playAction(tile, kOffer, {.actionName = open ? "opens" : "closed", .autoRemove = false});
-        if (offer.cools())
-            startCountDown(view.node<Text>("noteText"), offer.again,
+        if (offer.isCoolingDown())
+            startCountDown(view.node<Text>("noteText"), offer.availableAt,
                            {.callback = [this] { request(); },
                             .words = [](int64_t left) { return AM::fmTime2(double(left)) + LG::reviveShop::later; }});
-        AM::checkAdState(view.node("btn_ad/icon"), [](Node* mark) { mark->setScale(kVipMark); });
+        AM::checkAdState(view.node("btn_ad/icon"), [](Node* mark) { mark->setScale(kVipMarkScale); });
         view.setText("cost", AM::formatValue(offer.cost));
         const bool sold = offer.product["id"].integer() != 0;
         if (sold) view.setText("price", offer.product["price"].text() + LG::reviveShop::yuan);
         view.node("btn_money")->setEnabled(sold);
-        view.onTap(words.button, [this, tile, offer] { take(ByName(tile).node(wordsOf(offer.kind).button), offer); });
+        view.onTap(words.button,
+                   [this, tile, offer] { acquire(ByName(tile).node(wordsOf(offer.kind).button), offer); });
     }
 
     // --- Taking one. Nothing else can be taken until that has ended.
 
-    void take(Node* button, const Offer& offer) {
+    void acquire(Node* button, const Offer& offer) {
         if (offer.kind == Offer::money) return buy(offer.product);
-        const bool byAdvert = offer.kind == Offer::advert;
+        const bool byAdvert = offer.kind == Offer::ad;
         if (!byAdvert && AM::moneyNoEnoughTip(this, AM::Money::diamonds, offer.cost)) return;
-        dot(byAdvert ? kAdTapped : kExchanges);
+        trackClick(byAdvert ? kAdTapped : kExchangeTapped);
         Json asked{{"id", offer.id}};
         if (!byAdvert) asked.set("num", offer.count);
-        AM::claimAward(
-            button, byAdvert ? "seeAdGetReward" : "exchange", asked,
-            {.booked =
-                 [byAdvert](const Json&) { byAdvert ? Events::dispatch(TM::UPDATE_REVIVE_CARD) : dot(kExchanged); },
-             .afresh = [this] { request(); },
-             .others = node("offers"),
-             .ad = byAdvert ? TM::AD_KSPDHFHK : "",
-             .watched = [] { dot(kAdWatched); }});
+        AM::claimAward(button, byAdvert ? "seeAdGetReward" : "exchange", asked,
+                       {.onGranted =
+                            [byAdvert](const Json&) {
+                                byAdvert ? Events::dispatch(TM::UPDATE_REVIVE_CARD) : trackClick(kExchanged);
+                            },
+                        .reload = [this] { request(); },
+                        .others = node("offers"),
+                        .ad = byAdvert ? TM::AD_KSPDHFHK : "",
+                        .onAdWatched = [] { trackClick(kAdWatched); }});
     }
     void buy(const Json& product) {
         PMG::buy(this, Purchase::of(product),
@@ -194,11 +196,11 @@ private:
                      AM::showCommonAward(product, {.hidden = !here});
                      if (here) here->request();
                  },
-                 {.unsure = [this] { request(); }});
+                 {.onUncertain = [this] { request(); }});
     }
-    static void dot(const char* what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
+    static void trackClick(const char* what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, what); }
 
-    int asked_ = 0;
+    int requestNumber_ = 0;
 };
 
 Panels::Entry entry("revivePanel", [](const Json&) { return make<ReviveShop>(); });

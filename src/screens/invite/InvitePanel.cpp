@@ -26,13 +26,13 @@ inline constexpr Words count = "已邀请好友 ", team_1 = "好友完成", team
 
 namespace {
 constexpr int kPage = 1601701, kTiers = 3;
-constexpr double kMarks[] = {17, 57, 100}, kSwing = 0.5, kStill = 3, kReached = 5;
+constexpr double kMarks[] = {17, 57, 100}, kSwingSeconds = 0.5, kStillDegrees = 3, kReachedDegrees = 5;
 constexpr int kSlots[] = {2, 3, 4};
 constexpr double kSpacing[] = {70, 60, 60};
 
 struct Tier {
     double need = 0;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 Vec2 getXY(int index, int count, double offset) {
@@ -46,7 +46,7 @@ Vec2 getXY(int index, int count, double offset) {
 class InvitePanel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("invite/inviteClose.csb");
         listen(TM::NEW_DAY, [this] { request(); });
         request();
@@ -60,7 +60,7 @@ private:
             TipMg::showTip(ended ? LG::activeAlreadyEnd : reply.message());
             close();
         };
-        Machine::requestMsg("invite_activity", Json::object(), alive(this, answered));
+        Machine::requestMsg("invite_activity", Json::object(), ifValid(this, answered));
     }
 
     void showContent(const Json& data) {
@@ -70,7 +70,7 @@ private:
         AM::setPos(node("btn_help"), {1, 1});
         AM::setSize(node("help"));
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
         onTap("btn_help", [this] { setVisible("help", true); });
@@ -78,7 +78,7 @@ private:
         onTap("btn_seen", [this] { setVisible("help", false); });
         for (auto [button, material, type] : {std::tuple{"btn_qq", "1", 2}, {"btn_wx", "2", 1}})
             onTap(button, [material = std::string(material), type = type] {
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, material);
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, material);
                 Machine::requestMsg("share", {{"f", Share::INVITE.f}, {"q", Share::INVITE.q}, {"shareType", type}}, {},
                                     {.withAnimi = false});
             });
@@ -125,7 +125,7 @@ private:
             point.setVisible("close", tier.need > invited);
             if (i == reached) shine(ball);
             playBall(node("qiu_" + std::to_string(i)), i == 2 ? -1 : 1,
-                     reached == 0 || i < reached ? kStill : kReached);
+                     reached == 0 || i < reached ? kStillDegrees : kReachedDegrees);
             setBall(ball.node("reward"), tier.goods, i - 1);
         }
     }
@@ -138,11 +138,11 @@ private:
     static void playBall(Node* ball, int dir, double swing) {
         std::vector<Ref<Action>> steps;
         for (int way : {1, -1, -1, 1})
-            steps.push_back(Act::ease(Ease::sineInOut, Act::rotateBy(kSwing, swing * dir * way)));
+            steps.push_back(Act::ease(Ease::sineInOut, Act::rotateBy(kSwingSeconds, swing * dir * way)));
         ball->run(Act::forever(Act::sequence(std::move(steps))));
     }
 
-    void setBall(Node* place, const std::vector<AM::Goods>& goods, int ball) {
+    void setBall(Node* place, const std::vector<AM::RewardItem>& goods, int ball) {
         const int count = std::min(int(goods.size()), kSlots[ball]);
         for (int i = 1; i <= count; ++i) {
             Ref<Node> slot = node("slot")->clone();
@@ -150,7 +150,7 @@ private:
             slot->setScale(kSpacing[ball] / kSpacing[0]);
             slot->setPosition(getXY(i, count, kSpacing[ball]));
             place->addChild(slot);
-            AM::showGoods(slot.get(), goods[size_t(i) - 1].id, goods[size_t(i) - 1].num, this);
+            AM::showItem(slot.get(), goods[size_t(i) - 1].id, goods[size_t(i) - 1].num, this);
         }
     }
 };

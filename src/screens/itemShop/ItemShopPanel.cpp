@@ -22,7 +22,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/family/FamilyIcon.h"
@@ -31,10 +31,10 @@
 namespace {
 using namespace ItemShopService;
 constexpr int kPage = 1630026, kColumns = 4, kGuideText = 10056, kGuideStep = 3;
-constexpr double kGuideAfter = 0.5, kAskAgain = 30, kCoinScale = 0.34;
+constexpr double kGuideDelay = 0.5, kRetrySeconds = 30, kCoinScale = 0.34;
 constexpr Vec2 kProgressAt{46, 118};
 constexpr int64_t kGrace = 3;  // seconds after which the new goods are surely there
-constexpr Color kInk{107, 58, 34}, kLamplight{255, 199, 154};
+constexpr Color kTextColor{107, 58, 34}, kLamplight{255, 199, 154};
 constexpr const char *kGuide = "familyGuide_3_", *kFrame = "item_frame";  // of AM::updateCommonItem
 
 class ItemShopPanel : public BaseGame {
@@ -43,38 +43,38 @@ public:
         if (PM.isOpenItemShopPanel) return remove();
         PM.isOpenItemShopPanel = open_ = true;
         load("itemShop/ItemShopPanel.csb");
-        AM::placeMusic(this, "shop");
+        AM::playMusicWhileOpen(this, "shop");
         AM::setPos(node("btn_close"), {1, 1});
-        tellPage(kPage);
+        trackVisit(kPage);
         AM::setSize(node("list"), 3, {0, 1});  // down to the lower edge
         AM::setPos(node("list"), {0, -0.5});
         goods_.build({.host = node("list"),
                       .layout = "itemShop/ItemShopCell.csb",
                       .columns = kColumns,
-                      .widens = true,
+                      .fillsWideScreen = true,
                       .gap = {8, 14},
                       .first = 12,
                       .last = 20,
-                      .silent = true},
-                     [](ListCell& cell, const Commodity& one) { showGoods(cell, one); });
+                      .muted = true},
+                     [](ListCell& cell, const Commodity& one) { showCommodity(cell, one); });
         listen(GET_ITEM_SHOP_LIST, [this] { show(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { show(); });
         listen(FM::CONNECTED, [this] {
-            if (shopType_.exists()) ask();
+            if (shopType_.exists()) requestItems();
         });
-        onNewDay([this] { ask(); });
+        onOutdated([this] { requestItems(); });
         showCoins();
         TabPara tabs{.rootPanel = node("tabs"),
                      .tabCellCsb = "itemShop/ItemShopTab.csb",
                      .cellSize = {196, 74},
                      .scrollEnable = false,
-                     .select = {.textColor = kInk},
+                     .select = {.textColor = kTextColor},
                      .normal = {.textColor = kLamplight}};
         for (const ItemShopTab& tab : SystemService::model.getTabList())
             tabs.cellDataList.push_back({.title = tab.tagName});
         tabs.onChangeTab = [this](int index, bool) { choose(SystemService::model.getTabList()[size_t(index)]); };
         if (!tabs.cellDataList.empty()) tabs_ = TabButtonsHelper::createTabButtons(std::move(tabs));
-        after(kGuideAfter, [this] { guide(); });
+        after(kGuideDelay, [this] { guide(); });
     }
     void onExit() override {
         if (!open_) return;
@@ -86,10 +86,10 @@ private:
     void choose(const ItemShopTab& tab) {
         shopType_ = tab.shopType;
         if (!tab.coinTypes.empty()) coin_ = tab.coinTypes.front();
-        ask();
+        requestItems();
     }
-    void ask() {
-        firstLoad(
+    void requestItems() {
+        loadWithRetry(
             this, [shop = shopType_] { c2sItemShopList(shop); }, "list#" + shopType_.text());
     }
 
@@ -100,13 +100,13 @@ private:
         stopCountDown(time);
         if (!shop.refreshTime) return;
         const int64_t ends = shop.refreshTime + kGrace;
-        cancel(again_);
-        if (ends > PD::getServerTime_Sec()) return startCountDown(time, ends, {.callback = [this] { askAgain(); }});
+        cancel(retryTimer_);
+        if (ends > PD::getServerTime_Sec()) return startCountDown(time, ends, {.callback = [this] { refreshItems(); }});
         time->setText("00:00");
-        again_ = after(kAskAgain, [this] { askAgain(); });
+        retryTimer_ = after(kRetrySeconds, [this] { refreshItems(); });
     }
-    void askAgain() {
-        ask();
+    void refreshItems() {
+        requestItems();
         auto snake = node("snake");  // it wakes, and looks what has come
         snake->run(Act::sequence({Act::moveBy(0.15, {0, 14}), Act::moveBy(0.15, {0, -14})}));
     }
@@ -120,7 +120,7 @@ private:
         setText("coinCount", std::to_string(BD::GetBackpackCountByItemId(coin_)));
     }
 
-    static void showGoods(ListCell& cell, const Commodity& one) {
+    static void showCommodity(ListCell& cell, const Commodity& one) {
         const Commodity::Amount& item = one.item;
         AM::updateCommonItem(cell.node("item"),
                              {.itemId = item.itemId,
@@ -143,7 +143,7 @@ private:
         cell.setText("gotText", labelled || usedUp ? "售罄" : "已获得");
         cell.setVisible("got", gone);
         cell.setPicture("niche", gone ? "familyshop/niche-off" : "familyshop/niche");
-        cell.node<Text>("name")->setColor(gone ? Color{255, 255, 255} : kInk);
+        cell.node<Text>("name")->setColor(gone ? Color{255, 255, 255} : kTextColor);
 
         const bool reduced = one.discount < 100;
         cell.setVisible("discount", reduced);
@@ -159,13 +159,13 @@ private:
         cell.onTap("btn_buy", [one, affordable = !coin || BD::GetBackpackCountByItemId(one.cost.itemId) >=
                                                               one.discountCost.itemNum] {
             if (!affordable) return TipMg::showTip("道具不足");
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "100000_" + one.index.text());
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "100000_" + one.index.text());
             c2sItemShopBuy(one);
         });
     }
 
     void guide() {
-        if (!FM::Model::hasFirstJoinRewards() || !familyGuideDue(kGuide)) return;
+        if (!FM::Model::hasFirstJoinRewards() || !isFamilyGuideDue(kGuide)) return;
         showFamilyGuide(this,
                         {.key = kGuide,
                          .text = AM::setLanguage(kGuideText),
@@ -178,7 +178,7 @@ private:
     Ref<TabButtons> tabs_;
     Json shopType_;
     int64_t coin_ = TM::ID_FAMILY_COIN;
-    int again_ = 0;
+    int retryTimer_ = 0;
     bool open_ = false;  // false: another shop was open already
 };
 

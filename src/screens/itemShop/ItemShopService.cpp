@@ -1,8 +1,8 @@
 #include "src/screens/itemShop/ItemShopService.h"
 
 #include "engine/scene/Events.h"
-#include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MessageHandlers.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/ItemType.h"
 #include "src/features/rewards/Award.h"
@@ -15,7 +15,7 @@ constexpr int kAnyTime = 100;  // once connected
 // A price is dead from the tap on it until the shop shows what is left, the server refuses, or the line comes back.
 bool buying = false;
 
-void takeList(const Json& reply) {
+void onList(const Json& reply) {
     buying = false;
     shop = {reply["shopType"], (reply["refreshTime"].integer() + 500) / 1000, {}};
     for (const Json& record : reply["commodities"]) shop.commodities.emplace_back(record);
@@ -27,16 +27,16 @@ void bought(const Json& reply) {
     c2sItemShopList(shop.shopType);
 }
 
-void complained(const Json& message) {
+void onSystemError(const Json& message) {
     if (message["cmdIndex"].integer() == Messages::ITEM_SHOP_BUY) c2sItemShopList(shop.shopType);
 }
 
 MainAssist::Service service("ItemShopService", [] {
     shop = {};
     buying = false;
-    hear({{Messages::ITEM_SHOP_LIST, takeList},
-          {Messages::ITEM_SHOP_BUY, bought},
-          {Messages::SYSTEM_ERROR, complained}});
+    registerHandlers({{Messages::ITEM_SHOP_LIST, onList},
+                      {Messages::ITEM_SHOP_BUY, bought},
+                      {Messages::SYSTEM_ERROR, onSystemError}});
 });
 MainAssist::OnGameConnected connected(kAnyTime, [] { buying = false; });
 }  // namespace

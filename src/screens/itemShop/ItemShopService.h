@@ -19,7 +19,7 @@ struct Commodity {
     };
     Amount item, cost, discountCost;  // what one gets, the full price and what is paid
     int64_t discount = 100;           // percent of the full price
-    enum : int { normal = 1, soldOut, got };
+    enum : int { normal = 1, soldOut, owned };
     int status = normal;
     bool limited = false;
     int64_t left = 0;  // purchases, when it is limited

@@ -13,8 +13,8 @@
 
 namespace {
 constexpr int kPage = 1602801;
-constexpr double kSnake = 1.05;
-constexpr const char *kFree = "30", *kByAdverts = "20";  // before the item, in what is counted
+constexpr double kSnakeScale = 1.05;
+constexpr const char *kFree = "30", *kByAds = "20";  // before the item, in what is counted
 
 class GetLengthRewardPanel : public BaseGame {
 public:
@@ -28,56 +28,56 @@ public:
         load("lengthReward/getLengthReward.csb");
         setVisible("dress", reward_.dressNum > 0);
         setText("dress/line/num", "+" + Json(reward_.dressNum).text());
-        reward_.show(node("icon"), node("skin"), kSnake, true);
+        reward_.show(node("icon"), node("skin"), kSnakeScale, true);
         setText("name", reward_.title());
 
         const bool free = reward_.adNeed == 0 || PD::user.isVip;
         setVisible("btn_free", free);
         setVisible("adverts", !free);
-        showAdverts();
+        showAdCount();
         onTap("btn_close", [this] {
-            dot(GPD::TYPE_CLOSE);
+            track(GPD::TYPE_CLOSE);
             close();
         });
         onTap("btn_free", [this] {
-            dot(GPD::TYPE_CLICK);
+            track(GPD::TYPE_CLICK);
             claim("btn_free", kFree);
         });
-        onTap("btn_ad", [this] { watch(); });
-        dot(GPD::TYPE_SHOW);
+        onTap("btn_ad", [this] { watchAd(); });
+        track(GPD::TYPE_SHOW);
     }
 
 private:
-    void dot(const std::string& action, const std::string& before = {}) const {
-        Machine::pageDot(kPage, action, before + std::to_string(reward_.propId));
+    void track(const std::string& action, const std::string& before = {}) const {
+        Machine::trackPage(kPage, action, before + std::to_string(reward_.propId));
     }
-    void showAdverts() {
+    void showAdCount() {
         setText("adverts/count", std::to_string(reward_.adNum) + "/" + std::to_string(reward_.adNeed));
     }
 
     // One more, or all of them when the server says so.
-    static LengthReward counted(LengthReward reward, const Reply& reply) {
+    static LengthReward withAdCounted(LengthReward reward, const Reply& reply) {
         const bool all = reply.data()["num"].integer() >= reward.adNeed;
         reward.adNum = all ? reward.adNeed : std::min(reward.adNum + 1, reward.adNeed - 1);
         return reward;
     }
 
-    void watch() {
+    void watchAd() {
         // All were watched, and only the claim failed.
-        if (reward_.adNum >= reward_.adNeed) return claim("btn_ad", kByAdverts);
+        if (reward_.adNum >= reward_.adNeed) return claim("btn_ad", kByAds);
         auto book = [reward = reward_](const Reply& reply) {
-            if (reply.ok()) LengthAct::keep(PD::lengthActData, counted(reward, reply));
+            if (reply.ok()) LengthAct::storeReward(PD::lengthActData, withAdCounted(reward, reply));
         };
         auto show = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            reward_ = counted(reward_, reply);
+            reward_ = withAdCounted(reward_, reply);
             changed_(reward_);
-            showAdverts();
-            if (reward_.adNum >= reward_.adNeed) claim("btn_ad", kByAdverts);
+            showAdCount();
+            if (reward_.adNum >= reward_.adNeed) claim("btn_ad", kByAds);
         };
         Machine::claim(node("btn_ad"), "length_act_video", {{"id", reward_.id}},
-                       {.book = book, .show = show, .others = node("bg"), .ad = TM::AD_VODZPCJ, .watched = [this] {
-                            dot(GPD::TYPE_CLICK);
+                       {.apply = book, .show = show, .others = node("bg"), .ad = TM::AD_VODZPCJ, .onAdWatched = [this] {
+                            track(GPD::TYPE_CLICK);
                         }});
     }
 
@@ -85,20 +85,20 @@ private:
         LengthReward claimed = reward_;
         claimed.status = LengthReward::claimed;
         auto shown = [this, way] {
-            dot(GPD::TYPE_CLICK, way);
+            track(GPD::TYPE_CLICK, way);
             for (const char* done : {"btn_free", "adverts"}) setVisible(done, false);
         };
         auto seen = [this, claimed] {
             reward_ = claimed;
             changed_(reward_);
-            dot(GPD::TYPE_CLOSE);
+            track(GPD::TYPE_CLOSE);
             close();
         };
         AM::claimAward(node(button), "length_act_reward", {{"id", reward_.id}},
-                       {.booked = [claimed](const Json&) { LengthAct::keep(PD::lengthActData, claimed); },
-                        .shown = shown,
-                        .afresh = [this] { dot(GPD::TYPE_CLICK); },
-                        .lookedAt = seen,
+                       {.onGranted = [claimed](const Json&) { LengthAct::storeReward(PD::lengthActData, claimed); },
+                        .onSuccess = shown,
+                        .reload = [this] { track(GPD::TYPE_CLICK); },
+                        .onPopupClosed = seen,
                         .others = node("bg")});
     }
 

@@ -22,17 +22,17 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/lengthReward/Texts.h"
 
 namespace {
-constexpr int kMostGoods = 4;
-constexpr double kListEnd = 10, kBesideAdvert = 520, kAlone = 660, kVipMark = 0.7;
+constexpr int kMaxItems = 4;
+constexpr double kListEnd = 10, kClaimBesideAdX = 520, kClaimAloneX = 660, kVipMarkScale = 0.7;
 
 // What is added to a tier's total to tell which of its buttons was tapped.
-enum Tapped { go = 1, claimed, advertAsked, advertWatched, advertSpared };
+enum ClickCode { go = 1, claimed, adTapped, adWatched, adSkipped };
 
 struct Mode {
     std::string page;  // in the layout
@@ -73,8 +73,8 @@ struct Tier {
     explicit Tier(const Json& from)
         : num(from["num"].integer()),
           reached(from["status"].integer() == 1),
-          plainTaken(from["commonGet"].integer() == 1),
-          adTaken(from["adGet"].integer() == 1) {
+          plainClaimed(from["commonGet"].integer() == 1),
+          adClaimed(from["adGet"].integer() == 1) {
         auto add = [](std::vector<Goods>& goods, int64_t id, const Json& count) {
             if (count.number() > 0) goods.push_back({id, count});
         };
@@ -84,19 +84,19 @@ struct Tier {
         for (const Json& prop : from["prop"]) forAd.push_back({prop["id"].integer(), prop["num"]});
     }
 
-    bool paysPlain() const { return reached && !plainTaken; }
-    bool paysForAd() const { return reached && !adTaken; }
-    bool pays() const { return paysPlain() || paysForAd(); }
+    bool canClaimPlain() const { return reached && !plainClaimed; }
+    bool canClaimForAd() const { return reached && !adClaimed; }
+    bool isClaimable() const { return canClaimPlain() || canClaimForAd(); }
     // What can be claimed first, then what is still to be reached, then what is done with.
-    int place() const { return plainTaken && adTaken ? 2 : reached ? 0 : 1; }
+    int sortGroup() const { return plainClaimed && adClaimed ? 2 : reached ? 0 : 1; }
 
     int64_t num;
-    bool reached, plainTaken, adTaken;
+    bool reached, plainClaimed, adClaimed;
     std::vector<Goods> plain, forAd;
 };
 
-void showGoods(const ByName& strip, const std::vector<Goods>& goods) {
-    for (int i = 0; i < kMostGoods; ++i) {
+void showItems(const ByName& strip, const std::vector<Goods>& goods) {
+    for (int i = 0; i < kMaxItems; ++i) {
         auto cell = strip.node("item_" + std::to_string(i + 1));
         cell->setVisible(size_t(i) < goods.size());
         if (size_t(i) < goods.size()) AM::setItemDataSimple(cell, goods[size_t(i)].id, goods[size_t(i)].num);
@@ -123,7 +123,7 @@ public:
             buildPage(mode);
             request(mode);
         }
-        onNewDay([this] {
+        onOutdated([this] {
             for (int mode : {kEndless, kSurvival}) request(mode);
         });
         choose(mode_);
@@ -142,18 +142,18 @@ private:
                            [this, mode](ListCell& cell, const Tier& tier) { showTier(cell, mode, tier); });
     }
 
-    void dot(int mode, const std::string& action, const std::string& what = {}) const {
-        Machine::pageDot(kModes[mode].dots, action, what);
+    void track(int mode, const std::string& action, const std::string& what = {}) const {
+        Machine::trackPage(kModes[mode].dots, action, what);
     }
-    void tapped(int mode, const Tier& tier, Tapped what) const {
-        dot(mode, GPD::TYPE_CLICK, std::to_string(tier.num + what));
+    void trackClick(int mode, const Tier& tier, ClickCode what) const {
+        track(mode, GPD::TYPE_CLICK, std::to_string(tier.num + what));
     }
 
     void choose(int mode) {
         mode_ = mode;
         tabs_.choose(mode);
         showScale();
-        dot(mode, GPD::TYPE_SHOW);
+        track(mode, GPD::TYPE_SHOW);
     }
 
     // The ruler beside the chest reaches to the highest total of the tab.
@@ -177,7 +177,7 @@ private:
     }
 
     void leave() {
-        dot(mode_, GPD::TYPE_CLOSE);
+        track(mode_, GPD::TYPE_CLOSE);
         close();
         AM::showNextPop();
     }
@@ -185,56 +185,56 @@ private:
     // --- The day's totals
 
     void request(int mode) {
-        auto answered = [this, mode, asked = ++asked_[mode]](const Reply& reply) {
-            if (asked != asked_[mode]) return;  // a newer one is on its way
+        auto answered = [this, mode, asked = ++requestNumber_[mode]](const Reply& reply) {
+            if (asked != requestNumber_[mode]) return;  // a newer one is on its way
             if (!reply.ok()) return TipMg::showTip(reply.message());
             show(mode, reply.data());
         };
-        firstLoad(
-            this, [this, mode, answered] { Machine::requestMsg(kModes[mode].listLink, {}, alive(this, answered)); },
+        loadWithRetry(
+            this, [this, mode, answered] { Machine::requestMsg(kModes[mode].listLink, {}, ifValid(this, answered)); },
             "page_" + std::to_string(mode + 1));
     }
 
     void show(int mode, const Json& data) {
         std::vector<Tier> tiers;
         for (const Json& tier : data["list"]) tiers.emplace_back(tier);
-        std::ranges::sort(tiers, {}, [](const Tier& tier) { return std::pair(tier.place(), tier.num); });
+        std::ranges::sort(tiers, {}, [](const Tier& tier) { return std::pair(tier.sortGroup(), tier.num); });
         if (!PM.advOpen) {
-            for (Tier& tier : tiers) tier.adTaken = true;
+            for (Tier& tier : tiers) tier.adClaimed = true;
         }
-        pays_[mode] = std::ranges::any_of(tiers, &Tier::pays);
+        claimable_[mode] = std::ranges::any_of(tiers, &Tier::isClaimable);
         today_[mode] = data["today_total"];
         setText(kModes[mode].page + "total", kModes[mode].total + data["today_total"].text("0"));
-        tabs_[mode].setVisible("dot", pays_[mode]);
+        tabs_[mode].setVisible("dot", claimable_[mode]);
         tiers_[mode].show(std::move(tiers), {.jumpTo = 0});
         if (mode == mode_) showScale();
-        Events::dispatch(TM::UPDATE_TOTALLENBOX, Json{{"endlessDailyReward", int(pays_[kEndless])},
-                                                      {"liveDailyReward", int(pays_[kSurvival])}});
+        Events::dispatch(TM::UPDATE_TOTALLENBOX, Json{{"endlessDailyReward", int(claimable_[kEndless])},
+                                                      {"liveDailyReward", int(claimable_[kSurvival])}});
     }
 
     void showTier(ListCell& cell, int mode, const Tier& tier) {
         cell.setText("title", kModes[mode].reach + std::to_string(tier.num));
-        cell.setPicture("back", tier.pays() ? "totalLenWJ/cellng2.png" : "totalLenWJ/cellng1.png");
-        cell.setVisible("glow", tier.pays());
+        cell.setPicture("back", tier.isClaimable() ? "totalLenWJ/cellng2.png" : "totalLenWJ/cellng1.png");
+        cell.setVisible("glow", tier.isClaimable());
         auto tape = cell.node<Bar>("tape");
         tape->setPercent(tier.reached ? 100 : today_[mode].number() / double(std::max<int64_t>(1, tier.num)) * 100);
         cell.node("tape/end")->setX(tape->width() * tape->percent() / 100);
         cell.setVisible("tape/end", !tier.reached && tape->percent() > 0);
-        showGoods(ByName(cell.node("plain")), tier.plain);
-        showGoods(ByName(cell.node("forAd")), tier.forAd);
-        cell.setPicture("plain", tier.pays() ? "totalLenWJ/strip_gold.png" : "totalLenWJ/strip_violet.png");
-        cell.setPicture("forAd", tier.pays() ? "totalLenWJ/strip_green.png" : "totalLenWJ/strip_violet.png");
-        cell.setVisible("plain/taken", tier.plainTaken);
-        cell.setVisible("forAd/taken", tier.adTaken && PM.advOpen);
+        showItems(ByName(cell.node("plain")), tier.plain);
+        showItems(ByName(cell.node("forAd")), tier.forAd);
+        cell.setPicture("plain", tier.isClaimable() ? "totalLenWJ/strip_gold.png" : "totalLenWJ/strip_violet.png");
+        cell.setPicture("forAd", tier.isClaimable() ? "totalLenWJ/strip_green.png" : "totalLenWJ/strip_violet.png");
+        cell.setVisible("plain/taken", tier.plainClaimed);
+        cell.setVisible("forAd/taken", tier.adClaimed && PM.advOpen);
 
-        cell.setVisible("btn_claim", tier.paysPlain());
-        cell.node("btn_claim")->setX(tier.paysForAd() ? kBesideAdvert : kAlone);
-        cell.setVisible("btn_ad", tier.paysForAd());
+        cell.setVisible("btn_claim", tier.canClaimPlain());
+        cell.node("btn_claim")->setX(tier.canClaimForAd() ? kClaimBesideAdX : kClaimAloneX);
+        cell.setVisible("btn_ad", tier.canClaimForAd());
         cell.setVisible("btn_go", !tier.reached);
-        cell.setVisible("done", tier.reached && !tier.pays());
-        AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMark); });
+        cell.setVisible("done", tier.reached && !tier.isClaimable());
+        AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMarkScale); });
         cell.onTap("btn_go", [this, mode, tier] {
-            tapped(mode, tier, go);
+            trackClick(mode, tier, go);
             kModes[mode].play();
         });
         cell.onTap("btn_claim", [this, &cell, mode, tier] { claim(cell, mode, tier, false); });
@@ -244,22 +244,22 @@ private:
     // --- The claims. None of the tab's rows can be tapped until one has ended.
 
     void claim(const ListCell& cell, int mode, const Tier& tier, bool withAd) {
-        tapped(mode, tier, withAd ? advertAsked : claimed);
+        trackClick(mode, tier, withAd ? adTapped : claimed);
         auto award = [mode](Json won) { return mode == kEndless ? won.set("gold", won["nggold"]) : won; };
         auto shown = [this, mode, num = tier.num, withAd] {
-            markTaken(mode, num, withAd);
+            markClaimed(mode, num, withAd);
             request(mode);
         };
         AM::claimAward(
             cell.node(withAd ? "btn_ad" : "btn_claim"), kModes[mode].rewardLink,
             {{"type", int(withAd)}, {"num", tier.num}},
-            {.shown = shown,
-             .afresh = [this, mode] { request(mode); },
-             .lookedAt = [this] { springUp(); },
+            {.onSuccess = shown,
+             .reload = [this, mode] { request(mode); },
+             .onPopupClosed = [this] { springUp(); },
              .award = award,
              .others = node(kModes[mode].page + "list"),
              .ad = withAd ? kModes[mode].ad : "",
-             .watched = [this, mode, tier] { tapped(mode, tier, PD::user.isVip ? advertSpared : advertWatched); }});
+             .onAdWatched = [this, mode, tier] { trackClick(mode, tier, PD::user.isVip ? adSkipped : adWatched); }});
     }
 
     void springUp() {
@@ -269,17 +269,17 @@ private:
     }
 
     // Until the new list is there, nobody claims it again.
-    void markTaken(int mode, int64_t num, bool withAd) {
+    void markClaimed(int mode, int64_t num, bool withAd) {
         for (Tier& tier : tiers_[mode].records()) {
-            if (tier.num == num) (withAd ? tier.adTaken : tier.plainTaken) = true;
+            if (tier.num == num) (withAd ? tier.adClaimed : tier.plainClaimed) = true;
         }
         tiers_[mode].refresh();
     }
 
-    bool hints_[2];   // the hall knows of something to claim
-    bool pays_[2]{};  // as last listed
-    Json today_[2];   // the totals
-    int asked_[2]{}, mode_ = 0;
+    bool hints_[2];        // the hall knows of something to claim
+    bool claimable_[2]{};  // as last listed
+    Json today_[2];        // the totals
+    int requestNumber_[2]{}, mode_ = 0;
     TabRow tabs_;
     ListOf<Tier> tiers_[2];
 };

@@ -9,7 +9,7 @@
 #include "src/parts/snakes/SnakeLine.h"
 
 namespace {
-constexpr double kIcon = 1.3;
+constexpr double kIconScale = 1.3;
 }
 
 std::string LengthReward::title() const {
@@ -23,8 +23,8 @@ void LengthReward::show(Node* icon, Node* skin, double size, bool moving) const 
     const auto look = AM::getItemIcon(propId);
     icon->setVisible(!snake && look);
     skin->setVisible(snake);
-    if (snake) seatSnake(skin, propId, size, !moving);
-    else if (look) AM::showItemIcon(dynamic_cast<Image*>(icon), *look, kIcon);
+    if (snake) showSnakeAt(skin, propId, size, !moving);
+    else if (look) AM::showItemIcon(dynamic_cast<Image*>(icon), *look, kIconScale);
 }
 
 namespace LengthAct {
@@ -47,11 +47,11 @@ std::vector<LengthReward> rewards(const Json& act) {
     return all;
 }
 
-void keep(Json& act, const LengthReward& reward) {
+void storeReward(Json& act, const LengthReward& reward) {
     if (act["rewards"].size() == 0) return;
-    Json& days = act.put("rewards");
+    Json& days = act.ensure("rewards");
     for (int day = 0; day < int(days.size()); ++day) {
-        Json& list = days.item(day).put("list");
+        Json& list = days.item(day).ensure("list");
         for (int i = 0; i < int(list.size()); ++i) {
             if (list[i]["id"] == reward.id) list.item(i).set("status", reward.status).set("adNum", reward.adNum);
         }

@@ -26,7 +26,7 @@ constexpr Color kLocked{191, 191, 191}, kAhead{44, 56, 88};
 constexpr double kBesideStrips = 204, kNotch = 40, kNarrow = 1280;
 constexpr double kStage = 162, kCell = 278.5, kCellMiddle = 143.5;
 constexpr double kMark = 165.5, kBarShorter = 44, kFillShorter = 54;
-constexpr double kSnake = 0.7;
+constexpr double kSnakeScale = 0.7;
 
 // The snake on the walkway
 constexpr double kSnakeStarts = 22, kSnakeSize = 0.88, kSnakeHead = 0.65;
@@ -34,7 +34,7 @@ constexpr double kWaveMiddle = 17, kWaveHeight = 7, kWaveLength = 30;
 
 // Scrolling: a wave is taken to be five rewards wide.
 constexpr int kRewardsAWave = 5;
-constexpr double kMoves = 0.2, kMoved = 0.21, kDragged = 200, kHidden = 100;
+constexpr double kScrollSeconds = 0.2, kArrowDelay = 0.21, kMinDrag = 200, kMinHidden = 100;
 
 class LengthRewardPanel : public BaseGame {
 public:
@@ -43,7 +43,7 @@ public:
     void onEnter() override {
         load("lengthReward/lengthReward.csb");
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
         rewards_ = node<ScrollView>("rewards").get();
@@ -80,18 +80,18 @@ private:
         rewards_->setScale(std::min(1.0, screen.width / kNarrow));
     }
 
-    int waves() const { return int(act_["rewards"].size()); }
-    bool unlocked(int wave) const { return loginDays_ >= wave; }
-    bool claimable(const LengthReward& reward) const {
-        return unlocked(reward.wave) && reward.status == LengthReward::claimable;
+    int waveCount() const { return int(act_["rewards"].size()); }
+    bool isUnlocked(int wave) const { return loginDays_ >= wave; }
+    bool isClaimable(const LengthReward& reward) const {
+        return isUnlocked(reward.wave) && reward.status == LengthReward::claimable;
     }
 
     // In the hall the latest day. After a match it is where the furthest gift waits, which has just been reached.
     int firstWave() const {
         if (!HallPanel::current())
             for (auto reward = all_.rbegin(); reward != all_.rend(); ++reward)
-                if (claimable(*reward)) return reward->wave;
-        return std::min(loginDays_, waves());
+                if (isClaimable(*reward)) return reward->wave;
+        return std::min(loginDays_, waveCount());
     }
 
     void build() {
@@ -102,7 +102,7 @@ private:
 
     void buildStages() {
         stages_->content()->removeChildren();
-        const int count = waves();
+        const int count = waveCount();
         stages_->setInnerSize({std::max(stages_->width(), count * kStage), stages_->height()});
         for (int wave = 1; wave <= count; ++wave) {
             Ref<Node> button = node(wave == 1 ? "stage_1" : wave == count ? "stage_3" : "stage_2")->clone();
@@ -111,13 +111,13 @@ private:
             button->setPosition({wave * kStage - kStage / 2, stages_->height() / 2});
             stages_->addChild(button);
             const ByName view(button);
-            view.setText("text", AM::fill(LG::LengthReward::wave, {wave}));
-            view.setVisible("lock", !unlocked(wave));
-            view.setVisible("shut", !unlocked(wave));
-            view.setVisible("open", unlocked(wave));
-            if (!unlocked(wave)) view.node<Text>("text")->setColor(kLocked);
+            view.setText("text", AM::formatText(LG::LengthReward::wave, {wave}));
+            view.setVisible("lock", !isUnlocked(wave));
+            view.setVisible("shut", !isUnlocked(wave));
+            view.setVisible("open", isUnlocked(wave));
+            if (!isUnlocked(wave)) view.node<Text>("text")->setColor(kLocked);
             view.setVisible("dot", std::ranges::any_of(all_, [this, wave](const LengthReward& reward) {
-                                return reward.wave == wave && claimable(reward);
+                                return reward.wave == wave && isClaimable(reward);
                             }));
             button->onClick([this, wave] { moveTo(wave); });
         }
@@ -136,7 +136,7 @@ private:
         rewards_->setOffset({offset, 0});
         int reached = 0;
         for (size_t i = 0; i < all_.size(); ++i) {
-            if (all_[i].status > LengthReward::notYet && unlocked(all_[i].wave)) reached = int(i) + 1;
+            if (all_[i].status > LengthReward::unmet && isUnlocked(all_[i].wave)) reached = int(i) + 1;
         }
         addBar("bar", length - kBarShorter);
         if (Node* way = addBar("fill", reached * kCell - kFillShorter)) {
@@ -167,13 +167,13 @@ private:
         rewards_->addChild(cell);
         const ByName view(cell);
         view.setText("name", reward.title());
-        view.setVisible("dark", reward.status <= LengthReward::notYet);
-        reward.show(view.node("icon"), view.node("skin"), kSnake, reward.status > LengthReward::notYet);
+        view.setVisible("dark", reward.status <= LengthReward::unmet);
+        reward.show(view.node("icon"), view.node("skin"), kSnakeScale, reward.status > LengthReward::unmet);
         view.setVisible("claimed", reward.status == LengthReward::claimed);
-        view.setVisible("btn_get", claimable(reward));
+        view.setVisible("btn_get", isClaimable(reward));
         view.onTap("btn_get", [this, reward] {
             addChild(LengthAct::claimPanel(reward,
-                                           alive(this, [this](const LengthReward& now) { updateRewardState(now); })));
+                                           ifValid(this, [this](const LengthReward& now) { updateRewardState(now); })));
         });
         cell->onClick([this, id = reward.propId] {
             if (isCanClick_) AM::awardDetails(this, id);
@@ -183,7 +183,7 @@ private:
         mark->setVisible(true);
         mark->setX(place * kCell - kMark);
         ByName(mark).setText("length", Json(reward.length).text());
-        if (reward.status <= LengthReward::notYet) {
+        if (reward.status <= LengthReward::unmet) {
             ByName(mark).setPicture("stone", "wall/stone-grey");
             ByName(mark).node<Text>("length")->setColor(kAhead);
         }
@@ -191,7 +191,7 @@ private:
     }
 
     void updateRewardState(const LengthReward& reward) {
-        LengthAct::keep(act_, reward);
+        LengthAct::storeReward(act_, reward);
         build();
         if (reward.status != LengthReward::claimed) return;  // an advert was counted
         const bool done =
@@ -205,25 +205,25 @@ private:
     // --- The selected wave
 
     void moveTo(int wave) {
-        selectDay_ = std::clamp(wave, 1, std::max(1, waves()));
+        selectDay_ = std::clamp(wave, 1, std::max(1, waveCount()));
         const double range = rewards_->innerSize().width - rewards_->width();
-        const double percent = range > 0 ? startOf(selectDay_) / range * 100 : 0;
-        rewards_->scrollToPercent({std::min(100.0, percent), 0}, kMoves);
-        if (selectDay_ > loginDays_) TipMg::showTip(AM::fill(LG::LengthReward::mtjs, {selectDay_}));
+        const double percent = range > 0 ? scrollOffsetOf(selectDay_) / range * 100 : 0;
+        rewards_->scrollToPercent({std::min(100.0, percent), 0}, kScrollSeconds);
+        if (selectDay_ > loginDays_) TipMg::showTip(AM::formatText(LG::LengthReward::mtjs, {selectDay_}));
         markWave();
         for (const LengthReward& reward : all_) {
             if (reward.wave == selectDay_ && reward.status == LengthReward::claimable)
-                Machine::pageDot(kPage, GPD::TYPE_SHOW, std::to_string(reward.propId));
+                Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(reward.propId));
         }
-        after(kMoved, [this] { showArrows(); });
+        after(kArrowDelay, [this] { showArrows(); });
     }
 
     // Five rewards are wider than many screens: the last one is brought into view when it waits, and the first doesn't.
-    double startOf(int wave) const {
+    double scrollOffsetOf(int wave) const {
         const double start = kRewardsAWave * (wave - 1) * kCell;
         double first = double(all_.size()) * kCell, last = 0;
         for (size_t i = 0; i < all_.size(); ++i) {
-            if (all_[i].wave != wave || !claimable(all_[i])) continue;
+            if (all_[i].wave != wave || !isClaimable(all_[i])) continue;
             first = std::min(first, double(i) * kCell);
             last = double(i + 1) * kCell;
         }
@@ -232,8 +232,8 @@ private:
 
     void showArrows() {
         const double gone = -rewards_->offset().x;
-        setVisible("btn_left", selectDay_ > 1 && gone > kHidden);  // to the wave before
-        setVisible("btn_right", rewards_->innerSize().width - rewards_->width() - gone > kHidden);
+        setVisible("btn_left", selectDay_ > 1 && gone > kMinHidden);  // to the wave before
+        setVisible("btn_right", rewards_->innerSize().width - rewards_->width() - gone > kMinHidden);
     }
 
     void scrolled(ScrollView::Event event) {
@@ -247,7 +247,7 @@ private:
                 break;
             case ScrollView::Event::dragEnded: {
                 const double moved = now - dragFrom_;
-                moveTo(selectDay_ + (moved < -kDragged ? 1 : moved > kDragged ? -1 : 0));
+                moveTo(selectDay_ + (moved < -kMinDrag ? 1 : moved > kMinDrag ? -1 : 0));
                 break;
             }
             case ScrollView::Event::atRest:

@@ -10,7 +10,7 @@
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/rewards/Award.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
@@ -18,29 +18,29 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
 #include "src/player/Lists.h"
 #include "src/player/User.h"
 #include "src/screens/hall/HallPanel.h"
 #include "src/screens/limitedSkinLottery/Texts.h"
-#include "src/screens/limitedSkinLottery/Wishes.h"
+#include "src/screens/limitedSkinLottery/WishPool.h"
 
 namespace {
-constexpr int kPage = 1600301, kOver = -70001;
+constexpr int kPage = 1600301, kActivityOverCode = -70001;
 constexpr int kBubbles = 8;
-constexpr double kLow = 10, kRises = 260;  // the moon in its window
-constexpr double kRiseTime = 0.8, kShinesFor = 0.2, kAsksAfterMilestone = 1.6;
-constexpr double kTurn = 3, kHold = 2, kFade = 0.5, kShop = 0.5, kRest = 1;
-constexpr double kGreatIcon = 1.3, kSmallIcon = 0.9;
+constexpr double kLow = 10, kMoonRise = 260;  // the moon in its window
+constexpr double kRiseSeconds = 0.8, kShineSeconds = 0.2, kMilestoneSeconds = 1.6;
+constexpr double kRotateSeconds = 3, kHoldSeconds = 2, kFadeSeconds = 0.5, kNoMoneyDelay = 0.5, kEndDelay = 1;
+constexpr double kGreatIconScale = 1.3, kSmallIconScale = 0.9;
 constexpr Color kYellow{255, 244, 61}, kCount{255, 137, 137}, kName{255, 233, 86}, kReached{100, 100, 100};
 constexpr const char* kEffects = "spine/limitedSkinLottery/slc_tx";
 constexpr const char* kDrops[] = {"dianji1", "dianji2", "dianji3", "dianji4", "dianji5"};
 constexpr Vec2 kDropAt[] = {{-210, 0}, {210, 10}, {-130, -40}, {150, -44}, {0, -58}};  // where the diamonds fall in
-constexpr double kFalls = 0.35, kFallsFrom = 260;
+constexpr double kFallSeconds = 0.35, kFallHeight = 260;
 
-struct Next {  // the prize that the moon is on its way to; no id: none is ahead
+struct NextPrize {  // the prize that the moon is on its way to; no id: none is ahead
     int64_t id = 0;
     int wishes = 0;
 };
@@ -48,11 +48,11 @@ struct Next {  // the prize that the moon is on its way to; no id: none is ahead
 // A bubble in which great prizes take turns.
 struct GreatBubble {
     std::vector<int64_t> all, ahead;
-    bool reached = false;  // all of them
-    size_t at = 0;         // not begun afresh with new data
+    bool reached = false;    // all of them
+    size_t shownNumber = 0;  // not begun afresh with new data
 
     const std::vector<int64_t>& shown() const { return reached ? all : ahead; }
-    void take(int64_t id) {
+    void markWon(int64_t id) {
         if (auto won = std::ranges::find(ahead, id); !reached && won != ahead.end()) ahead.erase(won);
         reached |= ahead.empty();
     }
@@ -66,8 +66,8 @@ public:
         if (getFuncState(funcEnums::ActLimitSkinLottery) < funcLockStateEnums::End)
             setFuncState(funcEnums::ActLimitSkinLottery, funcLockStateEnums::End);
         load("limitedSkinLottery/limitedSkinLottery.csb");
-        AM::placeMusic(this, "evening");
-        tellPage(kPage, "Button_back");
+        AM::playMusicWhileOpen(this, "evening");
+        trackVisit(kPage, "Button_back");
         AM::setPos(node("leftTop"), {-1, 1});
         AM::setPos(node("diamond"), {1, 1});
         AM::setPos(node("leftBottom"), {-1, -1});
@@ -83,38 +83,38 @@ public:
         AM::playAction(node("FileNode_1"), "limitedSkinLottery/limitedSkinLottery.csb",
                        {.loop = true, .actionName = "float"});
 
-        onNewDay([this] { ask(); }, [this] { return wishing_; });
+        onOutdated([this] { requestPool(); }, [this] { return wishing_; });
         show(PD::limitedSkinLotteryMainData);
-        ask();
+        requestPool();
     }
 
 private:
-    void ask() {
+    void requestPool() {
         auto answered = [this](bool loaded, const Json& data) {
-            if (!loaded && data.integer() == kOver) return leave();
+            if (!loaded && data.integer() == kActivityOverCode) return leave();
             if (!loaded || (wishing_ && cost_ > 0)) return;
             show(data);
-            if (std::exchange(runs_, true)) return;
-            every(kTurn, [this](double) {
-                for (int site : {WishPool::skins, WishPool::special}) turn(site, false);
+            if (std::exchange(rotating_, true)) return;
+            every(kRotateSeconds, [this](double) {
+                for (int site : {WishPool::skins, WishPool::special}) rotatePrize(site, false);
             });
         };
-        auto load = [this, answered] { AM::getLimitedSkinLotteryData(alive(this, answered)); };
-        firstLoad(this, load, {}, [this] { return cost_ > 0; });
+        auto load = [this, answered] { AM::getLimitedSkinLotteryData(ifValid(this, answered)); };
+        loadWithRetry(this, load, {}, [this] { return cost_ > 0; });
     }
 
     // The server says that the pool is closed.
     void leave() {
         PD::limitedSkinLotteryOpenState = 0;
         HallPanel::setEntrance("btn_limitSkinLottery", false, false);
-        after(kRest, [this] { close(); });
+        after(kEndDelay, [this] { close(); });
     }
 
     void show(const Json& data) {
         const WishPool pool(data);
         if (pool.texts.size() < 3) return;
         showLine(pool.texts);
-        startCountDown(node<Text>("Text_leftTime"), pool.ends, {.words = AM::eventTimeLeft});
+        startCountDown(node<Text>("Text_leftTime"), pool.endTime, {.words = AM::eventTimeLeft});
         cost_ = pool.cost;
         setText("Button_chou1/line/Text_cost", Json(cost_).text());
         setText("Button_chou10/line/Text_cost", Json(cost_ * 10).text());
@@ -122,17 +122,17 @@ private:
         round_ = data["round"];
         milestones_ = pool.milestones;
         wishes_ = pool.wishes;
-        Next next;
+        NextPrize next;
         for (int site : {WishPool::skins, WishPool::special}) {
             GreatBubble& bubble = great(site);
-            bubble = {.at = bubble.at};
+            bubble = {.shownNumber = bubble.shownNumber};
             for (const WishPool::Milestone& prize : milestones_) {
                 if (prize.site != site) continue;
                 bubble.all.push_back(prize.id);
                 if (prize.times > wishes_) bubble.ahead.push_back(prize.id);
             }
             bubble.reached = bubble.ahead.empty();
-            turn(site, true);
+            rotatePrize(site, true);
         }
         for (const WishPool::Milestone& prize : milestones_)
             if (!next.id && prize.times > wishes_) next = {prize.id, prize.times - wishes_};
@@ -144,7 +144,7 @@ private:
             const int64_t id = small < pool.props.size() ? pool.props[small] : 0;
             ++small;
             const std::string bubble = "Image_item_" + std::to_string(place);
-            showWishPrize(node(bubble), id, kSmallIcon);
+            showWishPrize(node(bubble), id, kSmallIconScale);
             onTap(bubble, [this, id] { AM::awardDetails(this, id); });
         }
     }
@@ -175,13 +175,13 @@ private:
 
     GreatBubble& great(int site) { return site == WishPool::skins ? skins_ : special_; }
 
-    void turn(int site, bool first) {
+    void rotatePrize(int site, bool first) {
         GreatBubble& bubble = great(site);
         auto cell = node("Image_item_" + std::to_string(site));
         const std::vector<int64_t>& ids = bubble.shown();
-        bubble.at = ids.empty() ? 0 : bubble.at % ids.size() + 1;
-        const int64_t id = ids.empty() ? 0 : ids[bubble.at - 1];
-        showWishPrize(cell, id, kGreatIcon);
+        bubble.shownNumber = ids.empty() ? 0 : bubble.shownNumber % ids.size() + 1;
+        const int64_t id = ids.empty() ? 0 : ids[bubble.shownNumber - 1];
+        showWishPrize(cell, id, kGreatIconScale);
         const ByName look(cell);
         look.setVisible("Image_alreadyGet", bubble.reached && id);
         look.setVisible("lizi1", !bubble.reached);
@@ -196,28 +196,29 @@ private:
             const bool alone = ids.size() <= 1;
             shown->setOpacity(first || alone ? 255 : 0);
             if (alone) continue;
-            shown->run(first ? Act::sequence({Act::wait(kHold + kFade), Act::fadeOut(kFade)})
-                             : Act::sequence({Act::fadeIn(kFade), Act::wait(kHold), Act::fadeOut(kFade)}));
+            shown->run(first ? Act::sequence({Act::wait(kHoldSeconds + kFadeSeconds), Act::fadeOut(kFadeSeconds)})
+                             : Act::sequence(
+                                   {Act::fadeIn(kFadeSeconds), Act::wait(kHoldSeconds), Act::fadeOut(kFadeSeconds)}));
         }
     }
 
     // --- The moon and the way to its next prize. `tapped`: a wish that has just reached the milestone still counts to it
 
-    void showNext(const Next& next, bool tapped) {
+    void showNext(const NextPrize& next, bool tapped) {
         next_ = next;
         auto line = node("Node_roundTipBg");
         line->removeChildren();
-        top_ = 0;
+        milestoneWishes_ = 0;
         int bottom = 0;
         if (next.id)
             for (const WishPool::Milestone& prize : milestones_) {
                 if (prize.times > wishes_ || (tapped && prize.times == wishes_)) {
-                    top_ = prize.times;
+                    milestoneWishes_ = prize.times;
                     break;
                 }
                 bottom = prize.times;
             }
-        riseTo(top_ > 0 && wishes_ > bottom ? double(wishes_ - bottom) / (top_ - bottom) : 0);
+        riseTo(milestoneWishes_ > 0 && wishes_ > bottom ? double(wishes_ - bottom) / (milestoneWishes_ - bottom) : 0);
         setVisible("next", next.id != 0);
         if (!next.id) return;
 
@@ -241,7 +242,7 @@ private:
     void riseTo(double share) {
         if (!moon_) return;
         moon_->stopActions();
-        auto rise = Act::moveTo(kRiseTime, {moon_->x(), kLow + kRises * share});
+        auto rise = Act::moveTo(kRiseSeconds, {moon_->x(), kLow + kMoonRise * share});
         if (share > 0) {
             AM::playSpine(moon_);
             moon_->run(rise);
@@ -254,25 +255,25 @@ private:
 
     void wish(int wishes) {
         if (wishing_) return;
-        if (cost_ <= 0) return ask();  // nobody wishes at a price that the pool has not told
+        if (cost_ <= 0) return requestPool();  // nobody wishes at a price that the pool has not told
         wishing_ = true;
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, wishes == 1 ? "1" : "2");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, wishes == 1 ? "1" : "2");
         const double price = cost_ * wishes;
         if (AM::moneyNoEnoughTip(this, AM::Money::diamonds, price)) {
-            after(kShop, [this] { wishing_ = false; });
+            after(kNoMoneyDelay, [this] { wishing_ = false; });
             return;
         }
         wishes_ += wishes;
         showNext(next_, true);
         dropDiamonds(wishes);
-        const bool whole = wishes_ == top_;
+        const bool whole = wishes_ == milestoneWishes_;
         if (whole)
-            after(kRiseTime, [this] {
+            after(kRiseSeconds, [this] {
                 AM::addSpine(node("Image_progressBg"), kEffects,
                              {.playName = "jieshuguang", .loop = false, .autoRemove = true});
-                after(kShinesFor, [this] { showNext(next_, false); });
+                after(kShineSeconds, [this] { showNext(next_, false); });
             });
-        after(whole ? kAsksAfterMilestone : kRiseTime, [this, wishes, price] { request(wishes, price); });
+        after(whole ? kMilestoneSeconds : kRiseSeconds, [this, wishes, price] { requestWish(wishes, price); });
     }
 
     void dropDiamonds(int wishes) {
@@ -283,52 +284,52 @@ private:
         auto drop = [pool](size_t place) {
             auto* diamond = pool->add<Image>("hall/money_2.png");
             const Vec2 to = Vec2{pool->width() / 2, pool->height() / 2} + kDropAt[place];
-            diamond->setPosition(to + Vec2{0, kFallsFrom});
-            diamond->run(Act::sequence({Act::ease(Ease::in2, Act::moveTo(kFalls, to)), Act::removeSelf()}));
+            diamond->setPosition(to + Vec2{0, kFallHeight});
+            diamond->run(Act::sequence({Act::ease(Ease::in2, Act::moveTo(kFallSeconds, to)), Act::removeSelf()}));
         };
         if (wishes == 1) {
             const size_t place = size_t(Random::between(0, int(std::size(kDrops)) - 1));
             drop(place);
-            after(kFalls, [=] { splash(kDrops[place]); });
+            after(kFallSeconds, [=] { splash(kDrops[place]); });
         } else {
             for (size_t place = 0; place < std::size(kDrops); ++place) drop(place);
-            after(kFalls, [=] { splash("dianjishilian"); });
+            after(kFallSeconds, [=] { splash("dianjishilian"); });
         }
     }
 
-    void request(int wishes, double price) {
-        auto shown = alive(this, [this, wishes](const Reply& reply) {
+    void requestWish(int wishes, double price) {
+        auto shown = ifValid(this, [this, wishes](const Reply& reply) {
             if (reply.ok()) {
                 for (const Json& prize : reply.data()["prop"])
-                    for (int site : {WishPool::skins, WishPool::special}) great(site).take(prize["id"].integer());
+                    for (int site : {WishPool::skins, WishPool::special}) great(site).markWon(prize["id"].integer());
                 const Json& next = reply.data()["nextInfo"];
                 showNext({next["id"].integer(), int(next["surplus_times"].integer())}, false);
-                after(kRest, [this] { wishing_ = false; });
+                after(kEndDelay, [this] { wishing_ = false; });
                 return;
             }
             TipMg::showTip(reply.message());
-            if (reply["code"].integer() == kOver) return leave();
+            if (reply["code"].integer() == kActivityOverCode) return leave();
             wishes_ -= wishes;
             showNext(next_, false);
             wishing_ = false;
-            if (reply.unanswered()) ask();  // it may have been granted all the same
+            if (reply.unanswered()) requestPool();  // it may have been granted all the same
         });
         auto answered = [=, here = Weak<Node>(this)](const Reply& reply) mutable {
             if (reply.ok()) {
                 PD::setDiamond(-price, true);
-                PD::limitedSkinLotteryMainData.add("num", wishes);
-                AM::showCommonAward(reply.data(), {.hidden = !::there(here)});
+                PD::limitedSkinLotteryMainData.addTo("num", wishes);
+                AM::showCommonAward(reply.data(), {.hidden = !::isValid(here)});
             }
             shown(reply);
         };
         Machine::requestMsg("skin_lottery_lottery", {{"type", wishes == 1 ? 1 : 2}, {"round", round_}}, answered,
-                            {.books = true});
+                            {.changesAccount = true});
     }
 
     double cost_ = 0;
-    int wishes_ = 0, top_ = 0;             // top: the wishes at which the moon is whole
-    bool wishing_ = false, runs_ = false;  // runs: the great prizes take turns
-    Next next_;
+    int wishes_ = 0, milestoneWishes_ = 0;     // top: the wishes at which the moon is whole
+    bool wishing_ = false, rotating_ = false;  // runs: the great prizes take turns
+    NextPrize next_;
     Json round_;  // of the pool that is shown: the hall may have loaded the next one meanwhile
     std::vector<WishPool::Milestone> milestones_;
     GreatBubble skins_, special_;

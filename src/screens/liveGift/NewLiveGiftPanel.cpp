@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "engine/text/LetterText.h"
+#include "engine/text/BitmapText.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -27,18 +27,19 @@
 #include "src/screens/exchangeCode/GiftCode.h"
 
 namespace {
-constexpr int kPage = 1616004, kAlreadyHis = -4001;
+constexpr int kPage = 1616004, kAlreadyClaimedCode = -4001;
 constexpr int64_t kDay = 86400, kHour = 3600, kMinute = 60, kDayMinutes = 1440;
-constexpr double kCodeWidth = 300, kCodeSize = 30, kCodeLower = -25, kCopyBeside = 10, kApart = 10, kOnStage = 1.5;
+constexpr double kCodeWidth = 300, kCodeSize = 30, kCodeLower = -25, kCopyBeside = 10, kItemGap = 10,
+                 kStageItemScale = 1.5;
 constexpr int kTitles = 5;  // the last one says that the code is over
 constexpr Color kCodeColor{255, 127, 2};
 
-int64_t rounded(int64_t amount, int64_t unit) { return (amount + unit - 1) / unit; }
+int64_t divideRoundingUp(int64_t amount, int64_t unit) { return (amount + unit - 1) / unit; }
 
 std::string cooldownText(int64_t seconds) {
-    auto [number, unit] = seconds >= kDay      ? std::pair(rounded(seconds, kDay), "天")
-                          : seconds >= kHour   ? std::pair(rounded(seconds, kHour), "小时")
-                          : seconds >= kMinute ? std::pair(rounded(seconds, kMinute), "分钟")
+    auto [number, unit] = seconds >= kDay      ? std::pair(divideRoundingUp(seconds, kDay), "天")
+                          : seconds >= kHour   ? std::pair(divideRoundingUp(seconds, kHour), "小时")
+                          : seconds >= kMinute ? std::pair(divideRoundingUp(seconds, kMinute), "分钟")
                                                : std::pair(seconds, "秒");
     return "因您之前已兑换的礼包码使得账号处在冷却期，" + std::to_string(number) + unit + "后才可兑换本页礼包码";
 }
@@ -54,13 +55,13 @@ public:
             if (PD::evaluate_from_code) Panels::open("EvaluateSaveSurprisesGiftTips", {}, this);
         });
         load("LiveGift/newLiveGift.csb");
-        tellPage(kPage, "Button_close");
+        trackVisit(kPage, "Button_close");
         AM::nodeAction(node("bg"));
         showStreamer();
         showCode();
         showButton();
         showExclusive();
-        showGoods();
+        showItems();
         showState();
         every(1, [this](double) { showState(); });
     }
@@ -123,15 +124,15 @@ private:
         fill(slot, prizes.front(), false);
         if (node("skin")->children().empty()) {  // the stage is its own
             slot->setPosition(node("skin")->position());
-            slot->setScale(kOnStage);
+            slot->setScale(kStageItemScale);
         }
         if (Skeleton* light = AM::addSpine(slot.get(), "spine/liveGift/jiemian_zhunxiangdali")) light->setOrder(-1);
     }
 
-    void showGoods() {
+    void showItems() {
         const std::vector<AM::ItemCount> goods = AM::ParseItemByStr2(gift_.props);
         auto sample = node("Item_Base");
-        fillRow(node<ScrollView>("ListView_1"), sample.get(), int(goods.size()), sample->width() + kApart,
+        fillRow(node<ScrollView>("ListView_1"), sample.get(), int(goods.size()), sample->width() + kItemGap,
                 [&](Node* cell, int index) { fill(cell, goods[size_t(index)], true); });
     }
 
@@ -143,8 +144,9 @@ private:
             const auto skin = AM::GetSkinById(goods.id);
             const int64_t minutes = skin ? skin->validtime : 0;
             view.setVisible("time", minutes > 0);
-            view.setText("time/timeTxt", minutes >= kDayMinutes ? std::to_string(rounded(minutes, kDayMinutes)) + "天"
-                                                                : std::to_string(rounded(minutes, kMinute)) + "小时");
+            view.setText("time/timeTxt", minutes >= kDayMinutes
+                                             ? std::to_string(divideRoundingUp(minutes, kDayMinutes)) + "天"
+                                             : std::to_string(divideRoundingUp(minutes, kMinute)) + "小时");
             cell->onClick([this, id = goods.id] {
                 AM::playSound(TM::CLICK_BUT);
                 AM::awardDetails(this, id);
@@ -157,8 +159,8 @@ private:
 
     void showState() {
         const std::string who = official() ? "官方" : "主播";
-        const int64_t wait = PD::secondsTo(gift_.again);
-        const bool over = PD::secondsTo(gift_.ends) == 0, gone = gift_.remain == 0, waits = wait > 0;
+        const int64_t wait = PD::secondsUntil(gift_.nextClaimAt);
+        const bool over = PD::secondsUntil(gift_.expiresAt) == 0, gone = gift_.remain == 0, waits = wait > 0;
         for (int i = 1; i <= kTitles; ++i)
             setVisible("giftNode/giftTimeTitle" + std::to_string(i), over && i == kTitles);
         setVisible("giftNode/giftTime", false);
@@ -181,40 +183,40 @@ private:
     // --- The claim
 
     void claim() {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, streamer());
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, streamer());
         auto booked = [who = streamer()](const Json&) {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, who + "[成功]");
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, who + "[成功]");
             Events::dispatch(TM::UPDATE_THEMELIST, "");
             Events::dispatch(TM::UPDATE_NICHANGLIST, "");
         };
         auto seen = [this] {
             AM::checkEvaluateSave(PD::evaluateType::code, exclusive_ ? Json(exclusive_) : Json(), this);
         };
-        AM::claimAward(node("Button_double"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
-                       {.booked = booked,
-                        .afresh = [this] { refresh(); },
-                        .lookedAt = seen,
+        AM::claimAward(node("Button_double"), "wx_gift_bag", GiftCodes::claimParams(code_, gift_),
+                       {.onGranted = booked,
+                        .reload = [this] { refresh(); },
+                        .onPopupClosed = seen,
                         .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
     }
 
     void refresh() {
-        GiftCodes::preview(code_, alive(this, [this](const Reply& reply) {
-                               hideCd_ = false;
-                               if (reply.ok()) {
-                                   record_ = reply.data();
-                                   gift_ = GiftCode(record_);
-                                   return;
-                               }
-                               gift_.again = PD::momentIn(kDay);
-                               hideCd_ = reply["code"].integer() == kAlreadyHis;
-                               if (!hideCd_) TipMg::showTip(reply.message());
-                           }));
+        GiftCodes::requestPreview(code_, ifValid(this, [this](const Reply& reply) {
+                                      hideCd_ = false;
+                                      if (reply.ok()) {
+                                          record_ = reply.data();
+                                          gift_ = GiftCode(record_);
+                                          return;
+                                      }
+                                      gift_.nextClaimAt = PD::deadlineIn(kDay);
+                                      hideCd_ = reply["code"].integer() == kAlreadyClaimedCode;
+                                      if (!hideCd_) TipMg::showTip(reply.message());
+                                  }));
     }
 
     std::string code_;
     Json record_;
     GiftCode gift_;
-    Found<RichText> line_{nullptr};  // with the code
+    CheckedPtr<RichText> line_{nullptr};  // with the code
     int64_t exclusive_ = 0;
     bool hideCd_ = false;  // the player has it already, and reads of no waiting
 };

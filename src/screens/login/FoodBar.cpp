@@ -3,7 +3,7 @@
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 
-void eatUpTo(Bar* bar, double percent, double seconds) {
+void showFoodProgress(Bar* bar, double percent, double seconds) {
     if (!bar) return;
     auto show = [bar](double now) {
         bar->setPercent(now);

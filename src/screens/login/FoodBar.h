@@ -3,4 +3,4 @@
 
 class Bar;
 
-void eatUpTo(Bar* bar, double percent, double seconds = 0);
+void showFoodProgress(Bar* bar, double percent, double seconds = 0);

@@ -19,8 +19,8 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/features/payment/PayManage.h"
-#include "src/features/phone/CommonFunc.h"
-#include "src/features/phone/Tracking.h"
+#include "src/features/phone/PhoneNotices.h"
+#include "src/features/phone/TrackingConsent.h"
 #include "src/features/rewards/RewardPanel.h"
 #include "src/features/start/MainConfig.h"
 #include "src/parts/connection/SocketClient.h"
@@ -43,10 +43,10 @@
 #include "src/screens/samples/TestLog.h"
 
 namespace {
-constexpr double kBegins = 0.1, kUserOnDesktop = 0.2, kLogoutFollows = 3;
+constexpr double kStartDelay = 0.1, kDesktopUserDelay = 0.2, kLogoutDelay = 3;
 constexpr int kNoAnswer = -1;  // the phone's own code: the server was not reached
-constexpr double kBite = 0.3;
-constexpr int kEaten[] = {0, 15, 40, 60, 75, 95};  // percent of the way, by what it waits for
+constexpr double kBarSeconds = 0.3;
+constexpr int kWaitPercent[] = {0, 15, 40, 60, 75, 95};  // percent of the way, by what it waits for
 constexpr int kPage = 1000009;
 constexpr int kGiftBanner = 10001, kOnlineBanner = 10002;
 constexpr const char* kSheetHolder = "foreverImageNode";
@@ -101,7 +101,7 @@ LoginPanel* LoginPanel::open() { return dynamic_cast<LoginPanel*>(MainScene::pan
 
 void LoginPanel::onEnter() {
     readTestAccount();
-    listen(TM::UPDATE_USERINFO, [this](const Event& reply) { takeUser(reply.value.text()); });
+    listen(TM::UPDATE_USERINFO, [this](const Event& reply) { onUser(reply.value.text()); });
     listen(TM::UPDATE_ResetconnectGame, [this] {
         if (wait_ == Wait::gateway) return;  // both connections may ask at once
         AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
@@ -158,39 +158,39 @@ void LoginPanel::loadForeverImage(size_t from) {
 void LoginPanel::requestLogin() {
     waitFor(Wait::release, LG::loginStatus::account, &LoginPanel::requestLogin);
     cancel(start_);
-    start_ = after(kBegins, [this] { checkIsRelease(); });
+    start_ = after(kStartDelay, [this] { checkIsRelease(); });
 }
 
 void LoginPanel::checkIsRelease() {
     AM::getCloudControlSwitchData();
     AM::getTrackAuthorizedStatus();
-    Machine::requestMsg("checkIsRelease", {}, ofThisTry([this](const Reply& release) { takeRelease(release); }),
+    Machine::requestMsg("checkIsRelease", {}, unlessRestarted([this](const Reply& release) { onRelease(release); }),
                         {.withAnimi = false});
 }
 
-void LoginPanel::takeRelease(const Reply& release) {
+void LoginPanel::onRelease(const Reply& release) {
     if (wait_ != Wait::release) return;
     PD::setPublicParam(native().reSaveJsonData(release.text));
     const Json& known = release.json;
     PD::setAppcqid(known["appcqid"].text());
-    const std::string accid = testAccount() ? SET::testUserData.accid : known["ttaccid"].text();
-    if (testAccount()) AM::getBigFightBasicConfData();
+    const std::string accid = usesTestAccount() ? SET::testUserData.accid : known["ttaccid"].text();
+    if (usesTestAccount()) AM::getBigFightBasicConfData();
     if (!accid.empty()) PD::setAccid(accid);
-    takePhoneSettings(known);
+    applyPhoneSettings(known);
     AM::getBigFightBasicConfData();
-    takeSalesChannel(known);
+    applySalesChannel(known);
     AM::regCommonFunc();
-    if (accid.empty()) return nobodyPlays();
+    if (accid.empty()) return waitForAccount();
     PD::isVisitor = known["isVisitor"].flag();
     AM::setNewAI();
-    FightLog::recordFilePath(onDesktop() ? Files::writablePath() + "logs/" : known["externalFilesDirectory"].text());
+    FightLog::recordFilePath(isDesktop() ? Files::writablePath() + "logs/" : known["externalFilesDirectory"].text());
     waitFor(Wait::user, LG::loginStatus::player, &LoginPanel::requestLogin);
-    if (onDesktop()) after(kUserOnDesktop, ofThisTry([this] { requestUser(); }));
+    if (isDesktop()) after(kDesktopUserDelay, unlessRestarted([this] { requestUser(); }));
     else requestUser();
 }
 
 // The phone tells when somebody has logged in.
-void LoginPanel::nobodyPlays() {
+void LoginPanel::waitForAccount() {
     Log::info("accid为空");
     waitFor(Wait::nothing, LG::loginStatus::nobody, nullptr);
     onClick(logOut);
@@ -202,28 +202,28 @@ void LoginPanel::nobodyPlays() {
 
 void LoginPanel::requestUser() {
     Machine::requestMsg("userInfo", {},
-                        ofThisTry([](const Reply& reply) { Events::dispatch(TM::UPDATE_USERINFO, reply.text); }),
+                        unlessRestarted([](const Reply& reply) { Events::dispatch(TM::UPDATE_USERINFO, reply.text); }),
                         {.withAnimi = false});
 }
 
-void LoginPanel::takeUser(const std::string& text) {
+void LoginPanel::onUser(const std::string& text) {
     if (wait_ != Wait::user) return;
     const Reply reply(text);
     const int64_t code = reply["code"].integer(kNoAnswer);
-    if (code == 0 && reply.data().size() > 0) return PD::takeLogin(reply.data());
-    if (code == 0 || code == kNoAnswer) return tryAgain(reply["message"].text(), &LoginPanel::requestLogin);
-    refused(reply.message());
+    if (code == 0 && reply.data().size() > 0) return PD::applyLogin(reply.data());
+    if (code == 0 || code == kNoAnswer) return offerRetry(reply["message"].text(), &LoginPanel::requestLogin);
+    onAccountRefused(reply.message());
 }
 
 // The server does not want this account: the player may choose another.
-void LoginPanel::refused(const std::string& message) {
+void LoginPanel::onAccountRefused(const std::string& message) {
     PM.autoConnect = false;
     SocketClient::disConnect();
     SocketChatClient::disConnect();
     waitFor(Wait::nothing, LG::loginStatus::refused, nullptr);
-    ask(message, [this] {
+    showConfirmation(message, [this] {
         waitFor(Wait::nothing, LG::loginStatus::logout, &LoginPanel::requestLogin);
-        after(kLogoutFollows, ofThisTry(logOut));
+        after(kLogoutDelay, unlessRestarted(logOut));
     });
 }
 
@@ -232,15 +232,15 @@ void LoginPanel::refused(const std::string& message) {
 void LoginPanel::requestConfig() {
     if (!PM.fight["fight_aiData_dj_old"].empty()) return connectGame();  // since an earlier login
     waitFor(Wait::config, LG::loginStatus::config, &LoginPanel::requestConfig);
-    AM::reqAiConfig(ofThisTry([this] { requestMeleeConfig(); }),
-                    ofThisTry([this](const std::string& why) { tryAgain(why, &LoginPanel::requestConfig); }));
+    AM::reqAiConfig(unlessRestarted([this] { requestMeleeConfig(); }),
+                    unlessRestarted([this](const std::string& why) { offerRetry(why, &LoginPanel::requestConfig); }));
 }
 
 void LoginPanel::requestMeleeConfig() {
     waitFor(Wait::config, LG::loginStatus::config, &LoginPanel::requestMeleeConfig);
-    AM::reqBigFight_config("", ofThisTry([this] { connectGame(); }), ofThisTry([this](const std::string& why) {
-                               tryAgain(why, &LoginPanel::requestMeleeConfig);
-                           }));
+    AM::reqBigFight_config(
+        "", unlessRestarted([this] { connectGame(); }),
+        unlessRestarted([this](const std::string& why) { offerRetry(why, &LoginPanel::requestMeleeConfig); }));
 }
 
 void LoginPanel::connectGame() {
@@ -248,17 +248,17 @@ void LoginPanel::connectGame() {
     waitFor(Wait::gateway, LG::loginStatus::gateway, &LoginPanel::connectGame);
     const std::string url = getUrl();
     Log::info("serverUrl = " + url);
-    AM::requestHttp(url, ofThisTry([this, url](const std::string& text) { takeServers(url, text); }), "POST",
+    AM::requestHttp(url, unlessRestarted([this, url](const std::string& text) { onServers(url, text); }), "POST",
                     "accid=" + PD::user.accid + "&publicParams=" + PD::publicParam);
 }
 
-void LoginPanel::takeServers(const std::string& url, const std::string& text) {
+void LoginPanel::onServers(const std::string& url, const std::string& text) {
     if (wait_ != Wait::gateway) return;
     const Json reply = Json::parse(text);
     AM::printLog(reply, "gateway");
     const ServerPort game = portOf(reply["data"]), chat = portOf(reply["data"]["chat"]);
     const bool found = reply["code"].integer(kNoAnswer) == 0 && game.known() && chat.known();
-    if (!found) return tryAgain(gatewayFault(reply), &LoginPanel::connectGame);
+    if (!found) return offerRetry(gatewayFault(reply), &LoginPanel::connectGame);
     PM.serverPort = game;
     PM.serverPortChat = chat;
     reportServer(AM::ConnectReport::game, game, url);
@@ -272,11 +272,11 @@ void LoginPanel::takeServers(const std::string& url, const std::string& text) {
 // connected and does not answer.
 void LoginPanel::waitForServers() {
     waitFor(Wait::servers, LG::loginStatus::servers, nullptr);
-    limit_ = after(kPhonePatience, [this] {
+    limit_ = after(kReplyTimeoutSeconds, [this] {
         if (!SocketClient::checkSocket()) return waitForServers();
         SocketClient::disConnect();
         SocketChatClient::disConnect();
-        tryAgain("", &LoginPanel::connectGame);
+        offerRetry("", &LoginPanel::connectGame);
     });
 }
 
@@ -285,24 +285,24 @@ void LoginPanel::waitForServers() {
 void LoginPanel::waitFor(Wait what, const char* status, Step again) {
     wait_ = what;
     setTouchEnabled(false);
-    if (::there(question_)) question_->remove();
+    if (::isValid(question_)) question_->remove();
     if (Text* line = maybe<Text>("status")) line->setText(status);
-    eatUpTo(maybe<Bar>("load2"), kEaten[int(what)], kBite);
+    showFoodProgress(maybe<Bar>("load2"), kWaitPercent[int(what)], kBarSeconds);
     cancel(limit_);
-    limit_ = again ? after(kPhonePatience, [this, again] { tryAgain("", again); }) : 0;
+    limit_ = again ? after(kReplyTimeoutSeconds, [this, again] { offerRetry("", again); }) : 0;
 }
 
-void LoginPanel::tryAgain(const std::string& why, Step again) {
-    ask(why.empty() ? LG::loginTip::fwqyc : why, [this, again] {
+void LoginPanel::offerRetry(const std::string& why, Step again) {
+    showConfirmation(why.empty() ? LG::loginTip::fwqyc : why, [this, again] {
         ++tries_;  // what an earlier one still brings is late
         after(0, [this, again] { (this->*again)(); });
     });
 }
 
-void LoginPanel::ask(const std::string& what, std::function<void()> confirmed) {
+void LoginPanel::showConfirmation(const std::string& what, std::function<void()> confirmed) {
     cancel(limit_);
     LoadMg::removeLoad(true);  // it would lie over the question
-    if (::there(question_)) question_->remove();
-    question_ = Weak<Node>(
-        DialogMg::showDialog(what, {.showType = DialogMg::okOnly, .func = alive(this, confirmed), .trouble = true}));
+    if (::isValid(question_)) question_->remove();
+    question_ = Weak<Node>(DialogMg::showDialog(
+        what, {.showType = DialogMg::okOnly, .func = ifValid(this, confirmed), .isFailure = true}));
 }

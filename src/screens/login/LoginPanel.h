@@ -24,24 +24,24 @@ private:
 
     void requestLogin();
     void checkIsRelease();
-    void takeRelease(const Reply& release);
-    void nobodyPlays();
+    void onRelease(const Reply& release);
+    void waitForAccount();
     void requestUser();
-    void takeUser(const std::string& text);
-    void refused(const std::string& message);
+    void onUser(const std::string& text);
+    void onAccountRefused(const std::string& message);
 
     void requestMeleeConfig();
     void connectGame();
-    void takeServers(const std::string& url, const std::string& text);
+    void onServers(const std::string& url, const std::string& text);
     void waitForServers();
 
     void waitFor(Wait what, const char* status, Step again);  // `again`: what a retry starts with, when nothing comes
-    void tryAgain(const std::string& why, Step again);
-    void ask(const std::string& what, std::function<void()> confirmed);
+    void offerRetry(const std::string& why, Step again);
+    void showConfirmation(const std::string& what, std::function<void()> confirmed);
     // `fn`, unless the player has started over meanwhile.
     template <class F>
-    auto ofThisTry(F fn) {
-        return alive(this, [this, fn = std::move(fn), asked = tries_](const auto&... values) {
+    auto unlessRestarted(F fn) {
+        return ifValid(this, [this, fn = std::move(fn), asked = tries_](const auto&... values) {
             if (asked == tries_) fn(values...);
         });
     }

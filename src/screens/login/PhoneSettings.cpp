@@ -13,11 +13,11 @@ constexpr const char* kTestAccount = "test_accid.txt";
 const char* asSwitch(bool on) { return on ? "1" : "0"; }
 }  // namespace
 
-bool onDesktop() { return shell().platform() == Platform::windows; }
-bool testAccount() { return onDesktop() && SET::testUserData.isTest; }
+bool isDesktop() { return shell().platform() == Platform::windows; }
+bool usesTestAccount() { return isDesktop() && SET::testUserData.isTest; }
 
 void readTestAccount() {
-    if (!testAccount()) return;
+    if (!usesTestAccount()) return;
     auto text = Files::read(kTestAccount);
     if (!text) return;
     std::vector<std::string> parts = AM::splitStr(*text, "#");
@@ -27,7 +27,7 @@ void readTestAccount() {
     SET::testUserData.invitecode = parts[2];
 }
 
-void takePhoneSettings(const Json& known) {
+void applyPhoneSettings(const Json& known) {
     PM.userReleaseLink = !known["isDebug"].flag();
     PM.gameLeftOrRight = int(known["gameLeftOrRight"].integer());
     PM.isPlayVibrate = known["isPlayVibrate"].flag();
@@ -39,12 +39,12 @@ void takePhoneSettings(const Json& known) {
     PM.redpacketFeedbackStatus = known["red_packet_feedback_status"].flag(PM.redpacketFeedbackStatus);
 }
 
-void takeSalesChannel(const Json& known) {
+void applySalesChannel(const Json& known) {
     const std::string package = known["pkgname"].text();
     if (shell().platform() == Platform::ios) PM.phoneType = Parameters::package("ios");
     else if (Parameters::channel(package)) PM.phoneType = package;
-    PM.basePackage = PM.onChannel("androidbase") || PM.onChannel("ios");
-    PM.isColor = PM.onChannel("androidbase") || PM.onChannel("tiktok");
+    PM.basePackage = PM.isChannel("androidbase") || PM.isChannel("ios");
+    PM.isColor = PM.isChannel("androidbase") || PM.isChannel("tiktok");
     PM.advOpen = true;
     if (PM.basePackage && !known["hideScreenRecord"].flag()) PM.lupingOpen = true;
 }

@@ -3,10 +3,10 @@
 
 #include "engine/io/Json.h"
 
-void takePhoneSettings(const Json& known);
-void takeSalesChannel(const Json& known);
+void applyPhoneSettings(const Json& known);
+void applySalesChannel(const Json& known);
 
 // The desktop kind has no phone; it may play with a developer's test account.
-bool onDesktop();
-bool testAccount();
+bool isDesktop();
+bool usesTestAccount();
 void readTestAccount();  // from a local file, if there is one

@@ -18,8 +18,8 @@
 #include "src/screens/login/FoodBar.h"
 
 namespace {
-constexpr double kNextScreen = 0.01;
-constexpr double kPatience = 20;  // until the phone is asked again
+constexpr double kNextScreenDelay = 0.01;
+constexpr double kRetrySeconds = 20;  // until the phone is asked again
 
 MainScene::StatePanel welcome(MainScene::welcome, [] { return Ref<Node>(make<WelcomePanel>()); });
 }  // namespace
@@ -34,14 +34,14 @@ void WelcomePanel::onEnter() {
     });
     white_ = add<Panel>(size(), Color{255, 255, 255});
     white_->setPosition({width() / 2, height() / 2});
-    askPhone();
+    requestRelease();
 }
 
-void WelcomePanel::askPhone() {
-    Machine::requestMsg("checkIsRelease", {}, alive(this, [this](const Reply& release) { show(release); }),
+void WelcomePanel::requestRelease() {
+    Machine::requestMsg("checkIsRelease", {}, ifValid(this, [this](const Reply& release) { show(release); }),
                         {.withAnimi = false});
-    after(kPatience, [this] {
-        if (!shown_) askPhone();
+    after(kRetrySeconds, [this] {
+        if (!shown_) requestRelease();
     });
 }
 
@@ -65,7 +65,7 @@ void WelcomePanel::show(const Reply& release) {
 void WelcomePanel::showProgress(const Event& notice) {
     const int percent = int(Json::parse(notice.value.text())["percent"].integer());
     setText("bg/tip3", std::to_string(percent) + "%");
-    eatUpTo(node<Bar>("load2"), percent);
+    showFoodProgress(node<Bar>("load2"), percent);
 }
 
 // However the update ended, the game goes on with the packs that are here.
@@ -79,5 +79,5 @@ void WelcomePanel::downloadSuccess() {
     AM::printSearch();
     MainAssist::listenMsg();
     // Later: without a phone all this happens while this panel is still being added.
-    run(Act::sequence({Act::wait(kNextScreen), Act::call([] { MainScene::gotoScene(MainScene::login); })}));
+    run(Act::sequence({Act::wait(kNextScreenDelay), Act::call([] { MainScene::gotoScene(MainScene::login); })}));
 }

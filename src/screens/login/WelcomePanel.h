@@ -11,7 +11,7 @@ public:
     void onEnter() override;
 
 private:
-    void askPhone();
+    void requestRelease();
     void show(const Reply& release);
     void showProgress(const Event& notice);
     void downloadSuccess();

@@ -13,27 +13,28 @@
 #include "src/parts/goods/RewardSnake.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/WayOut.h"
 
 namespace {
-constexpr double kEach = 0.35, kApart = 200, kRow = 100;
+constexpr double kPrizeSeconds = 0.35, kColumnStep = 200, kRowStep = 100;
 constexpr int kInRow = 5;
 
 class LHAwardPanel : public BaseGame {
 public:
-    explicit LHAwardPanel(const Json& para) : prizes_(para["list"]), dress_(UpDressMg::afterwards(para["dressInfo"])) {}
+    explicit LHAwardPanel(const Json& para)
+        : prizes_(para["list"]), dress_(UpDressMg::storeAndShowLater(para["dressInfo"])) {}
 
     void onEnter() override {
         load("luckyHouse/lhAward.csb");
         AM::nodeAction(node("Image_1"));
         setVisible("Image_item", false);
         setVisible("Button_confirm", false);
-        node("Button_confirm")->setTag(WayOut::plainButton);
+        node("Button_confirm")->setTag(KeyNavigation::dismissButton);
         onTap("Button_confirm", [this] { decide(); });
-        if (FewPrizes::are(prizes_.size()))
-            FewPrizes::bring(node("stage"), {view()->width() / 2, view()->height() / 2}, int(prizes_.size()));
-        timer_ = every(kEach, [this](double) {
+        if (PrizeStage::fits(prizes_.size()))
+            PrizeStage::addSnake(node("stage"), {view()->width() / 2, view()->height() / 2}, int(prizes_.size()));
+        timer_ = every(kPrizeSeconds, [this](double) {
             if (!paused_) showNext();
         });
     }
@@ -44,10 +45,11 @@ private:
         const int count = int(prizes_.size());
         const Vec2 middle{view()->width() / 2, view()->height() / 2};
         if (count <= kInRow) {
-            const double apart = FewPrizes::are(prizes_.size()) ? FewPrizes::pitch : kApart;
+            const double apart = PrizeStage::fits(prizes_.size()) ? PrizeStage::pitch : kColumnStep;
             return middle + Vec2{apart * (index - (count - 1) / 2.0), 0};
         }
-        return middle + Vec2{kApart * (index % kInRow - (kInRow - 1) / 2.0), index < kInRow ? kRow : -kRow};
+        return middle +
+               Vec2{kColumnStep * (index % kInRow - (kInRow - 1) / 2.0), index < kInRow ? kRowStep : -kRowStep};
     }
 
     void showNext() {
@@ -57,7 +59,7 @@ private:
             AM::addSpine(view(), "spine/manghe/qlv_jiesuan_jiangpin", {.pos = placeOf(shown_), .loop = false});
         ++shown_;
         if (!light) return;
-        if (FewPrizes::are(prizes_.size())) light->setScale(FewPrizes::size);
+        if (PrizeStage::fits(prizes_.size())) light->setScale(PrizeStage::size);
         Ref<Node> cell = node("Image_item")->clone();
         cell->setVisible(true);
         cell->setName("prize_" + std::to_string(shown_));
@@ -82,7 +84,7 @@ private:
         if (item->itemTpye != BD::SKIN_FIGHT) return;
         paused_ = true;
         AM::showSkinThemeInfo(this, item->id,
-                              {.callback = alive(this, [this] { paused_ = false; }),
+                              {.callback = ifValid(this, [this] { paused_ = false; }),
                                .changeId = prize["changeId"].integer(),
                                .changeNum = prize["changeNum"].integer()});
     }

@@ -30,7 +30,7 @@ bool isOpen(const Json& prize) { return prize["id"].integer() <= kOpenPrizes || 
 class LHExchangePanel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("luckyHouse/lhExchange.csb");
         AM::nodeAction(node("Image_1"));
         onTap("Button_close", [this] { close(); });
@@ -81,7 +81,7 @@ private:
     }
 
     void exchange(int index, int64_t id) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(id));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(id));
         if (!isOpen(PD::divinationData["exchange"][index])) return TipMg::showTip(LG::exchangeOver);
         auto book = [id, price = PD::divinationData["exchange"][index]["need"].integer()](const Reply& reply) {
             if (!reply.ok()) return;
@@ -90,20 +90,20 @@ private:
         };
         auto show = [this](const Reply& reply) {
             // What is sold once is marked afresh; without an answer it may be the player's.
-            if (reply.ok() || reply.unanswered()) AM::getDivinationMainData(alive(this, [this] { showAll(); }));
+            if (reply.ok() || reply.unanswered()) AM::getDivinationMainData(ifValid(this, [this] { showAll(); }));
             if (!reply.ok()) return TipMg::showTip(reply.message());
             showAll();
             Panels::open("LHAwardPanel", {{"list", reply.data()["prop"]}, {"dressInfo", reply.data()["dressInfo"]}},
                          this);
         };
         Machine::claim(ByName(cells_[size_t(index)]).node("Button_hc"), "divination_exchange", {{"exchangeId", id}},
-                       {.book = book, .show = show, .others = node("ScrollView_1")});
+                       {.apply = book, .show = show, .others = node("ScrollView_1")});
     }
 
     static void spend(int medal, int64_t price) {
-        Json& prizes = PD::divinationData.put("exchange");
+        Json& prizes = PD::divinationData.ensure("exchange");
         for (int i = 0; i < int(prizes.size()); ++i)
-            if (medalOf(prizes[i]["id"].integer()) == medal) prizes.item(i).add("owned", -price);
+            if (medalOf(prizes[i]["id"].integer()) == medal) prizes.item(i).addTo("owned", -price);
     }
 
     OneByOne building_;

@@ -14,7 +14,7 @@ public:
     LHPopPanel() : EventPoster("LHPopPanel") {}
 
     void onEnter() override {
-        comeIn("luckyHouse/lhPop.csb", "Image_1");
+        showWindow("luckyHouse/lhPop.csb", "Image_1");
         AM::setPos(node("Button_close"), {1, 1});
         AM::addSpine(node("Node_hero"), "spine/luckyHouse/zhanbuwu_xingyun_bj");
         AM::addSpine(node("Node_fire"), "spine/luckyHouse/zhanbuwu_xingyun_lazhu");
@@ -26,8 +26,8 @@ public:
             ByName(ball).setText("name", names[i - 1]);
             AM::playAction(ball, "luckyHouse/qlvqiu/quan" + std::to_string(i) + ".csb", {.loop = true});
         }
-        passes("Button_close");
-        leads("Button_join", [] {
+        wireCloseButton("Button_close");
+        wireGoButton("Button_join", [] {
             if (HallPanel::current()) Panels::open("LuckHousePanel");
         });
     }

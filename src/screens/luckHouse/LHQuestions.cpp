@@ -24,9 +24,9 @@ public:
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDZBHDL);
         load("luckyHouse/lhDemon.csb");
-        Machine::pageDot(kDemonPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kDemonPage, GPD::TYPE_SHOW);
         onTap("Button_close", [this] {
-            Machine::pageDot(kDemonPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kDemonPage, GPD::TYPE_CLOSE);
             decide();
         });
         AM::nodeAction(node("Image_1"));
@@ -34,10 +34,10 @@ public:
         AM::checkAdState(node("Button_goon/Image_3"),
                          [this](Node*) { AM::sortChildren(node("Button_goon"), {.gap = 8}); });
         onTap("Button_goon", [this] {
-            Machine::pageDot(kDemonPage, GPD::TYPE_CLICK, "1");
+            Machine::trackPage(kDemonPage, GPD::TYPE_CLICK, "1");
             Machine::watchAd(this, TM::AD_VIDZBHDL, [this](bool seen) {
                 if (!seen) return;
-                Machine::pageDot(kDemonPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
+                Machine::trackPage(kDemonPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
                 decide(true);
             });
         });

@@ -1,5 +1,5 @@
 #include "src/screens/luckHouse/LHTaskPanel.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 
 #include <algorithm>
 
@@ -35,19 +35,19 @@ Panels::Entry entry("LHTaskPanel", [](const Json&) { return make<LHTaskPanel>([]
 }  // namespace
 
 void LHTaskPanel::onEnter() {
-    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    Machine::trackPage(kPage, GPD::TYPE_SHOW);
     load("luckyHouse/lhTask.csb");
     AM::nodeAction(node("Image_1"));
     onTap("Button_close", [this] { close(); });
     setVisible("Image_item", false);
     build(int(PD::divinationTaskList.size()));
-    ask();
-    onNewDay([this] { ask(); });
+    requestTasks();
+    onOutdated([this] { requestTasks(); });
 }
 
-void LHTaskPanel::ask() {
-    auto load = [this] { AM::getDivinationTaskData(alive(this, [this] { reloaded(); })); };
-    firstLoad(this, load, {}, [this] { return !cells_.empty(); });
+void LHTaskPanel::requestTasks() {
+    auto load = [this] { AM::getDivinationTaskData(ifValid(this, [this] { onTasksLoaded(); })); };
+    loadWithRetry(this, load, {}, [this] { return !cells_.empty(); });
 }
 
 void LHTaskPanel::build(int count) {
@@ -65,7 +65,7 @@ void LHTaskPanel::build(int count) {
 }
 
 // A list of another length is built anew.
-void LHTaskPanel::reloaded() {
+void LHTaskPanel::onTasksLoaded() {
     const size_t count = PD::divinationTaskList.size();
     cells_.size() == count ? refreshAll() : build(int(count));
 }
@@ -95,29 +95,29 @@ void LHTaskPanel::show(int index) {
     cell.setVisible("Button_get/done", state == claimed);
     cell.node("Button_get")->setEnabled(state != claimed);
     cell.node("Button_get")->setFinal(state == unmet);
-    cell.onTap("Button_get", [this, index, task] { tapped(index, task); });
+    cell.onTap("Button_get", [this, index, task] { onTaskTapped(index, task); });
 }
 
 // `task`: as the row shows it. The divination house may have loaded the list anew meanwhile, in another order.
-void LHTaskPanel::tapped(int index, const Json& task) {
+void LHTaskPanel::onTaskTapped(int index, const Json& task) {
     if (task["state"].integer() == unmet) {
         if (const int mode = modeOf(task["id"].integer()))
             Events::dispatch(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, mode);
         return;
     }
-    Machine::pageDot(kPage, GPD::TYPE_CLICK, task["id"].text());
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, task["id"].text());
     auto book = [id = task["id"]](const Reply& reply) {
         if (!reply.ok()) return;
         const int64_t coins = reply.data()["divinationCoin"].integer();
         Events::dispatch(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE, coins);
-        TipMg::showTip(AM::fill(LG::getDivinationCoin, {coins}));
+        TipMg::showTip(AM::formatText(LG::getDivinationCoin, {coins}));
         if (Json* claimedTask = PD::divinationTaskList.find("id", id)) claimedTask->set("state", int(claimed));
     };
     auto show = [this](const Reply& reply) {
         if (reply.ok()) return refreshAll();
         TipMg::showTip(reply.message());
-        if (reply.unanswered()) ask();
+        if (reply.unanswered()) requestTasks();
     };
     Machine::claim(ByName(cells_[size_t(index)]).node("Button_get"), "divination_task_reward", {{"taskId", task["id"]}},
-                   {.book = book, .show = show, .others = node("ListView_1")});
+                   {.apply = book, .show = show, .others = node("ListView_1")});
 }

@@ -15,11 +15,11 @@ public:
 
 private:
     void build(int count);
-    void ask();
-    void reloaded();
+    void requestTasks();
+    void onTasksLoaded();
     void refreshAll();
     void show(int index);
-    void tapped(int index, const Json& task);
+    void onTaskTapped(int index, const Json& task);
 
     std::function<void()> refreshed_;  // the list has changed, or its order
     OneByOne building_;

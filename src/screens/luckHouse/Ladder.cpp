@@ -5,7 +5,7 @@
 #include "src/parts/widgets/ByName.h"
 
 namespace {
-constexpr double kStep = 72, kClimbs = 0.2;
+constexpr double kStep = 72, kClimbSeconds = 0.2;
 constexpr Color kPlain{255, 216, 203}, kNow{76, 34, 33};
 constexpr double kMarkOnHead = 30;  // the current level stands on the snake's forehead
 }  // namespace
@@ -38,7 +38,7 @@ void Ladder::climbTo(int level, bool animate) {
         paint(label, i, level, !animate);
         if (!animate) label->setPosition(at);
         else
-            label->run(Act::sequence({Act::ease(Ease::out2, Act::moveTo(kClimbs, at)),
+            label->run(Act::sequence({Act::ease(Ease::out2, Act::moveTo(kClimbSeconds, at)),
                                       Act::call([this, label, i, level] { paint(label, i, level, true); })}));
     }
 }

@@ -21,7 +21,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"
@@ -39,11 +39,11 @@ constexpr int kPool[kCards] = {45006, 45007, 45008, kImp};
 constexpr int kOthers[3][3] = {
     {1, 1, 1}, {3, 2, 2}, {5, 3, 3}};  // what a card holds that was not turned, by band and medal
 
-constexpr double kOthersTurn = 0.5, kThenOutcome = 0.5, kFlies = 0.2, kIcon = 150, kIconInList = 86;
-constexpr double kFirstPrize = 150, kPrizesApart = 170, kLeastPlate = 119, kPlateMargin = 40;
+constexpr double kOthersDelay = 0.5, kOutcomeDelay = 0.5, kFlySeconds = 0.2, kIcon = 150, kIconInList = 86;
+constexpr double kFirstPrize = 150, kPrizeStep = 170, kLeastPlate = 119, kPlateMargin = 40;
 constexpr int kFlyingOrder = 99, kPopupOrder = 100, kRewardOrder = 101;
-constexpr double kFrame = 1. / 60, kShakes = 10, kShakePause = 1.5, kTasksOpen = 1;
-constexpr double kGlides = 0.5;
+constexpr double kFrame = 1. / 60, kShakeDistance = 10, kShakePause = 1.5, kTasksDelay = 1;
+constexpr double kGlideSeconds = 0.5;
 constexpr Vec2 kMoonInGame{119, 22}, kHouseInGame{172, 0};  // beside the ladder
 constexpr double kRings[] = {15, -30, 45, -60};  // seconds for a turn of each orbit; negative: against the clock
 
@@ -60,7 +60,7 @@ public:
         load("luckyHouse/luckyHouse.csb");
         popups_ = add<Node>();
         popups_->setOrder(kPopupOrder);
-        AM::placeMusic(this, "evening");
+        AM::playMusicWhileOpen(this, "evening");
         listen(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE, [this](const Event& event) {
             setMoney(event.value.integer(), true);
             updateZhanbuBtnState();
@@ -72,9 +72,9 @@ public:
         loadProps();
         updateZhanbuBtnState();
         after(2 * kFrame, [this] { shakeButton(); });
-        onNewDay([this] { updateMainData(); });
+        onOutdated([this] { updateMainData(); });
         updateMainData();
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
     }
 
 private:
@@ -115,10 +115,10 @@ private:
     void wire() {
         onTap("Button_close", [this] {
             if (!canClickBtn()) return;
-            node("Panel_1")->visible() ? close() : askToLeave();
+            node("Panel_1")->visible() ? close() : confirmLeave();
         });
         onTap("Button_exit", [this] {
-            if (!impComes_) awardData_.exists() ? askToLeave() : changePage(false);
+            if (!impDrawn_) awardData_.exists() ? confirmLeave() : changePage(false);
         });
         onTap("Image_coinBg", [this] {
             if (canClickBtn()) openTasks();
@@ -140,14 +140,15 @@ private:
 
     void openTasks() {
         if (popups_->child("LHTaskPanel")) return;
-        popups_->addChild(make<LHTaskPanel>(alive(this, [this] { checkRedPoint(); })));
+        popups_->addChild(make<LHTaskPanel>(ifValid(this, [this] { checkRedPoint(); })));
     }
 
     void shakeButton() {
         auto button = node("Button_zhanbu");
         auto by = [](double x, int frames) { return Act::moveBy(frames * kFrame, {x, 0}); };
-        button->run(Act::forever(Act::sequence(
-            {by(-kShakes, 4), by(2 * kShakes, 4), by(-2 * kShakes, 4), by(kShakes, 2), Act::wait(kShakePause)})));
+        button->run(
+            Act::forever(Act::sequence({by(-kShakeDistance, 4), by(2 * kShakeDistance, 4), by(-2 * kShakeDistance, 4),
+                                        by(kShakeDistance, 2), Act::wait(kShakePause)})));
     }
 
     // --- Coins, runs left, and the period
@@ -158,13 +159,13 @@ private:
             loadProps();
             updateZhanbuBtnState();
             Events::dispatch(TM::UPDATE_DIVINATION_MAIN_UPDATE);
-            AM::getDivinationTaskData(alive(this, [this] {
+            AM::getDivinationTaskData(ifValid(this, [this] {
                 surTimes_ = PD::divinationData["surTimes"].integer();
                 checkRedPoint();
             }));
         };
-        auto ask = [this, came] { AM::getDivinationMainData(alive(this, came)); };
-        firstLoad(this, ask, {}, [known = PD::divinationData.exists()] { return known; });
+        auto ask = [this, came] { AM::getDivinationMainData(ifValid(this, came)); };
+        loadWithRetry(this, ask, {}, [known = PD::divinationData.exists()] { return known; });
     }
 
     void loadProps() {
@@ -181,14 +182,14 @@ private:
         setText("Text_coin", std::to_string(divinationCoin_));
     }
 
-    static int64_t adRuns() { return PD::divinationData["advSurTimes"].integer(); }
+    static int64_t adRunsLeft() { return PD::divinationData["advSurTimes"].integer(); }
 
     void updateZhanbuBtnState() {
-        const bool ad = divinationCoin_ < kCostCoin && adRuns() > 0;
+        const bool ad = divinationCoin_ < kCostCoin && adRunsLeft() > 0;
         const ByName button(node("Button_zhanbu"));
         for (const char* name : {"Image_ad", "Image_free", "Image_timesBg"}) button.setVisible(name, ad);
         for (const char* name : {"Image_cost", "Image_coin", "Image_start"}) button.setVisible(name, !ad);
-        button.setText("Text_times", std::to_string(adRuns()));
+        button.setText("Text_times", std::to_string(adRunsLeft()));
         if (ad) AM::checkAdState(button.node("Image_ad"));
         AM::sortChildren(node("Button_zhanbu"), {.exceptNodes = {"Image_timesBg", "light"}});
     }
@@ -199,39 +200,39 @@ private:
             std::ranges::any_of(PD::divinationTaskList, [](const Json& task) { return task["state"].integer() == 2; });
         setVisible("Image_coinBg/dot", pays);
         Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT,
-                         divinationCoin_ >= kCostCoin || (PM.advOpen && adRuns() > 0) || pays);
+                         divinationCoin_ >= kCostCoin || (PM.advOpen && adRunsLeft() > 0) || pays);
     }
 
     // --- A run begins
 
     void startRun() {
         if (surTimes_ <= 0) return TipMg::showTip(LG::toadyZbTimesOver);
-        if (advertSeen_ && adRuns() > 0) return drawLot(1, [this] { begin(); });  // also by who has coins again
+        if (adWatched_ && adRunsLeft() > 0) return drawLot(1, [this] { enterRun(); });  // also by who has coins again
         if (divinationCoin_ >= kCostCoin) {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
-            drawLot(0, [this] { begin(); });
-        } else if (adRuns() > 0) {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
+            drawLot(0, [this] { enterRun(); });
+        } else if (adRunsLeft() > 0) {
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "1");
             Machine::watchAd(this, TM::AD_VIDZBHD, [this](bool seen) {
                 if (!seen) return;
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
-                advertSeen_ = true;
-                drawLot(1, [this] { begin(); });
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
+                adWatched_ = true;
+                drawLot(1, [this] { enterRun(); });
             });
         } else {
             TipMg::showTip(LG::divinationNotEnough);
-            after(kTasksOpen, [this] { openTasks(); });
+            after(kTasksDelay, [this] { openTasks(); });
         }
     }
 
-    void begin() {
-        advertSeen_ = false;
+    void enterRun() {
+        adWatched_ = false;
         changePage(true);
         charge(1);
     }
     void charge(int runs) {
         PD::divinationData.set("surTimes", surTimes_ -= runs);
-        if (useVideo_) PD::divinationData.set("advSurTimes", adRuns() - runs);
+        if (useVideo_) PD::divinationData.set("advSurTimes", adRunsLeft() - runs);
         else setMoney(-runs * kCostCoin, true);
         updateZhanbuBtnState();
         checkRedPoint();
@@ -253,17 +254,17 @@ private:
             then();
         };
         Machine::requestMsg("divination_draw", {{"isVideo", video}, {"divinationId", PD::divinationRun}},
-                            alive(this, std::move(answered)), {.books = true});
+                            ifValid(this, std::move(answered)), {.changesAccount = true});
     }
 
     void changePage(bool game) {
         ++page_;
-        impComes_ = false;
+        impDrawn_ = false;
         canTouchCard_ = false;
         setVisible("Panel_1", !game);
         setVisible("Panel_2", game);
-        node("moon")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlides, game ? kMoonInGame : Vec2{})));
-        node("house")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlides, game ? kHouseInGame : Vec2{})));
+        node("moon")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlideSeconds, game ? kMoonInGame : Vec2{})));
+        node("house")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlideSeconds, game ? kHouseInGame : Vec2{})));
         if (game) {
             ladder_.build(view(), kMaxLevels, kFullMoon);
             changeLeftLevel(1, false);
@@ -282,8 +283,8 @@ private:
     }
     // What was begun on this page does nothing once another is shown.
     template <class F>
-    auto here(F fn) {
-        return alive(this, [this, page = page_, fn = std::move(fn)](auto&&... told) {
+    auto onlyOnThisPage(F fn) {
+        return ifValid(this, [this, page = page_, fn = std::move(fn)](auto&&... told) {
             if (page == page_) fn(std::forward<decltype(told)>(told)...);
         });
     }
@@ -292,11 +293,11 @@ private:
 
     void changeLeftLevel(int level, bool animate) {
         if (level > kMaxLevels) {
-            showRewards(awardData_["totalReward"], alive(this, [this] { updateMainData(); }));
+            showRewards(awardData_["totalReward"], ifValid(this, [this] { updateMainData(); }));
             return changePage(false);
         }
         level_ = level;
-        impComes_ = false;
+        impDrawn_ = false;
         showMoon(level);
         ladder_.climbTo(level, animate);
         initCard();
@@ -318,11 +319,11 @@ private:
     // --- The cards
 
     static std::string numbered(const char* name, int card) { return name + std::to_string(card); }
-    bool fullMoon() const { return level_ % kFullMoon == 0; }
+    bool isFullMoon() const { return level_ % kFullMoon == 0; }
 
     void initCard() {
         canTouchCard_ = false;
-        const std::string back = fullMoon() ? "luckyHouse/lh_card_bg2.png" : "luckyHouse/lh_card_bg1.png";
+        const std::string back = isFullMoon() ? "luckyHouse/lh_card_bg2.png" : "luckyHouse/lh_card_bg1.png";
         for (int card = 1; card <= kCards; ++card) {
             auto face = node(numbered("CardItem", card));
             face->setVisible(false);
@@ -333,20 +334,20 @@ private:
             setPicture(numbered("card_bg_", card), back);
         }
         AM::playAction(node("CardInit"), "luckyHouse/qlvfanpai/ruchangpai.csb",
-                       {.autoRemove = false, .func = here([this] { canTouchCard_ = true; })});
+                       {.autoRemove = false, .func = onlyOnThisPage([this] { canTouchCard_ = true; })});
     }
 
     void touchCard(int card) {
         if (!canTouchCard_) return;
         if (level_ == 1) return openCard(card);
-        drawLot(useVideo_, here([this, card] { openCard(card); }));
+        drawLot(useVideo_, onlyOnThisPage([this, card] { openCard(card); }));
     }
 
     void openCard(int chosen) {
         canTouchCard_ = false;
-        if (level_ == 25) Machine::pageDot(kPage, GPD::TYPE_CLICK, "3");
-        if (level_ == 30) Machine::pageDot(kPage, GPD::TYPE_CLICK, "4");
-        const bool imp = impComes_ = awardData_["isDevilCard"].flag();
+        if (level_ == 25) Machine::trackPage(kPage, GPD::TYPE_CLICK, "3");
+        if (level_ == 30) Machine::trackPage(kPage, GPD::TYPE_CLICK, "4");
+        const bool imp = impDrawn_ = awardData_["isDevilCard"].flag();
         const int drawn = imp ? kImp : int(awardData_["rewardId"].integer());
         std::vector<int> pool(std::begin(kPool), std::end(kPool)), others;
         while (!pool.empty()) {
@@ -361,9 +362,9 @@ private:
                 continue;
             }
             int prize = others[size_t(next++)];
-            if (prize == kImp && fullMoon()) prize = kPool[0];
+            if (prize == kImp && isFullMoon()) prize = kPool[0];
             const int band = std::clamp((level_ - 1) / kBand, 0, 2);
-            fillCard(card, prize, prize == kImp ? 0 : kOthers[band][prize - kPool[0]] * (fullMoon() ? 2 : 1));
+            fillCard(card, prize, prize == kImp ? 0 : kOthers[band][prize - kPool[0]] * (isFullMoon() ? 2 : 1));
         }
         reveal(chosen);
     }
@@ -387,13 +388,13 @@ private:
         AM::addSpine(face.get(), "spine/luckyHouse/zhanbuwu_fanpai_texiao", {.loop = false, .autoRemove = true});
         flip(face.get(), "animation0", [this, face = face.get(), chosen] {
             face->setOrder(0);
-            after(kOthersTurn, here([this, chosen] { revealOthers(chosen); }));
+            after(kOthersDelay, onlyOnThisPage([this, chosen] { revealOthers(chosen); }));
         });
     }
 
     void flip(Node* face, const char* clip, std::function<void()> then) {
         AM::playAction(face, "luckyHouse/qlvfanpai/fanpai.csb",
-                       {.actionName = clip, .autoRemove = false, .func = here(std::move(then))});
+                       {.actionName = clip, .autoRemove = false, .func = onlyOnThisPage(std::move(then))});
     }
 
     void revealOthers(int chosen) {
@@ -404,7 +405,7 @@ private:
             face->setVisible(true);
             flip(face.get(), "animation1", [] {});
         }
-        after(kThenOutcome, here([this, chosen] {
+        after(kOutcomeDelay, onlyOnThisPage([this, chosen] {
                   if (!awardData_.exists()) return;
                   awardData_["isDevilCard"].flag() ? meetImp() : takePrize(chosen);
               }));
@@ -413,8 +414,8 @@ private:
     void meetImp() {
         BaseGame* imp = Panels::open("LHDemonPanel", {{"list", awardData_["totalReward"]}}, popups_);
         if (!imp) return endRun();
-        imp->whenDecided(
-            here([this](const Json& goesOn) { goesOn.given() ? changeLeftLevel(level_ + 1, true) : endRun(); }));
+        imp->whenDecided(onlyOnThisPage(
+            [this](const Json& goesOn) { goesOn.isSet() ? changeLeftLevel(level_ + 1, true) : endRun(); }));
     }
 
     // --- What the run has brought
@@ -428,19 +429,20 @@ private:
         auto* flying = add<Image>("prop_" + awardData_["rewardId"].text() + ".png");
         flying->setOrder(kFlyingOrder);
         flying->setSize({kIcon, kIcon});
-        flying->setPosition(ownPoint(from->worldPoint({from->width() / 2, from->height() / 2})));
-        const Vec2 to = ownPoint(node("Image_award")->worldPoint(prizeAt(slot)));
-        flying->run(Act::sequence({Act::together({Act::moveTo(kFlies, to), Act::scaleTo(kFlies, kIconInList / kIcon)}),
-                                   Act::call(here([this, slot] {
-                                       updateAwardList();
-                                       AM::addSpine(node("Image_award"), "spine/luckyHouse/zhanbuwu_suipian",
-                                                    {.pos = prizeAt(slot), .loop = false, .autoRemove = true});
-                                       after(kFlies, here([this] { changeLeftLevel(level_ + 1, true); }));
-                                   })),
-                                   Act::removeSelf()}));
+        flying->setPosition(localPoint(from->worldPoint({from->width() / 2, from->height() / 2})));
+        const Vec2 to = localPoint(node("Image_award")->worldPoint(prizeAt(slot)));
+        flying->run(Act::sequence(
+            {Act::together({Act::moveTo(kFlySeconds, to), Act::scaleTo(kFlySeconds, kIconInList / kIcon)}),
+             Act::call(onlyOnThisPage([this, slot] {
+                 updateAwardList();
+                 AM::addSpine(node("Image_award"), "spine/luckyHouse/zhanbuwu_suipian",
+                              {.pos = prizeAt(slot), .loop = false, .autoRemove = true});
+                 after(kFlySeconds, onlyOnThisPage([this] { changeLeftLevel(level_ + 1, true); }));
+             })),
+             Act::removeSelf()}));
     }
 
-    Vec2 prizeAt(int slot) const { return {kFirstPrize + kPrizesApart * slot, node("Image_award")->height() / 2}; }
+    Vec2 prizeAt(int slot) const { return {kFirstPrize + kPrizeStep * slot, node("Image_award")->height() / 2}; }
 
     void updateAwardList() {
         for (Node* prize : prizes_) prize->remove();
@@ -471,32 +473,32 @@ private:
 
     // --- The ways out
 
-    void askToLeave(std::function<void()> then = {}) {
+    void confirmLeave(std::function<void()> then = {}) {
         const Json held = level_ > 1 ? awardData_["totalReward"] : Json::list();
         BaseGame* question = Panels::open("LHExitAlertPanel", {{"list", held}}, popups_);
         if (!question) return;
-        question->whenDecided(here([this, then = std::move(then)](const Json& leaves) {
-            if (!leaves.given() || impComes_) return;
+        question->whenDecided(onlyOnThisPage([this, then = std::move(then)](const Json& leaves) {
+            if (!leaves.isSet() || impDrawn_) return;
             const bool begun = level_ > 1;
             if (begun) collect();
             if (then) return then();
             changePage(false);
             if (begun) return;
             charge(-1);  // it has cost nothing, once nobody plays it
-            advertSeen_ = useVideo_;
+            adWatched_ = useVideo_;
             updateMainData();
         }));
     }
 
     // The medals are in the bag as soon as the server has answered, wherever the player is by then.
     void collect() {
-        auto closed = alive(this, [this] { updateMainData(); });
+        auto closed = ifValid(this, [this] { updateMainData(); });
         auto answered = [closed, late = false](const Reply& reply) mutable {
             if (!reply.ok()) TipMg::showTip(reply.message()), closed();
-            else if (!late || Panels::calm()) showRewards(reply.data()["totalReward"], closed);
+            else if (!late || Panels::isHallIdle()) showRewards(reply.data()["totalReward"], closed);
             late = true;
         };
-        AM::insist("divination_reward", {{"divinationId", PD::divinationRun}}, answered);
+        AM::sendUntilAnswered("divination_reward", {{"divinationId", PD::divinationRun}}, answered);
     }
 
     void leaveForMatch(const Json& mode) {
@@ -504,13 +506,13 @@ private:
             Events::dispatch(TM::UPDATE_DIVINATION_CHANGE_SCENE, mode);
             close();
         };
-        awardData_.exists() && level_ > 1 ? askToLeave(go) : go();
+        awardData_.exists() && level_ > 1 ? confirmLeave(go) : go();
     }
 
     int level_ = 1;
     bool canTouchCard_ = false, drawing_ = false;
-    bool impComes_ = false;    // its card turns: nobody leaves with the prizes before its question is answered
-    bool advertSeen_ = false;  // for a run that hasn't begun yet
+    bool impDrawn_ = false;   // its card turns: nobody leaves with the prizes before its question is answered
+    bool adWatched_ = false;  // for a run that hasn't begun yet
     int64_t divinationCoin_ = 0, surTimes_ = 0;
     int useVideo_ = 0;  // how the run was started
     Json awardData_;    // the last card's; absent: no run

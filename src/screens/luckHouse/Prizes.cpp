@@ -3,7 +3,7 @@
 #include "src/base/tables/GameData.h"
 
 namespace {
-constexpr double kApart = 150;
+constexpr double kPrizeStep = 150;
 }
 
 void showPrize(const ByName& cell, const Json& prize, const char* name, const char* count, const char* times) {
@@ -23,7 +23,7 @@ void showPrizes(const ByName& view, const Json& prizes) {
         Ref<Node> cell = sample->clone();
         cell->setVisible(true);
         cell->setName("prize_" + std::to_string(i + 1));
-        cell->setX(sample->x() + kApart * (i - (count - 1) / 2.0));
+        cell->setX(sample->x() + kPrizeStep * (i - (count - 1) / 2.0));
         sample->parent()->addChild(cell);
         showPrize(ByName(cell), prizes[i], "Text_name", "BitmapFontLabel_1");
     }

@@ -15,16 +15,16 @@
 #include "src/features/rewards/Award.h"
 #include "src/features/shop/Draws.h"
 #include "src/features/shop/LuckLottery.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/DialogPanel.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
-#include "src/parts/widgets/CountedLine.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/widgets/PrizeWheel.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/widgets/TextWithNumber.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
 #include "src/player/User.h"
@@ -34,9 +34,9 @@
 
 namespace {
 constexpr const char* kSkip = "LUCKY_XUNBAO_SKIP";
-constexpr int kOver = -70001;
-constexpr int kBuoys = 6, kLargest = 3, kMostPrizes = 6;  // up to three great prizes stand in a row, more in a ring
-constexpr double kPause = 1, kFade = 0.2, kFlick = 0.02, kShakes = 0.62, kTurn = 0.3;
+constexpr int kActivityOverCode = -70001;
+constexpr int kBuoys = 6, kLargest = 3, kMaxPrizes = 6;  // up to three great prizes stand in a row, more in a ring
+constexpr double kPauseSeconds = 1, kFadeSeconds = 0.2, kFlickSeconds = 0.02, kShakeSeconds = 0.62, kTurnSeconds = 0.3;
 constexpr Color kOrange{210, 108, 1}, kRed{228, 25, 21};
 constexpr Vec2 kLamp{112, 600};     // where the beam begins
 constexpr Size kSnakeBox{120, 86};  // so that a skin stands in its cell
@@ -73,41 +73,41 @@ std::string numbered(const char* name, int number) { return name + std::to_strin
 void shake(Node* node) {
     const double x = node->x();
     std::vector<Ref<Action>> steps;
-    for (double to : {6, 6, -6, -6, 5, 5}) steps.push_back(Act::moveTo(kFlick, {x + to, node->y()}));
+    for (double to : {6, 6, -6, -6, 5, 5}) steps.push_back(Act::moveTo(kFlickSeconds, {x + to, node->y()}));
     node->run(Act::sequence({Act::repeat(5, Act::sequence(steps)), Act::moveTo(0, {x, node->y()})}));
 }
 
 class LuckyXunbaoPanel : public BaseGame {
 public:
     explicit LuckyXunbaoPanel(const Json& para)
-        : asked_(para["xunbaoId"].integer(-1)), skips_(AM::getLocalData(kSkip) == "1") {}
+        : requestedPool_(para["xunbaoId"].integer(-1)), skips_(AM::getLocalData(kSkip) == "1") {}
 
     void onEnter() override {
         load("luckyXunbao/luckyXunbaoPanel.csb");
-        AM::placeMusic(this, "evening");
+        AM::playMusicWhileOpen(this, "evening");
         build();
         showPools();
-        onNewDay([this] { ask(); }, [this] { return drawing_; });
-        ask();
+        onOutdated([this] { requestPools(); }, [this] { return drawing_; });
+        requestPools();
     }
     void onExit() override {
-        AM::showOnTheWayOut(std::exchange(show_, {}));
+        AM::showOverHall(std::exchange(show_, {}));
         AM::showNextPop();
     }
 
 private:
-    void ask() {
+    void requestPools() {
         auto came = [this](bool loaded, const Json& data) {
             if (drawing_) return;
             if (loaded) {
                 showPools();
-            } else if (data.integer() == kOver) {
+            } else if (data.integer() == kActivityOverCode) {
                 HallPanel::setEntrance("btn_luckyXunbao", false, false);
                 after(1, [this] { close(); });
             }
         };
-        firstLoad(
-            this, [this, came] { AM::getLuckLotteryData(alive(this, came)); }, {}, [this] { return pool_.id != 0; });
+        loadWithRetry(
+            this, [this, came] { AM::getLuckLotteryData(ifValid(this, came)); }, {}, [this] { return pool_.id != 0; });
     }
 
     void build() {
@@ -120,7 +120,7 @@ private:
         onTap("diamond", [this] { Panels::open("ShopPanel", {}, this); });
         onTap("btn_buy_1", [this] { drawLots(1); });
         onTap("btn_buy_10", [this] { drawLots(10); });
-        for (int tab : {0, 1}) onTap(numbered("tab", tab + 1), [this, tab] { tapTab(tab); });
+        for (int tab : {0, 1}) onTap(numbered("tab", tab + 1), [this, tab] { onTabTapped(tab); });
         setVisible("skip_state", skips_);
         listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
         showDiamonds();
@@ -139,10 +139,10 @@ private:
 
     void showPools() {
         if (pools().empty()) return;
-        startCountDown(node<Text>("Text_leftTime"), PD::luckLotteryData.ends,
+        startCountDown(node<Text>("Text_leftTime"), PD::luckLotteryData.endTime,
                        {.callback = [this] { end(); }, .words = AM::eventTimeLeft});
         const bool two = pools().size() == 2;
-        const int64_t wanted = pool_.id ? pool_.id : asked_;
+        const int64_t wanted = pool_.id ? pool_.id : requestedPool_;
         choose(two && pools()[1].id == wanted ? 1 : 0);
         setVisible("tabNode", true);
         setVisible("tab2", two);
@@ -156,7 +156,7 @@ private:
         close();
     }
 
-    void tapTab(int tab) {
+    void onTabTapped(int tab) {
         if (tab == tab_ || size_t(tab) >= pools().size()) return;
         if (drawing_) return TipMg::showTip(LG::luckyXunbao::tipStr);
         choose(tab);
@@ -185,37 +185,37 @@ private:
             showItem(numbered("small_item_", i), pool_.slots[i - 1]["id"].integer(), false);
 
         allWon_ = pool_.getAll;
-        great_ = allWon_ ? pool_.rewardReplace : pool_.reward;
-        inRow_ = int(great_.size()) <= kLargest;
+        greatPrizes_ = allWon_ ? pool_.rewardReplace : pool_.reward;
+        inRow_ = int(greatPrizes_.size()) <= kLargest;
         setVisible("smallPanel", !inRow_);
         setVisible("bigPanel", inRow_);
         setVisible("Node_allTipBg", !allWon_);
-        setText("Node_allTipBg/text", AM::fill(LG::luckyXunbao::reChouWillGet, {int(great_.size())}));
+        setText("Node_allTipBg/text", AM::formatText(LG::luckyXunbao::reChouWillGet, {int(greatPrizes_.size())}));
         if (fades) {
             auto sail = node(inRow_ ? "bigPanel" : "smallPanel");
             sail->stopActions();
-            sail->run(Act::sequence({Act::fadeOut(kFade), Act::fadeIn(kFade)}));
+            sail->run(Act::sequence({Act::fadeOut(kFadeSeconds), Act::fadeIn(kFadeSeconds)}));
         }
-        showGreat();
+        showGreatPrizes();
         clearRing();
     }
 
-    int greatCount() const { return std::min(int(great_.size()), kMostPrizes); }
+    int greatCount() const { return std::min(int(greatPrizes_.size()), kMaxPrizes); }
     std::string greatCell(int place) const {
         return numbered(inRow_ ? "bigPanel/big_big_item_" : "smallPanel/big_small_item_", place);
     }
 
-    void showGreat() {
+    void showGreatPrizes() {
         const int count = greatCount();
-        for (int place = 1; place <= (inRow_ ? kLargest : kMostPrizes); ++place) {
+        for (int place = 1; place <= (inRow_ ? kLargest : kMaxPrizes); ++place) {
             auto cell = node(greatCell(place));
             cell->setVisible(place <= count);
             if (place > count) continue;
             if (!inRow_) cell->setPosition(kRings[count - kLargest - 1][size_t(place - 1)]);
-            showItem(greatCell(place), great_[place - 1]["id"].integer(), true);
+            showItem(greatCell(place), greatPrizes_[place - 1]["id"].integer(), true);
         }
         if (inRow_) AM::sortChildren(node("bigPanel"), {.gap = 10});
-        clearGreat();
+        clearGreatMarks();
     }
 
     void showItem(const std::string& cell, int64_t id, bool great) {
@@ -242,8 +242,8 @@ private:
     void showSurplus(int surplus) {
         setVisible("Node_small_tipBg", surplus != -1);
         if (surplus != -1)
-            showCountedLine(node("Node_small_tipBg"), LG::reChouWillGet, surplus,
-                            {.size = 25, .numberSize = 25, .number = {}, .outline = kOrange});
+            showTextWithNumber(node("Node_small_tipBg"), LG::reChouWillGet, surplus,
+                               {.size = 25, .numberSize = 25, .number = {}, .outline = kOrange});
     }
 
     // --- A draw: what it costs and brings counts at once, and is shown result by result
@@ -253,12 +253,12 @@ private:
         drawing_ = true;
         const double cost = draws == 1 ? pool_.cost : pool_.costTen;
         if (AM::moneyNoEnoughTip(this, AM::Money::diamonds, cost)) {
-            after(kPause / 2, [this] { drawing_ = false; });
+            after(kPauseSeconds / 2, [this] { drawing_ = false; });
             return;
         }
         auto show = std::make_shared<std::function<bool()>>();
-        auto ended = alive(this, [this] { tellSwitch(); });
-        auto drawn = alive(this, [this, show](const Json& won) {
+        auto ended = ifValid(this, [this] { announceNewPrizes(); });
+        auto drawn = ifValid(this, [this, show](const Json& won) {
             if (!won.exists()) {
                 drawing_ = false;
                 if (size_t(tab_) >= pools().size()) return;
@@ -276,8 +276,8 @@ private:
                     const auto pool = std::ranges::find(pools(), id, &LuckLotteryPool::id);
                     if (pool != pools().end())
                         for (const Json& record : won["rewards"]) Result(record).mark(*pool);
-                    if (::there(here)) hidesMoney_ = true;  // what was won is still to be seen
-                    *show = AM::bookCommonAward(won, {.allEndCallback = ended, .hidden = !::there(here)});
+                    if (::isValid(here)) hidesMoney_ = true;  // what was won is still to be seen
+                    *show = AM::creditCommonAward(won, {.allEndCallback = ended, .hidden = !::isValid(here)});
                 }
                 drawn(won);
             });
@@ -286,10 +286,10 @@ private:
     // Slower than the light runs: as wide as it is, the beam would flash.
     void point(const std::string& cell) {
         auto prize = node(cell);
-        const Vec2 to = view()->ownPoint(prize->worldPoint({prize->width() / 2, prize->height() / 2})) - kLamp;
+        const Vec2 to = view()->localPoint(prize->worldPoint({prize->width() / 2, prize->height() / 2})) - kLamp;
         auto beam = node("beam");
         beam->stopActions();
-        beam->run(Act::rotateTo(kTurn, -std::atan2(to.y, to.x) * 180 / std::numbers::pi));
+        beam->run(Act::rotateTo(kTurnSeconds, -std::atan2(to.y, to.x) * 180 / std::numbers::pi));
     }
 
     void clearRing() {
@@ -302,9 +302,9 @@ private:
             setVisible(numbered("small_item_", i) + "/endState", false);
         }
     }
-    void pop(Node* buoy) {
-        buoy->run(Act::scaleTo(kFlick, 1.08));
-        buoy->run(Act::moveBy(kFlick, {0, 10}));
+    void raiseBuoy(Node* buoy) {
+        buoy->run(Act::scaleTo(kFlickSeconds, 1.08));
+        buoy->run(Act::moveBy(kFlickSeconds, {0, 10}));
     }
 
     void sweepRing() {
@@ -317,16 +317,16 @@ private:
                             [this](int count) {
                                 clearRing();
                                 if (skips_) return showWon(), false;
-                                const std::string buoy = numbered("small_item_", placeToAndFro(count, kBuoys));
+                                const std::string buoy = numbered("small_item_", bouncePlace(count, kBuoys));
                                 AM::playSound(TM::LUCKYXUNBAO_SOUND);
                                 setVisible(buoy + "/state", true);
-                                pop(node(buoy));
+                                raiseBuoy(node(buoy));
                                 point(buoy);
                                 return true;
                             },
                         .stopped =
                             [this, last] {
-                                ringAt_ = placeToAndFro(last + 1, kBuoys);
+                                ringAt_ = bouncePlace(last + 1, kBuoys);
                                 stopOnBuoy();
                             }});
     }
@@ -335,17 +335,17 @@ private:
         const Result& result = results_.front();
         const std::string buoy = numbered("small_item_", result.buoy);
         shake(node(buoy + "/Image_icon"));
-        after(kShakes, [this, buoy, great = result.great > 0 && greatCount() > 0] {
+        after(kShakeSeconds, [this, buoy, great = result.great > 0 && greatCount() > 0] {
             setVisible(buoy + "/endState", true);
             if (great) sweepSail();
-            else after(kPause, [this] { next(); });
+            else after(kPauseSeconds, [this] { next(); });
         });
     }
 
-    void clearGreat() {
+    void clearGreatMarks() {
         for (int place = 1; place <= greatCount(); ++place) {
             const std::string cell = greatCell(place);
-            const bool won = (allWon_ ? great_ : pool_.reward)[place - 1]["get"].flag();
+            const bool won = (allWon_ ? greatPrizes_ : pool_.reward)[place - 1]["get"].flag();
             setVisible(cell + "/big_small_select", false);
             setVisible(cell + "/big_small_select_mask", false);
             setVisible(cell + "/big_small_mask", won);
@@ -360,10 +360,10 @@ private:
                         .paces = kSailPaces,
                         .light =
                             [this, count](int step) {
-                                clearGreat();
+                                clearGreatMarks();
                                 if (skips_) return showWon(), false;
                                 const std::string cell =
-                                    greatCell(inRow_ ? placeToAndFro(step, count) : placeAround(step, count));
+                                    greatCell(inRow_ ? bouncePlace(step, count) : loopPlace(step, count));
                                 AM::playSound(TM::LUCKYXUNBAO_SOUND);
                                 setVisible(cell + "/big_small_select", true);
                                 node<Text>(cell + "/Text_name")->setOutline(kRed, 2.5);
@@ -373,7 +373,7 @@ private:
                         .stopped =
                             [this, won] {
                                 shake(node(greatCell(won) + "/Image_icon"));
-                                after(kShakes, [this, cell = greatCell(won)] {
+                                after(kShakeSeconds, [this, cell = greatCell(won)] {
                                     setVisible(cell + "/big_small_select_mask", true);
                                     stopOnGreat();
                                 });
@@ -382,11 +382,11 @@ private:
 
     void stopOnGreat() {
         results_.front().mark(pool_);
-        if (!results_.front().lastGreat) return void(after(kPause, [this] { next(); }));
+        if (!results_.front().lastGreat) return void(after(kPauseSeconds, [this] { next(); }));
         DialogMg::showDialog(LG::luckyXunbao::switchXunbao,
-                             {.showType = DialogMg::okOnly, .func = alive(this, [this] {
+                             {.showType = DialogMg::okOnly, .func = ifValid(this, [this] {
                                                                 showPool(true);
-                                                                after(kPause, [this] { next(); });
+                                                                after(kPauseSeconds, [this] { next(); });
                                                             })});
     }
 
@@ -394,7 +394,7 @@ private:
         const Result shown = results_.front();
         shown.mark(pool_);
         results_.erase(results_.begin());
-        clearGreat();
+        clearGreatMarks();
         showSurplus(shown.surplus);
         sweepRing();
     }
@@ -403,20 +403,20 @@ private:
     void showWon() {
         for (const Result& result : results_) {
             result.mark(pool_);
-            switches_ |= result.lastGreat;
+            prizesReplaced_ |= result.lastGreat;
             showSurplus(result.surplus);
         }
         results_.clear();
         drawing_ = hidesMoney_ = false;
         showDiamonds();
         clearRing();
-        clearGreat();
+        clearGreatMarks();
         if (auto show = std::exchange(show_, {})) show();
     }
-    void tellSwitch() {
-        if (!std::exchange(switches_, false)) return;
+    void announceNewPrizes() {
+        if (!std::exchange(prizesReplaced_, false)) return;
         DialogMg::showDialog(LG::luckyXunbao::switchXunbao,
-                             {.showType = DialogMg::okOnly, .func = alive(this, [this] { showPool(true); })});
+                             {.showType = DialogMg::okOnly, .func = ifValid(this, [this] { showPool(true); })});
     }
 
     void toggleSkip() {
@@ -426,7 +426,7 @@ private:
             AM::saveLocalData(kSkip, int(on));
         };
         if (skips_) return set(false);
-        DialogMg::showDialog(LG::luckyXunbao::skipAction, {.func = alive(this, [set] { set(true); })});
+        DialogMg::showDialog(LG::luckyXunbao::skipAction, {.func = ifValid(this, [set] { set(true); })});
     }
 
     // --- All great prizes of the pool, also after it has changed
@@ -436,11 +436,11 @@ private:
         Panels::open("LuckyXunbaoPreview", {{"reward", pool_.reward}}, this);
     }
 
-    int64_t asked_;  // the pool that the caller wanted; -1: any
-    bool skips_, drawing_ = false, hidesMoney_ = false, switches_ = false;
+    int64_t requestedPool_;  // the pool that the caller wanted; -1: any
+    bool skips_, drawing_ = false, hidesMoney_ = false, prizesReplaced_ = false;
     int tab_ = 0;
     LuckLotteryPool pool_;  // as it is shown: results that are still to be seen are not in it
-    Json great_;            // the prizes in the sail
+    Json greatPrizes_;      // the prizes in the sail
     bool allWon_ = false, inRow_ = false;
     int ringAt_ = kBuoys;
     Vec2 buoyAt_[kBuoys];

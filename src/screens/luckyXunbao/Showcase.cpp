@@ -10,7 +10,7 @@
 #include "src/parts/widgets/ByName.h"
 
 namespace {
-constexpr double kScales[] = {1.8, 1.5, 1.3}, kIcon = 0.8, kSeatDown = 75;
+constexpr double kScales[] = {1.8, 1.5, 1.3}, kIconScale = 0.8, kSeatDown = 75;
 
 void bob(Node* node) {
     node->stopActions();
@@ -23,7 +23,7 @@ void showSkinIn(Node* icon, int64_t skin, double size) {
     icon->removeChildren();
     auto* seat = icon->add<Node>();
     seat->setPosition({icon->width() / 2, -kSeatDown});
-    seatSnake(seat, skin, size);
+    showSnakeAt(seat, skin, size);
 }
 
 void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look) {
@@ -41,7 +41,8 @@ void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseL
         auto image = view.node<Image>("Image_icon_" + std::to_string(i + 1));
         image->setVisible(i < count);
         if (i >= count) continue;
-        if (const auto icon = AM::getItemIcon(items[i])) AM::showItemIcon(image, *icon, kIcon * kScales[count - 1]);
+        if (const auto icon = AM::getItemIcon(items[i]))
+            AM::showItemIcon(image, *icon, kIconScale * kScales[count - 1]);
         image->setPosition(look.places[count - 1][i]);
         bob(image);
     }

@@ -18,7 +18,7 @@ class luckyXunbaoNoticePanel : public EventPoster {
 public:
     luckyXunbaoNoticePanel() : EventPoster("luckyXunbaoNoticePanel") {}
     void onEnter() override {
-        comeIn("luckyXunbao/luckyXunbaoNoticePanel.csb", "root");
+        showWindow("luckyXunbao/luckyXunbaoNoticePanel.csb", "root");
         AM::addSpine(node("titleSpine"), kSpine, {.playName = "animation_xingyunduobao", .pos = Vec2{-10, 0}});
         AM::addSpine(node("Node_huaban"), kSpine, {.playName = "animation_huaban"});
         const auto& poster = PD::luckLotteryConfig.popupData;
@@ -27,8 +27,8 @@ public:
             for (size_t i = 0; i < kPrizes; ++i) showPrize(i, i < poster.props.size() ? poster.props[i] : 0);
         setText("Node_tipBg/text", poster.text);
         setText("Node_nameBg/text", poster.title);
-        leads("gotoBtn", [id = poster.id] { Panels::open("LuckyXunbaoPanel", {{"xunbaoId", id}}); });
-        passes("close");
+        wireGoButton("gotoBtn", [id = poster.id] { Panels::open("LuckyXunbaoPanel", {{"xunbaoId", id}}); });
+        wireCloseButton("close");
     }
 
 private:

@@ -16,14 +16,14 @@
 #include "src/parts/bag/Bag.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/backPack/ChestPanels.h"
 #include "src/screens/mail/Texts.h"
 
 namespace {
 constexpr double kHeaderWidth = 590, kHeaderSize = 26;
-constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22};
+constexpr Color kTextColor{106, 108, 165}, kNumbers{10, 198, 22};
 
 int kindOf(int64_t id) {
     const Item* item = GD::items[id];
@@ -82,7 +82,7 @@ protected:
     };
     struct Card {
         int64_t id = 0, num = 0;
-        int place = 0;  // in `parm`, from 0; unusable pieces count, too
+        int choiceIndex = 0;  // in `parm`, from 0; unusable pieces count, too
         int64_t owned = 0, picked = 0;
         Node* cell = nullptr;
     };
@@ -106,7 +106,7 @@ protected:
             ++place;
             const auto fields = AM::splitStrI(piece);
             if (fields.size() != 2 || fields[0].value_or(0) <= 0 || fields[1].value_or(0) <= 0) continue;
-            cards_.push_back({.id = int64_t(*fields[0]), .num = int64_t(*fields[1]), .place = place});
+            cards_.push_back({.id = int64_t(*fields[0]), .num = int64_t(*fields[1]), .choiceIndex = place});
             const int64_t id = cards_.back().id;
             if (asksAll || isOwnedOnce(kindOf(id))) ids += (ids.empty() ? "" : ",") + std::to_string(id);
         }
@@ -115,9 +115,9 @@ protected:
             showCards(reply.data()["stock"], reply.data()["dress"]);
         };
         auto ask = [=, this] {
-            Machine::requestMsg("getPropNum", {{"props", ids}}, alive(this, answered), {.withAnimi = false});
+            Machine::requestMsg("getPropNum", {{"props", ids}}, ifValid(this, answered), {.withAnimi = false});
         };
-        firstLoad(this, ask, "scroll_tl");
+        loadWithRetry(this, ask, "scroll_tl");
     }
 
     int64_t total() const {
@@ -132,7 +132,7 @@ protected:
         RichText* text =
             AM::addRichText(line, {.width = kHeaderWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
         for (size_t i = 0; text && i < pieces.size(); ++i)
-            text->push({.color = i % 2 ? kNumbers : kInk, .text = pieces[i], .size = kHeaderSize});
+            text->push({.color = i % 2 ? kNumbers : kTextColor, .text = pieces[i], .size = kHeaderSize});
     }
     std::string progress() const { return std::to_string(total()) + "/" + std::to_string(chest_.num); }
 
@@ -197,7 +197,7 @@ private:
     void confirm() override {
         Json picks = Json::list();
         for (const Card& card : cards_)
-            for (int64_t i = 0; i < card.picked; ++i) picks.push({{"id", chest_.id}, {"idx", card.place}});
+            for (int64_t i = 0; i < card.picked; ++i) picks.push({{"id", chest_.id}, {"idx", card.choiceIndex}});
         decide({{"picks", picks}, {"all", total() >= chest_.num}});
     }
 
@@ -223,8 +223,8 @@ public:
             close();  // their letters were claimed
             Panels::open("CommonChestPanel", {{"chest", chestId_}});
         };
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chestId_}}, alive(this, answered),
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chestId_}}, ifValid(this, answered),
                                 {.withAnimi = false});
         });
     }
@@ -259,9 +259,9 @@ private:
     }
 
     // The picks are taken out of one mail after the other, as far as each reaches.
-    Json spread() const {
+    Json distributePicks() const {
         std::vector<int> places;  // one for each pick
-        for (const Card& card : cards_) places.insert(places.end(), size_t(card.picked), card.place);
+        for (const Card& card : cards_) places.insert(places.end(), size_t(card.picked), card.choiceIndex);
         Json all = Json::list();
         size_t next = 0;
         for (const Json& mail : mails_) {
@@ -277,9 +277,9 @@ private:
     }
 
     void confirm() override {
-        AM::claimAward(node("btnOk"), "receive_box_rewards_all", {{"mailAll", spread()}},
-                       {.booked = [](const Json&) { Events::dispatch(TM::UPDATE_RECEIVE_BOX_REWARD_ALL); },
-                        .shown = [this] { close(); },
+        AM::claimAward(node("btnOk"), "receive_box_rewards_all", {{"mailAll", distributePicks()}},
+                       {.onGranted = [](const Json&) { Events::dispatch(TM::UPDATE_RECEIVE_BOX_REWARD_ALL); },
+                        .onSuccess = [this] { close(); },
                         .withAnimi = false});
     }
 

@@ -24,7 +24,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/mail/Texts.h"
 
@@ -32,14 +32,15 @@ namespace {
 constexpr int kPage = 1201401;
 constexpr int kServerOpensChests = 193;                         // older ones ask what to take out of a chest
 constexpr int kRowTitle = 20, kCutTitle = 18, kLongTitle = 40;  // widths; a Chinese character counts 2
-constexpr double kBodySize = 26, kBodyWidth = 712, kAbove = 2, kRuled = 4.3;  // of the mail's text
+constexpr double kBodySize = 26, kBodyWidth = 712, kAbove = 2, kLineSpacing = 4.3;  // of the mail's text
 constexpr double kBody = 266, kBodyY = 332, kEnvelope = 297;
-constexpr double kNoGoods = 130;                                // by so much lower is an envelope without stamps
-constexpr double kSpits = 0.35, kSwallows = 0.25;               // the post box
-constexpr double kThump = 0.12, kThumpGap = 0.12, kHeld = 2.2;  // the postmark, and how large it is above its stamp
-constexpr Vec2 kToLetter{560, -150};
+constexpr double kNoGoods = 130;                               // by so much lower is an envelope without stamps
+constexpr double kFlySeconds = 0.35, kNextMailSeconds = 0.25;  // the post box
+constexpr double kPostmarkSeconds = 0.12, kPostmarkInterval = 0.12,
+                 kPostmarkStartScale = 2.2;  // the postmark, and how large it is above its stamp
+constexpr Vec2 kFlyDistance{560, -150};
 constexpr double kDeleteBeside = 476, kDeleteAlone = 670;
-constexpr Color kInk{106, 108, 165}, kChosenInk{158, 73, 4}, kPale{160, 160, 160};
+constexpr Color kTextColor{106, 108, 165}, kChosenTextColor{158, 73, 4}, kPale{160, 160, 160};
 
 class MailPanel : public BaseGame {
 public:
@@ -47,19 +48,19 @@ public:
         load("mail/mailPanel.csb");
         AM::fitBg(node("morning"));
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         native().call(NativeCommand::richtextClickHref, "1");
         onTap("btn_close", [this] { leave(); });
         node("btn_del")->onClick([this] { reqDelMail(); });
         node("btn_get")->onClick([this] { claim(); });
         sample_ = node("item")->detach();
-        rows_.build({.host = node("table"), .silent = true},
+        rows_.build({.host = node("table"), .muted = true},
                     [this](ListCell& cell, const PD::Mail& mail) { updateCellShow(cell, mail); });
         rows_.list()->table().setBounce(false);
         rows_.onClick([this](const PD::Mail&, int index) {
             if (index != shown_) choose(index);
         });
-        onNewDay([this] { reload(); });
+        onOutdated([this] { reload(); });
         choose(0);
         reload(false);
     }
@@ -75,8 +76,8 @@ private:
             const auto same = std::ranges::find(PD::mailList, open, &PD::Mail::key);
             choose(same == PD::mailList.end() ? chosen_ : int(same - PD::mailList.begin()));
         };
-        auto ask = [this, came] { AM::reqMailList(alive(this, came)); };
-        firstLoad(this, ask, {}, [] { return PD::mailsKnown; });
+        auto ask = [this, came] { AM::reqMailList(ifValid(this, came)); };
+        loadWithRetry(this, ask, {}, [] { return PD::mailsLoaded; });
     }
 
     // A new mail is shown once the server knows that it was read, or has failed to say so.
@@ -93,12 +94,12 @@ private:
             PD::setMailState(key, PD::Mail::read);
             if (size_t(chosen_) < PD::mailList.size() && PD::mailList[size_t(chosen_)].key == key) showChosen();
         };
-        Machine::requestMsg("mail_read", {{"mail_Key", mail.key}}, alive(this, answered));
+        Machine::requestMsg("mail_read", {{"mail_Key", mail.key}}, ifValid(this, answered));
     }
 
     void showChosen() {
         shown_ = chosen_;
-        if (mail_.key != PD::mailList[size_t(shown_)].key) spitOut();
+        if (mail_.key != PD::mailList[size_t(shown_)].key) playMailFlight();
         mail_ = PD::mailList[size_t(shown_)];
         rows_.show(PD::mailList);
         updateMailDetailShow();
@@ -106,22 +107,22 @@ private:
     }
 
     // The letter flies from the post box's mouth to its place; the next one looks out.
-    void spitOut() {
+    void playMailFlight() {
         auto letter = node("spat");
         letter->stopActions();
-        const Vec2 home = letterHome_.value_or(letter->position());
-        letterHome_ = home;
+        const Vec2 home = flightStart_.value_or(letter->position());
+        flightStart_ = home;
         letter->setPosition(home);
         letter->setScale(1);
         letter->setOpacity(255);
-        letter->run(Act::sequence(
-            {Act::together({Act::ease(Ease::out2, Act::moveBy(kSpits, kToLetter)), Act::scaleTo(kSpits, 5),
-                            Act::fadeOut(kSpits)}),
-             Act::call([letter = letter.get(), home] {
-                 letter->setPosition(home);
-                 letter->setScale(0.2);
-             }),
-             Act::together({Act::fadeIn(kSwallows), Act::ease(Ease::backOut, Act::scaleTo(kSwallows, 1))})}));
+        letter->run(Act::sequence({Act::together({Act::ease(Ease::out2, Act::moveBy(kFlySeconds, kFlyDistance)),
+                                                  Act::scaleTo(kFlySeconds, 5), Act::fadeOut(kFlySeconds)}),
+                                   Act::call([letter = letter.get(), home] {
+                                       letter->setPosition(home);
+                                       letter->setScale(0.2);
+                                   }),
+                                   Act::together({Act::fadeIn(kNextMailSeconds),
+                                                  Act::ease(Ease::backOut, Act::scaleTo(kNextMailSeconds, 1))})}));
     }
 
     void updateCellShow(ListCell& cell, const PD::Mail& mail) {
@@ -135,7 +136,7 @@ private:
         const bool fits = AM::utf8len(mail.title, true) <= kRowTitle;
         cell.setText("title", AM::fmtStrByte(mail.title, fits ? kRowTitle : kCutTitle));
         cell.setText("date", AM::fmSystemTime2(mail.start));
-        for (const char* text : {"title", "date"}) cell.node<Text>(text)->setColor(chosen ? kChosenInk : Color{});
+        for (const char* text : {"title", "date"}) cell.node<Text>(text)->setColor(chosen ? kChosenTextColor : Color{});
     }
 
     // --- The mail that is shown; the buttons are about this one
@@ -150,7 +151,7 @@ private:
         setText("bg/detail/title", AM::fmtStrByte(mail_.title, kLongTitle));
         setText("bg/detail/date", AM::fmSystemTime2(mail_.start) + " - " + AM::fmSystemTime2(mail_.end));
         showBody();
-        showGoods();
+        showItems();
         setVisible("btn_get", mail_.claimable());
         node("btn_del")->setX(mail_.claimable() ? kDeleteBeside : kDeleteAlone);
     }
@@ -163,10 +164,10 @@ private:
         body->setY(kBodyY - more);
         auto envelope = node("envelope");
         envelope->setSize({envelope->width(), kEnvelope - more});
-        RichText* text =
-            AM::addRichTextWithXml(body, mail_.content, {.size = kBodySize, .color = kInk},
-                                   [](const std::string& url) { shell().openURL(url); },
-                                   {.width = kBodyWidth, .wripMode = RichText::Wrap::letter, .lineSpace = kRuled});
+        RichText* text = AM::addRichTextWithXml(
+            body, mail_.content, {.size = kBodySize, .color = kTextColor},
+            [](const std::string& url) { shell().openURL(url); },
+            {.width = kBodyWidth, .wripMode = RichText::Wrap::letter, .lineSpace = kLineSpacing});
         if (!text) return;
         const double inner = std::max(text->height() + 2 * kAbove, body->height());
         body->setInnerSize({body->width(), inner});
@@ -174,7 +175,7 @@ private:
         body->setPercent({0, 0});
     }
 
-    void showGoods() {
+    void showItems() {
         auto list = node<ListView>("goods");
         setVisible("goods", mail_.hasGoods);
         list->clear();
@@ -190,23 +191,23 @@ private:
             AM::setItemIcon({.imageView = icon, .itemId = goods.id, .count = goods.num, .ownSkin = true});
             icon->setTint(claimed ? kPale : Color{});
             view.setVisible("claimed", claimed);
-            if (justClaimed_) thump(view.node("claimed"), int(list->count()) - 1);
+            if (justClaimed_) playPostmark(view.node("claimed"), int(list->count()) - 1);
             view.onTap("touch", [this, id = goods.id] { AM::awardDetails(this, id); });
         }
     }
 
     // One stamp after the other gets its postmark.
-    static void thump(Node* postmark, int place) {
-        postmark->setScale(kHeld);
+    static void playPostmark(Node* postmark, int place) {
+        postmark->setScale(kPostmarkStartScale);
         postmark->setOpacity(0);
-        postmark->run(Act::sequence(
-            {Act::wait(place * kThumpGap), Act::fadeIn(0.01), Act::ease(Ease::in2, Act::scaleTo(kThump, 1))}));
+        postmark->run(Act::sequence({Act::wait(place * kPostmarkInterval), Act::fadeIn(0.01),
+                                     Act::ease(Ease::in2, Act::scaleTo(kPostmarkSeconds, 1))}));
     }
 
     void reqDelMail() {
         if (mail_.claimable()) return TipMg::showTip(LG::mail::cannotDelMail);
         Machine::claim(node("btn_del"), "mail_delete", {{"mail_Key", mail_.key}},
-                       {.book =
+                       {.apply =
                             [key = mail_.key](const Reply& reply) {
                                 if (reply.ok()) PD::removeMail(key);
                             },
@@ -265,7 +266,7 @@ private:
     void receive(const std::string& link, Json params, bool whole, bool withAnimi) {
         auto booked = [key = params["mail_Key"], whole, window = Weak<Node>(this)](const Json&) {
             if (whole) PD::setMailState(key, PD::Mail::claimed);
-            if (::there(window)) return;
+            if (::isValid(window)) return;
             AM::checkMailReadState();
             AM::getBagGiftList();
         };
@@ -275,13 +276,14 @@ private:
             whole ? choose(chosen_) : reload();
             justClaimed_ = false;
         };
-        AM::claimAward(node("btn_get"), link, std::move(params),
-                       {.booked = booked, .shown = shown, .afresh = [this] { reload(); }, .withAnimi = withAnimi});
+        AM::claimAward(
+            node("btn_get"), link, std::move(params),
+            {.onGranted = booked, .onSuccess = shown, .reload = [this] { reload(); }, .withAnimi = withAnimi});
     }
 
     void leave() {
         if (willRefreshBag_) AM::getBagGiftList();
-        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        Machine::trackPage(kPage, GPD::TYPE_CLOSE);
         close();
     }
 
@@ -290,7 +292,7 @@ private:
     PD::Mail mail_;                // as shown
     Ref<Node> sample_;             // of what comes with a mail
     bool willRefreshBag_ = false, justClaimed_ = false;
-    std::optional<Vec2> letterHome_;
+    std::optional<Vec2> flightStart_;
 };
 
 Panels::Entry entry("MailPanel", [](const Json&) { return make<MailPanel>(); });

@@ -14,20 +14,21 @@
 #include "src/parts/goods/RewardSnake.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/WayOut.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/player/HallState.h"
 #include "src/screens/hall/HallPanel.h"
 
 namespace {
 constexpr const char* kLight = "spine/manghe/qlv_jiesuan_jiangpin";
-constexpr double kSoundAfter = 0.23, kOpens = 0.07, kTitleAfter = 0.1, kDealEvery = 0.35;
-constexpr double kAcross = 200, kLine = 110, kFrame = 0.03;
-constexpr double kHurry = 1;         // seconds in which a tap may still be meant for the cards, with whichever finger
+constexpr double kSoundDelay = 0.23, kOpenSeconds = 0.07, kTitleDelay = 0.1, kDealInterval = 0.35;
+constexpr double kColumnStep = 200, kRowStep = 110, kFrame = 0.03;
+constexpr double kStageTapSeconds =
+    1;                               // seconds in which a tap may still be meant for the cards, with whichever finger
 constexpr double kLightSize = 1.35;  // its star is seen all around a card
 constexpr int kInLine = 5, kPurple = 4, kGolden = 5, kBehind = -1;
 
 // The frame comes in large and opaque, shrinks a little too far, and rests.
-void land(Node* card) {
+void playLanding(Node* card) {
     const double size = card->scaleX();
     card->setOpacity(0);
     card->setScale(size * 2);
@@ -41,26 +42,26 @@ void MangheAwardPanel::onEnter() {
     if (HallPanel* hall = HallPanel::current(); hall && PD::day7Icon.onoff) hall->refushHall();  // a task may be done
     load("manghe/mangheAwardpanel.csb");
     AM::setPos(node("buttons"), {0, -1});
-    setPicture("Button_chou10/line/Image_3", drawn_.again.pay == BlindBox::tickets ? "prop_45002.png"
-                                             : drawn_.again.pay == BlindBox::gold  ? "hall/money_1.png"
-                                                                                   : "hall/money_2.png");
-    setText("Button_chou10/line/Text_count", Json(drawn_.again.amount).text());
-    setText("Button_chou10/line/BitmapFontLabel_1", AM::fill(LG::choujiangBuyTip, {drawn_.draws}));
-    node("Button_confirm")->setTag(WayOut::plainButton);
+    setPicture("Button_chou10/line/Image_3", drawn_.nextPrice.pay == BlindBox::tickets ? "prop_45002.png"
+                                             : drawn_.nextPrice.pay == BlindBox::gold  ? "hall/money_1.png"
+                                                                                       : "hall/money_2.png");
+    setText("Button_chou10/line/Text_count", Json(drawn_.nextPrice.amount).text());
+    setText("Button_chou10/line/BitmapFontLabel_1", AM::formatText(LG::choujiangBuyTip, {drawn_.draws}));
+    node("Button_confirm")->setTag(KeyNavigation::dismissButton);
     onTap("Button_confirm", [this] {
         auto left = drawn_.left;
         left(false);
         AM::tryEvaluateSaveSurprisesGift(false);
     });
-    node("touch")->onClick([this] { hurried_ = Clock::running(); });
+    node("touch")->onClick([this] { lastStageTap_ = Clock::uptime(); });
     onTap("Button_chou10", [this] {
-        if (hurried_ && Clock::running() - *hurried_ < kHurry) return;
+        if (lastStageTap_ && Clock::uptime() - *lastStageTap_ < kStageTapSeconds) return;
         auto left = drawn_.left;
         left(true);
     });
-    after(kSoundAfter, [] { AM::playSound("sound/manghe/open.mp3"); });
+    after(kSoundDelay, [] { AM::playSound("sound/manghe/open.mp3"); });
     AM::addSpine(node("box"), "spine/manghe/qlv_manghe",
-                 {.loop = false, .autoRemove = true, .func = alive(this, [this] { showStage(); })});
+                 {.loop = false, .autoRemove = true, .func = ifValid(this, [this] { showStage(); })});
 }
 
 void MangheAwardPanel::showStage() {
@@ -68,15 +69,15 @@ void MangheAwardPanel::showStage() {
     const double whole = std::max(Stage::size().width / back->width(), Stage::size().height / back->height());
     back->setVisible(true);
     back->setScale(whole, 0);
-    back->run(Act::scaleTo(kOpens, whole, whole));
+    back->run(Act::scaleTo(kOpenSeconds, whole, whole));
     orderPrizes();
-    if (auto cards = node("cards"); FewPrizes::are(prizes_.size()))
-        FewPrizes::bring(cards, {cards->width() / 2, cards->height() / 2}, int(prizes_.size()));
-    after(kTitleAfter, [this] {
+    if (auto cards = node("cards"); PrizeStage::fits(prizes_.size()))
+        PrizeStage::addSnake(cards, {cards->width() / 2, cards->height() / 2}, int(prizes_.size()));
+    after(kTitleDelay, [this] {
         node<Panel>("touch")->setFill({0, 0, 0, 0});
         AM::addSpine(node("title"), "spine/manghe/qlv_jiesuan_diban", {.loop = false, .thenLoop = "animation_xunhuan"});
     });
-    every(kDealEvery, [this](double) { dealNext(); });
+    every(kDealInterval, [this](double) { dealNext(); });
 }
 
 // A skin that came last would give itself away: it goes somewhere before the last two.
@@ -91,7 +92,7 @@ void MangheAwardPanel::orderPrizes() {
 }
 
 void MangheAwardPanel::dealNext() {
-    if (waits_ || ended_) return;
+    if (paused_ || ended_) return;
     if (dealt_ == prizes_.size()) return end();
     const Json prize = prizes_[dealt_];
     addCard(prize);
@@ -102,10 +103,10 @@ Vec2 MangheAwardPanel::placeOf(int card) const {
     const int count = int(prizes_.size());
     const Vec2 middle{node("cards")->width() / 2, node("cards")->height() / 2};
     if (count <= kInLine) {
-        const double pitch = FewPrizes::are(prizes_.size()) ? FewPrizes::pitch : kAcross;
+        const double pitch = PrizeStage::fits(prizes_.size()) ? PrizeStage::pitch : kColumnStep;
         return middle + Vec2{(card - (count - 1) / 2.0) * pitch, 0};
     }
-    return middle + Vec2{(card % kInLine - (kInLine - 1) / 2.0) * kAcross, card < kInLine ? kLine : -kLine};
+    return middle + Vec2{(card % kInLine - (kInLine - 1) / 2.0) * kColumnStep, card < kInLine ? kRowStep : -kRowStep};
 }
 
 void MangheAwardPanel::addCard(const Json& prize) {
@@ -113,7 +114,7 @@ void MangheAwardPanel::addCard(const Json& prize) {
     const Item* item = GD::items[id];
     auto place = node("cards")->add<Node>();
     place->setPosition(placeOf(int(dealt_)));
-    if (FewPrizes::are(prizes_.size())) place->setScale(FewPrizes::size);
+    if (PrizeStage::fits(prizes_.size())) place->setScale(PrizeStage::size);
     const int quality = item ? item->quality : 0;
     Skeleton* light = AM::addSpine(place, kLight,
                                    {.loop = false,
@@ -124,9 +125,9 @@ void MangheAwardPanel::addCard(const Json& prize) {
     if (!item) return void(place->add<Text>(std::to_string(id), 24, Color{}));
     if (AM::getItemIcon(id)) showPrize(place, *item, prize);
     if (item->itemTpye != BD::SKIN_FIGHT) return;
-    waits_ = true;
+    paused_ = true;
     AM::showSkinThemeInfo(this, id,
-                          {.callback = alive(this, [this] { waits_ = false; }),
+                          {.callback = ifValid(this, [this] { paused_ = false; }),
                            .changeId = prize["changeId"].integer(),
                            .changeNum = prize["changeNum"].integer(),
                            .isEvaluate = false});
@@ -149,8 +150,8 @@ void MangheAwardPanel::showPrize(Node* place, const Item& item, const Json& priz
         bar->setVisible(false);
         progress_.push_back(bar);
     }
-    land(icon);
-    hasSkinGoods_ |= item.itemTpye == BD::SKIN_FIGHT || item.itemTpye == BD::SKIN_FIGHT_DEBRIS ||
+    playLanding(icon);
+    hasSkinItems_ |= item.itemTpye == BD::SKIN_FIGHT || item.itemTpye == BD::SKIN_FIGHT_DEBRIS ||
                      item.itemTpye == BD::SKIN_KILL_DEBRIS;
 }
 
@@ -158,6 +159,6 @@ void MangheAwardPanel::end() {
     ended_ = true;
     setVisible("buttons", true);
     for (Node* bar : progress_) bar->setVisible(true);
-    if (hasSkinGoods_) Events::dispatch(TM::UPDATE_THEMELIST, "");
+    if (hasSkinItems_) Events::dispatch(TM::UPDATE_THEMELIST, "");
     UpDressMg::showUpDress(drawn_.won["dressInfo"]);
 }

@@ -5,11 +5,11 @@
 #include <optional>
 
 #include "src/parts/windows/BaseGame.h"
-#include "src/screens/manghe/Boxes.h"
+#include "src/screens/manghe/BlindBox.h"
 
 struct DrawnBox {
-    Json won;               // as the draw's answer has it
-    BlindBox::Price again;  // what as many draws cost now
+    Json won;                   // as the draw's answer has it
+    BlindBox::Price nextPrice;  // what as many draws cost now
     int draws = 1;
     std::function<void(bool again)> left;
 };
@@ -31,7 +31,7 @@ private:
     DrawnBox drawn_;
     std::vector<Json> prizes_;
     size_t dealt_ = 0;
-    bool waits_ = false, ended_ = false, hasSkinGoods_ = false;
-    std::optional<double> hurried_;  // when the player last tapped on the stage
-    std::vector<Node*> progress_;    // towards whole skins; seen at the end
+    bool paused_ = false, ended_ = false, hasSkinItems_ = false;
+    std::optional<double> lastStageTap_;  // when the player last tapped on the stage
+    std::vector<Node*> progress_;         // towards whole skins; seen at the end
 };

@@ -9,13 +9,13 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
-#include "src/screens/manghe/Boxes.h"
+#include "src/screens/manghe/BlindBox.h"
 #include "src/screens/manghe/Texts.h"
 
 namespace {
-constexpr double kRow = 270;
+constexpr double kRowHeight = 270;
 constexpr int kFit = 5;  // cells that a row shows whole
-constexpr double kBest = 1.4, kBestThing = 2;
+constexpr double kBestSkinScale = 1.4, kBestItemScale = 2;
 
 class MangheJiangchiPanel : public BaseGame {
 public:
@@ -31,16 +31,16 @@ public:
 
         const Json& groups = para_["data"];
         auto scroll = node<ScrollView>("ScrollView_1");
-        const double high = std::max(scroll->height(), kRow * double(groups.size()));
+        const double high = std::max(scroll->height(), kRowHeight * double(groups.size()));
         scroll->setInnerSize({scroll->width(), high});
-        scroll->setBounce(kRow * double(groups.size()) > scroll->height());
+        scroll->setBounce(kRowHeight * double(groups.size()) > scroll->height());
         Ref<Node> sample = node("ImageBase")->detach();
         double top = high;
         for (const Json& group : groups) {
             Ref<Node> row = sample->clone();
             scroll->addChild(row);
-            row->setPosition({scroll->width() / 2, top - kRow / 2});
-            top -= kRow;
+            row->setPosition({scroll->width() / 2, top - kRowHeight / 2});
+            top -= kRowHeight;
             showTier(row, group);
         }
         showBest(groups[0]["data"]);
@@ -55,9 +55,8 @@ private:
         std::vector<int64_t> items;
         for (const Json& item : group["data"]) items.push_back(item.integer());
         ListOf<int64_t> list;
-        list.build(
-            {.host = row.node("ScrollView_2"), .layout = "manghe/prize.csb", .isVertical = false, .silent = true},
-            [this](ListCell& cell, int64_t id) { showPrize(cell, id); });
+        list.build({.host = row.node("ScrollView_2"), .layout = "manghe/prize.csb", .isVertical = false, .muted = true},
+                   [this](ListCell& cell, int64_t id) { showPrize(cell, id); });
         const bool fits = items.size() <= kFit;
         list.show(std::move(items), {.isSwallowTouches = false});
         list.list()->table().setDraggable(!fits);
@@ -71,9 +70,9 @@ private:
             if (const Item* item = GD::items[id.integer()]; item && (!best || rank(item) > rank(best))) best = item;
         if (!best) return;
         setText("bestName", AM::plainName(best->itemName));
-        if (best->itemTpye == BD::SKIN_FIGHT) seatSnake(node("best"), best->id, kBest);
+        if (best->itemTpye == BD::SKIN_FIGHT) showSnakeAt(node("best"), best->id, kBestSkinScale);
         else if (const auto icon = AM::getItemIcon(best->id))
-            AM::showItemIcon(node<Image>("bestThing"), *icon, kBestThing);
+            AM::showItemIcon(node<Image>("bestThing"), *icon, kBestItemScale);
     }
 
     void showPrize(ListCell& cell, int64_t id) {

@@ -12,7 +12,7 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/rewards/Award.h"
 #include "src/features/shop/Draws.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/popups/GameGuidePanel.h"
@@ -20,9 +20,9 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
-#include "src/parts/widgets/CountedLine.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/widgets/TextWithNumber.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/manghe/MangheAwardPanel.h"
@@ -30,10 +30,10 @@
 
 namespace {
 constexpr int kLights = 10;
-constexpr double kFlight = 0.5, kGap = 0.5, kCostSize = 60;
-constexpr double kShopAfter = 0.5, kGoldAfter = 1;  // once the player has read what is short
-constexpr double kShadowEvery = 3.2, kFade = 0.25;
-constexpr double kTicketWide = 182, kChosenWide = 202, kListEnds = 25, kTwoMoneysApart = 203;
+constexpr double kFlySeconds = 0.5, kTapGapSeconds = 0.5, kCostSize = 60;
+constexpr double kShopDelay = 0.5, kGoldDelay = 1;  // once the player has read what is short
+constexpr double kShadowInterval = 3.2, kFadeSeconds = 0.25;
+constexpr double kTicketWidth = 182, kChosenTicketWidth = 202, kListEnds = 25, kTwoMoneysApart = 203;
 constexpr double kInset = 40;  // of the safe area, that the tickets may use
 constexpr Color kPlum{74, 18, 64};
 constexpr const char* kGuide = "FirstInGuidePanel";
@@ -42,14 +42,15 @@ std::string amount(double value) { return Json(value).text(); }
 
 class ManghePanel : public BaseGame {
 public:
-    explicit ManghePanel(const Json& para) : theme_(para["themeID"].integer()), fromPops_(para["waitNextPop"].flag()) {}
+    explicit ManghePanel(const Json& para)
+        : theme_(para["themeID"].integer()), fromPopQueue_(para["waitNextPop"].flag()) {}
 
     void onEnter() override {
         using namespace PD;
-        guides_ = getFuncState(funcEnums::ActManghe) < funcLockStateEnums::End;
-        if (guides_) setFuncState(funcEnums::ActManghe, funcLockStateEnums::End);
+        guidePending_ = getFuncState(funcEnums::ActManghe) < funcLockStateEnums::End;
+        if (guidePending_) setFuncState(funcEnums::ActManghe, funcLockStateEnums::End);
         load("manghe/manghePanel.csb");
-        AM::placeMusic(this, "fair");
+        AM::playMusicWhileOpen(this, "fair");
         build();
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
@@ -59,10 +60,10 @@ public:
         });
         onForeground([this](int64_t) { drawing_ = false; });
         for (const char* ad : {TM::AD_VIDMHMFHQ, TM::AD_VIDMHMFCPF}) AM::preloadAd(ad);
-        onNewDay([this] { ask(); }, [this] { return drawing_ || ::there(results_); });
+        onOutdated([this] { requestBoxes(); }, [this] { return drawing_ || ::isValid(results_); });
         showBoxes();
-        ask([this] { dot(GPD::TYPE_SHOW); });
-        every(kShadowEvery, [this](double) { changeShadow(); });
+        requestBoxes([this] { track(GPD::TYPE_SHOW); });
+        every(kShadowInterval, [this](double) { changeShadow(); });
     }
     void onExit() override { Events::dispatch(TM::UPDATE_JUMP_PANEL_EXIT, "manghe"); }
 
@@ -81,31 +82,31 @@ private:
         column->setSize({column->width(), column->height() + 2 * longer});
         column->setX(column->x() - Stage::gap().width + std::max(0.0, Stage::safeArea().x - kInset));
         tabs_.build(
-            {.host = column, .layout = "manghe/ticket.csb", .first = kListEnds, .last = kListEnds, .silent = true},
+            {.host = column, .layout = "manghe/ticket.csb", .first = kListEnds, .last = kListEnds, .muted = true},
             [this](ListCell& cell, const BlindBox& box) { showTab(cell, box); });
 
         onTap("ButtonBack", [this] { leave(); });
         onTap("ImageCoinBg", [this] { openShop(); });
-        onTap("ImageAddTip", [this] { takeGold(); });
+        onTap("ImageAddTip", [this] { claimFreeGold(); });
         onTap("ButtonJiangci", [this] { showPool(); });
         onTap("ImageFreeChou", [this] { drawUnpaid(); });
         onTap(
-            "ButtonBuy1", [this] { drawLots(1, BlindBox::paid); }, kGap);
+            "ButtonBuy1", [this] { drawLots(1, BlindBox::paid); }, kTapGapSeconds);
         onTap(
-            "ButtonBuy10", [this] { drawLots(10, BlindBox::paid); }, kGap);
+            "ButtonBuy10", [this] { drawLots(10, BlindBox::paid); }, kTapGapSeconds);
         AM::addSpine(node("ImageFreeChou/light"), "spine/fight/jiesuan/xydcj_anniu", {.playName = "animation_mh"});
     }
 
     void leave() {
-        dot(GPD::TYPE_CLOSE);
+        track(GPD::TYPE_CLOSE);
         decide(Json::object());
-        if (fromPops_) AM::showNextPop();
+        if (fromPopQueue_) AM::showNextPop();
     }
 
-    void dot(const std::string& action, const std::string& what = {}) {
-        if (const BlindBox* box = chosen()) Machine::pageDot(int((*box->look)["pointid"].integer()), action, what);
+    void track(const std::string& action, const std::string& what = {}) {
+        if (const BlindBox* box = chosen()) Machine::trackPage(int((*box->look)["pointid"].integer()), action, what);
     }
-    void tapped(const char* what) { dot(GPD::TYPE_CLICK, what); }
+    void trackClick(const char* what) { track(GPD::TYPE_CLICK, what); }
 
     // --- The tickets
 
@@ -114,26 +115,27 @@ private:
         return size_t(tab_) < boxes.size() ? &boxes[size_t(tab_)] : nullptr;
     }
 
-    void ask(std::function<void()> then = {}) {
+    void requestBoxes(std::function<void()> then = {}) {
         auto came = [this, then = std::move(then)] {
             showBoxes();
             if (then) then();
         };
-        auto load = [this, came] { AM::requstMangheData(alive(this, came)); };
-        firstLoad(this, load, {}, [this] { return !tabs_.records().empty(); });
+        auto load = [this, came] { AM::requstMangheData(ifValid(this, came)); };
+        loadWithRetry(this, load, {}, [this] { return !tabs_.records().empty(); });
     }
 
     void showBoxes() {
         std::vector<BlindBox> boxes = blindBoxes();
-        if (fromPops_ && !theme_) {
+        if (fromPopQueue_ && !theme_) {
             const auto unpaid =
-                std::ranges::find_if(boxes, [](const BlindBox& box) { return box.freeDraws + box.adverts > 0; });
+                std::ranges::find_if(boxes, [](const BlindBox& box) { return box.freeDraws + box.adDraws > 0; });
             if (unpaid != boxes.end()) theme_ = unpaid->id;
         }
-        const auto asked = std::ranges::find_if(boxes, [this](const BlindBox& box) { return box.isOf(theme_); });
+        const auto asked =
+            std::ranges::find_if(boxes, [this](const BlindBox& box) { return box.matchesTheme(theme_); });
         if (asked != boxes.end()) tab_ = int(asked - boxes.begin());
         tabs_.show(std::move(boxes), {.jumpTo = tab_});
-        if (PD::mangheData.exists()) tellUnpaidBoxes();
+        if (PD::mangheData.exists()) updateBlindBoxDot();
         showChosen();
     }
 
@@ -148,10 +150,10 @@ private:
         const bool on = chosen() && chosen()->id == box.id;
         auto ticket = cell.node<Button>("ButtonBase");
         ticket->setPicture((*box.look)[on ? "hightLightImage" : "normalImage"].text());
-        ticket->setSize({on ? kChosenWide : kTicketWide, ticket->height()});
+        ticket->setSize({on ? kChosenTicketWidth : kTicketWidth, ticket->height()});
         ticket->setTouchEnabled(!on);
         cell.node("Image_new")->setX(ticket->x() + ticket->width() - 3);
-        cell.setVisible("Image_new", box.unpaid() > 0);
+        cell.setVisible("Image_new", box.unpaidDraws() > 0);
         cell.onTap("ButtonBase", [this, id = box.id, ticket = ticket.get()] {
             if (drawing_) return;  // what comes belongs to this box
             theme_ = id;
@@ -160,7 +162,7 @@ private:
             tabs_.refresh();
             showChosen();
             AM::addSpine(ticket, "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
-            dot(GPD::TYPE_SHOW);
+            track(GPD::TYPE_SHOW);
         });
     }
 
@@ -202,7 +204,8 @@ private:
         if (!chosen()) return;
         ++shadow_;
         auto stage = node("stage");
-        stage->run(Act::sequence({Act::fadeOut(kFade), Act::call([this] { showShadows(); }), Act::fadeIn(kFade)}));
+        stage->run(Act::sequence(
+            {Act::fadeOut(kFadeSeconds), Act::call([this] { showShadows(); }), Act::fadeIn(kFadeSeconds)}));
     }
 
     // --- What a draw costs, and what is free
@@ -241,25 +244,25 @@ private:
         const bool partly = price.tickets > 0 && price.tickets < draws;
         setVisible(button + "/taken", partly);
         node(button + "/line")->setY(node(button)->height() / 2 + (partly ? 14 : 3));
-        setText(button + "/taken/line/Text_dilouCount", AM::fill(LG::mangheData::ticketsTaken, {price.tickets}));
+        setText(button + "/taken/line/Text_dilouCount", AM::formatText(LG::mangheData::ticketsTaken, {price.tickets}));
     }
 
     void showLights(int untilRare) {
         for (int light = 1; light < kLights; ++light)
             setVisible("light_" + std::to_string(light) + "/on", light <= kLights - untilRare);
-        showCountedLine(node("Text_tip"), LG::reChouWillGet, untilRare, {.outline = kPlum, .fromLeft = true});
+        showTextWithNumber(node("Text_tip"), LG::reChouWillGet, untilRare, {.outline = kPlum, .fromLeft = true});
     }
 
     void showUnpaid() {
         const BlindBox* box = chosen();
-        const bool any = box && box->unpaid() > 0;
+        const bool any = box && box->unpaidDraws() > 0;
         const bool ad = PM.advOpen && !(box && box->freeDraws > 0);
         node("ImageFreeChou")->setGrey(!any);  // a tap still tells why not
         setVisible("ImageFreeChou/Image_count", any);
         setVisible("ImageFreeChou/light", any);
         setVisible("ImageFreeChou/line/Image_ad", ad);
         if (ad) AM::checkAdState(node("ImageFreeChou/line/Image_ad"));
-        if (guides_ && any) guide();
+        if (guidePending_ && any) guide();
     }
 
     // Over the button, which it lets through; a touch anywhere ends it.
@@ -267,12 +270,13 @@ private:
         if (Node* old = child(kGuide)) old->remove();
         auto button = node("ImageFreeChou");
         const Vec2 at = button->worldPoint({button->width() / 2, button->height() / 2});
-        GameGuidePanel* guide = AM::createGuide({.parent = this,
-                                                 .pos = at,
-                                                 .createWidget = [button] { return button->clone(); },
-                                                 .closeCallback = alive(this, [this](bool) { guides_ = false; }),
-                                                 .tipStr = LG::mangheData::tip,
-                                                 .tipPos = at + Vec2{0, 40}});
+        GameGuidePanel* guide =
+            AM::createGuide({.parent = this,
+                             .pos = at,
+                             .createWidget = [button] { return button->clone(); },
+                             .closeCallback = ifValid(this, [this](bool) { guidePending_ = false; }),
+                             .tipStr = LG::mangheData::tip,
+                             .tipPos = at + Vec2{0, 40}});
         if (guide) guide->setName(kGuide);
     }
 
@@ -281,45 +285,48 @@ private:
     void drawUnpaid() {
         const BlindBox* box = chosen();
         if (!box) return;
-        if (!box->unpaid()) return TipMg::showTip(LG::todayFreeChouOver);
-        drawLots(1, box->freeDraws > 0 ? BlindBox::free : BlindBox::advert);
+        if (!box->unpaidDraws()) return TipMg::showTip(LG::todayFreeChouOver);
+        drawLots(1, box->freeDraws > 0 ? BlindBox::free : BlindBox::ad);
     }
 
-    void drawLots(int draws, BlindBox::Way way) {
+    void drawLots(int draws, BlindBox::DrawKind way) {
         const BlindBox* box = chosen();
         if (!box || drawing_) return;
         drawing_ = true;
-        auto ask = [=, this, id = box->id, tickets = box->price(draws).tickets] { request(id, draws, way, tickets); };
+        auto ask = [=, this, id = box->id, tickets = box->price(draws).tickets] {
+            requestDraw(id, draws, way, tickets);
+        };
         if (way == BlindBox::free) {
-            tapped("6");
+            trackClick("6");
             return ask();
         }
-        if (way == BlindBox::advert) {
-            tapped("4");
+        if (way == BlindBox::ad) {
+            trackClick("4");
             return Machine::watchAd(this, TM::AD_VIDMHMFCPF, [this, ask](bool seen) {
                 drawing_ = seen;
                 if (!seen) return;
-                tapped(PD::user.isVip ? "42" : "41");
+                trackClick(PD::user.isVip ? "42" : "41");
                 ask();
             });
         }
-        tapped(draws == 1 ? "1" : "2");
+        trackClick(draws == 1 ? "1" : "2");
         const BlindBox::Price price = box->price(draws);
         const bool gold = price.pay == BlindBox::gold;
-        if (price.pay != BlindBox::tickets && AM::tooDear(gold ? AM::Money::gold : AM::Money::diamonds, price.amount)) {
+        if (price.pay != BlindBox::tickets &&
+            AM::isTooExpensive(gold ? AM::Money::gold : AM::Money::diamonds, price.amount)) {
             TipMg::showTip(gold ? LG::coinbuzu : LG::diamondbuzu);
-            after(gold ? kGoldAfter : kShopAfter, [this] {
+            after(gold ? kGoldDelay : kShopDelay, [this] {
                 openShop();
                 drawing_ = false;
             });
             return;
         }
-        payInto(draws == 1 ? "ButtonBuy1" : "ButtonBuy10", price);
-        after(kFlight, ask);
+        flyPriceTo(draws == 1 ? "ButtonBuy1" : "ButtonBuy10", price);
+        after(kFlySeconds, ask);
     }
 
     // The price flies from the purse to the button.
-    void payInto(const std::string& button, const BlindBox::Price& price) {
+    void flyPriceTo(const std::string& button, const BlindBox::Price& price) {
         const bool ticket = price.pay == BlindBox::tickets;
         auto icon = node(button + "/line/Image_icon"), purse = node(ticket ? "tickets/icon" : "ImageCoinBg/icon");
         auto middle = [](Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); };
@@ -327,16 +334,16 @@ private:
                                 : price.pay == BlindBox::gold ? "hall/money_1.png"
                                                               : "hall/money_2.png");
         cost->setSize({kCostSize, kCostSize});
-        cost->setPosition(ownPoint(middle(purse)));
-        cost->run(Act::sequence({Act::moveTo(kFlight, ownPoint(middle(icon))), Act::removeSelf()}));
+        cost->setPosition(localPoint(middle(purse)));
+        cost->run(Act::sequence({Act::moveTo(kFlySeconds, localPoint(middle(icon))), Act::removeSelf()}));
     }
 
-    void request(int64_t id, int draws, BlindBox::Way way, int tickets) {
-        auto shown = alive(this, [this, draws, way](const Reply& reply) {
+    void requestDraw(int64_t id, int draws, BlindBox::DrawKind way, int tickets) {
+        auto shown = ifValid(this, [this, draws, way](const Reply& reply) {
             drawing_ = false;
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
-                return ask();  // it may have been drawn all the same, or a new day has brought other free draws
+                return requestBoxes();  // it may have been drawn all the same, or a new day has brought other free draws
             }
             refresh();
             open(reply.data(), draws);
@@ -344,23 +351,25 @@ private:
         Machine::requestMsg("manghe_choujiang",
                             {{"themeId", id},
                              {"type", draws == 1 ? 1 : 2},
-                             {"isVideo", int(way == BlindBox::advert)},
+                             {"isVideo", int(way == BlindBox::ad)},
                              {"lotType", way == BlindBox::free ? 2 : 1}},
                             [=](const Reply& reply) mutable {
-                                if (reply.ok()) bookBlindBox(id, way, draws, reply.data());
+                                if (reply.ok()) applyBlindBoxDraw(id, way, draws, reply.data());
                                 shown(reply);
                             },
-                            {.books = true, .seen = {{"tickets", tickets}}});
+                            {.changesAccount = true, .shownValues = {{"tickets", tickets}}});
     }
 
     void open(const Json& won, int draws) {
         const BlindBox* box = chosen();
         if (!box) return;
-        Ref<Node> results = make<MangheAwardPanel>(DrawnBox{
-            .won = won, .again = box->price(draws), .draws = draws, .left = alive(this, [this, draws](bool again) {
-                                                                        if (results_) results_->remove();
-                                                                        if (again) drawLots(draws, BlindBox::paid);
-                                                                    })});
+        Ref<Node> results = make<MangheAwardPanel>(DrawnBox{.won = won,
+                                                            .nextPrice = box->price(draws),
+                                                            .draws = draws,
+                                                            .left = ifValid(this, [this, draws](bool again) {
+                                                                if (results_) results_->remove();
+                                                                if (again) drawLots(draws, BlindBox::paid);
+                                                            })});
         results->setName("MangheAwardPanel");
         results_ = Weak<Node>(results.get());
         addChild(results);
@@ -378,7 +387,7 @@ private:
     void showPool() {
         const BlindBox* box = chosen();
         if (!box) return;
-        tapped("3");
+        trackClick("3");
         Json groups = Json::list();
         for (int tier = 0; tier < 3; ++tier) {
             if (box->tiers[tier].empty()) continue;
@@ -402,20 +411,20 @@ private:
         setText("ImageAddTip/line/TextCount", "x" + std::to_string(std::max(0, goldLeft())));
         AM::checkAdState(node("ImageAddTip/line/icon"));
     }
-    void takeGold() {
-        tapped("5");
+    void claimFreeGold() {
+        trackClick("5");
         if (goldLeft() <= 0) return TipMg::showTip(LG::todayFreeGoldTimesEnd);
         AM::claimAward(node("ImageAddTip"), "manghe_freeGold", {},
-                       {.booked = [](const Json&) { PD::mangheData.put("advInfo").add("dailyAdvTimes", 1); },
-                        .shown = [this] { showFreeGold(); },
-                        .afresh = [this] { ask(); },
+                       {.onGranted = [](const Json&) { PD::mangheData.ensure("advInfo").addTo("dailyAdvTimes", 1); },
+                        .onSuccess = [this] { showFreeGold(); },
+                        .reload = [this] { requestBoxes(); },
                         .ad = TM::AD_VIDMHMFHQ,
-                        .watched = [this] { tapped(PD::user.isVip ? "52" : "51"); },
+                        .onAdWatched = [this] { trackClick(PD::user.isVip ? "52" : "51"); },
                         .frame = RewardMg::stage});
     }
 
     int64_t theme_;  // that was asked for
-    bool fromPops_, guides_ = false, drawing_ = false;
+    bool fromPopQueue_, guidePending_ = false, drawing_ = false;
     double moneyAt_ = 0;
     ListOf<BlindBox> tabs_;
     int tab_ = 0;

@@ -6,7 +6,7 @@
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/features/friends/Profile.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
@@ -16,19 +16,19 @@
 
 namespace LG {
 inline constexpr Words pleaseInputAnotherNick = "换一个新昵称吧", nickModifySuccess = "昵称修改成功",
-                       nickStays = "昵称还没有改成，再试一次吧";
+                       nickUnchanged = "昵称还没有改成，再试一次吧";
 }
 
 namespace {
-constexpr int kPage = 1201301, kChanged = 1600103, kWidest = 12;
-constexpr double kToShop = 0.5;
+constexpr int kPage = 1201301, kChangedPage = 1600103, kMaxNickWidth = 12;
+constexpr double kShopDelay = 0.5;
 
 class ModifyNickNamePanel : public BaseGame {
 public:
     void onEnter() override {
         load("modifyNick/modifyNickName.csb");
         AM::nodeAction(node("Image_1"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         auto showPrice = [this] {
             const bool free = PD::user.modifyNickData.isFree;
             setVisible("Text_tipFree", free);
@@ -43,13 +43,13 @@ public:
         field->setText(PD::user.nick);
         field->onEvent([field = field.get()](TextField::Event event) {
             if (event == TextField::Event::changed)
-                if (std::string name = AM::fmtStrByte(field->text(), kWidest, true); name != field->text())
+                if (std::string name = AM::fmtStrByte(field->text(), kMaxNickWidth, true); name != field->text())
                     field->setText(name);
             if (event == TextField::Event::ended && field->text().empty()) field->setText(PD::user.nick);
         });
         for (const char* button : {"Button_close", "Button_cancel"})
             onTap(button, [this] {
-                Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+                Machine::trackPage(kPage, GPD::TYPE_CLOSE);
                 close();
             });
         onTap("Button_confirm", [this] { confirm(); });
@@ -57,44 +57,46 @@ public:
 
 private:
     void confirm() {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK);
         auto field = node<TextField>("TextField_1");
         const std::string name = field->text();
-        if (AM::profileInDoubt()) return learn(name);
+        if (AM::isProfileInDoubt()) return verifyNick(name);
         if (name.empty()) field->setText(PD::user.nick);
         if (name.empty() || name == PD::user.nick) return TipMg::showTip(LG::pleaseInputAnotherNick);
-        if (!PD::user.modifyNickData.isFree && AM::tooDear(AM::Money::diamonds, PD::user.modifyNickData.costDiamond)) {
+        if (!PD::user.modifyNickData.isFree &&
+            AM::isTooExpensive(AM::Money::diamonds, PD::user.modifyNickData.costDiamond)) {
             TipMg::showTip(LG::diamondbuzu);
-            if (!std::exchange(toShop_, true))
-                after(kToShop, [this] {
-                    toShop_ = false;
+            if (!std::exchange(openingShop_, true))
+                after(kShopDelay, [this] {
+                    openingShop_ = false;
                     Panels::open("ShopPanel", {}, this);
                 });
             return;
         }
         auto booked = [name](const Reply& reply) {
             if (!reply.ok()) return;
-            Machine::pageDot(kChanged, GPD::TYPE_CLICK, "1");
+            Machine::trackPage(kChangedPage, GPD::TYPE_CLICK, "1");
             TipMg::showTip(LG::nickModifySuccess);
             if (const double paid = reply.data()["costDiamonds"].number(); paid > 0) PD::setDiamond(-paid, true);
-            AM::takeNick(reply.data()["nickname"].text(name));  // as all others read it
+            AM::applyNick(reply.data()["nickname"].text(name));  // as all others read it
         };
         auto shown = [this, name](const Reply& reply) {
-            if (reply.unanswered()) return learn(name);
+            if (reply.unanswered()) return verifyNick(name);
             reply.ok() ? close() : TipMg::showTip(reply.message());
         };
-        Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}}, {.book = booked, .show = shown});
+        Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}},
+                       {.apply = booked, .show = shown});
     }
 
-    void learn(const std::string& wanted) {
-        AM::learnProfile(alive(this, [this, wanted] {
+    void verifyNick(const std::string& wanted) {
+        AM::reloadProfile(ifValid(this, [this, wanted] {
             const bool done = PD::user.nick == wanted;
-            TipMg::showTip(done ? LG::nickModifySuccess : LG::nickStays);
+            TipMg::showTip(done ? LG::nickModifySuccess : LG::nickUnchanged);
             if (done) close();
         }));
     }
 
-    bool toShop_ = false;  // on the way there
+    bool openingShop_ = false;  // on the way there
 };
 
 Panels::Entry entry("ModifyNickNamePanel", [](const Json&) { return make<ModifyNickNamePanel>(); });

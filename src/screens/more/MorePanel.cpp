@@ -23,20 +23,20 @@
 namespace {
 using Func = PD::funcEnums;
 enum Variant : int { domination = 1, pipe };
-constexpr int kPage = 1609001, kStarts[] = {0, 1609002, 1610001};
+constexpr int kPage = 1609001, kStartPages[] = {0, 1609002, 1610001};
 constexpr Color kDark{80, 80, 80}, kCondition{255, 223, 74};
 constexpr double kLockUp = 10, kLockScale = 0.7, kConditionDown = 70, kConditionFont = 24;
 
 class MorePanel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("more/more.csb");
-        AM::placeMusic(this, "fair");
+        AM::playMusicWhileOpen(this, "fair");
         AM::setPos(node("btn_close"), {1, 1});
         for (const char* out : {"touch", "btn_close"}) {
             node(out)->onClick([this] {
-                Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+                Machine::trackPage(kPage, GPD::TYPE_CLOSE);
                 close();
             });
         }
@@ -78,17 +78,17 @@ private:
         PM.baping_mode = variant;
         const TrialSkin road{
             .model = PD::model_before::pipeline,
-            .start =
-                alive(this, [this](bool trial, std::function<void()> store) { requestStart(trial, std::move(store)); }),
-            .stays = alive(this, [this] { starting_ = false; })};
+            .start = ifValid(
+                this, [this](bool trial, std::function<void()> store) { requestStart(trial, std::move(store)); }),
+            .onStay = ifValid(this, [this] { starting_ = false; })};
         road.offer();
     }
     std::string model() const { return LG::baping::mode[PM.baping_mode]; }
 
     void requestStart(bool trial, std::function<void()> store) {
         starting_ = true;
-        Machine::uploadDot(GPD::ID(kStarts[PM.baping_mode]), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_CLICK);
-        ask("more_model_start", {{"model", model()}, {"is_trial", trial ? 1 : 0}}, [this, store](const Json& data) {
+        Machine::uploadDot(GPD::ID(kStartPages[PM.baping_mode]), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_CLICK);
+        request("more_model_start", {{"model", model()}, {"is_trial", trial ? 1 : 0}}, [this, store](const Json& data) {
             store();
             PD::bapingData = data;
             requestActivityInfo();
@@ -96,10 +96,10 @@ private:
     }
 
     void requestActivityInfo() {
-        ask("baping_fight_activityInfo", {{"model", model()}}, [this](const Json& data) {
+        request("baping_fight_activityInfo", {{"model", model()}}, [this](const Json& data) {
             PD::baping_Difficultys = data;
             PD::baping_notDead = int(data["conf"]["base"]["notDead"].number());
-            AM::reqBpFight_config(model(), alive(this, [] {
+            AM::reqBpFight_config(model(), ifValid(this, [] {
                                       PM.fightMode = fightMode_baping;
                                       MainScene::switchLater(MainScene::skip);
                                   }));
@@ -107,8 +107,8 @@ private:
         });
     }
 
-    void ask(const char* link, const Json& params, std::function<void(const Json& data)> go) {
-        Machine::requestMsg(link, params, alive(this, [this, go = std::move(go)](const Reply& reply) {
+    void request(const char* link, const Json& params, std::function<void(const Json& data)> go) {
+        Machine::requestMsg(link, params, ifValid(this, [this, go = std::move(go)](const Reply& reply) {
                                 if (reply.ok()) return go(reply.data());
                                 starting_ = false;
                                 TipMg::showTip(reply.message());

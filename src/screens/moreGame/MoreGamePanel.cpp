@@ -18,19 +18,19 @@
 
 namespace {
 constexpr int kPage = 1601201, kLandscape = 2;
-constexpr double kGap = 38, kSnake = 1.05;
+constexpr double kGap = 38, kSnakeScale = 1.05;
 
 class MoreGamePanel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("moreGame/moreGame.csb");
         AM::setPos(node("Node_leftTop"), {-1, 1});
         onTap("Button_back", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
-        seatSnake(node("snake"), PD::user.skinID, kSnake);
+        showSnakeAt(node("snake"), PD::user.skinID, kSnakeScale);
         auto list = node<ListView>("ListView_1");
         AM::setSize(list, 3, {2, 2});
         list->setBounce(false);
@@ -58,13 +58,13 @@ private:
         Skeleton* waits = AM::addSpine(card, "spine/loading/ggloading");
         if (AM::loadImage(image, game["icon"].text(), {},
                           [waits = Weak<Node>(waits)] {
-                              if (::there(waits)) waits->remove();
+                              if (::isValid(waits)) waits->remove();
                           }) &&
             waits)
             waits->setVisible(false);
         card->onClick([game] {
             AM::playSound(TM::CLICK_BUT);
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, game["name"].text());
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, game["name"].text());
             AM::openDownloadPage(
                 {.app_link = game["url"].text(), .landscape = game["show_type"].integer() == kLandscape});
         });

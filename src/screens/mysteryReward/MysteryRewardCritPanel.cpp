@@ -7,12 +7,13 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr int kMost = 999, kDigits = 10, kAround = 30;  // digits that pass at least
-constexpr double kFadesAt = 0.15, kFades = 0.1, kStarts = 0.2, kTurns = 1.2, kCloses = 2;
+constexpr int kMaxMultiple = 999, kDigits = 10, kAround = 30;  // digits that pass at least
+constexpr double kFadeDelay = 0.15, kFadeSeconds = 0.1, kTurnDelay = 0.2, kTurnSeconds = 1.2, kCloseDelay = 2;
 
 class MysteryRewardCritPanel : public BaseGame {
 public:
-    explicit MysteryRewardCritPanel(int64_t multiple) : multiple_(int(std::clamp<int64_t>(multiple, 0, kMost))) {}
+    explicit MysteryRewardCritPanel(int64_t multiple)
+        : multiple_(int(std::clamp<int64_t>(multiple, 0, kMaxMultiple))) {}
 
     void onEnter() override {
         load("mysteryReward/mysteryRewardCrit.csb");
@@ -20,12 +21,12 @@ public:
         turn(node("reel_1"), multiple_ / 100);
         turn(node("reel_2"), multiple_ / 10);
         turn(node("reel_3"), multiple_);
-        after(kCloses, [this] { decide(); });
+        after(kCloseDelay, [this] { decide(); });
     }
 
 private:
     // Larger numbers race by, and the last digit stays.
-    static void turn(Found<Node> window, int number) {
+    static void turn(CheckedPtr<Node> window, int number) {
         std::vector<Ref<Node>> digits;
         for (int digit = 0; digit < kDigits; ++digit) {
             digits.push_back(Layouts::load("mysteryReward/digit.csb"));
@@ -33,8 +34,8 @@ private:
         }
         Reel* reel = window->add<Reel>(window->size(), std::move(digits));
         reel->setOpacity(0);
-        reel->run(Act::sequence({Act::wait(kFadesAt), Act::fadeIn(kFades)}));
-        reel->turn({.cells = kAround + number, .seconds = kTurns, .delay = kStarts});
+        reel->run(Act::sequence({Act::wait(kFadeDelay), Act::fadeIn(kFadeSeconds)}));
+        reel->turn({.cells = kAround + number, .seconds = kTurnSeconds, .delay = kTurnDelay});
     }
 
     const int multiple_;

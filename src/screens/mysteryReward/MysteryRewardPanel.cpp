@@ -24,7 +24,7 @@
 namespace {
 constexpr int kPage = 1600904;
 constexpr double kGap = 10;
-constexpr int kScrolls = 4;  // from so many rewards on
+constexpr int kMinScrollCount = 4;  // from so many rewards on
 constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
 constexpr double kTipSize = 24;
 constexpr double kLowestMark = 109, kMarkGap = 155;  // points: of the ruler's numbers
@@ -44,9 +44,9 @@ public:
         showTip();
         showRewards();
         showCritButton();
-        tellPage(kPage);
-        onTap("btn_get", [this] { tapClaim(plain); });
-        onTap("btn_crit", [this] { tapClaim(crit); });
+        trackVisit(kPage);
+        onTap("btn_get", [this] { onClaimTapped(plain); });
+        onTap("btn_crit", [this] { onClaimTapped(crit); });
         AM::setPos(node("grown"), {-1, 0});
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("btn_close"), {1, 1});
@@ -89,10 +89,10 @@ private:
         item->remove();
         const int count = int(found_["rewards"].size());
         const double row = count * sample->width() + (count - 1) * kGap;
-        const double inset = count < kScrolls ? (list->width() - row) / 2 : kGap;
+        const double inset = count < kMinScrollCount ? (list->width() - row) / 2 : kGap;
         list->setGap(kGap);
         list->setMargins(inset, inset);
-        list->setBounce(count >= kScrolls);
+        list->setBounce(count >= kMinScrollCount);
         list->onTick([this, list = list.get(), sample, count](double) {
             if (list->count() >= count) return list->onTick({});
             Ref<Node> cell = sample->clone();
@@ -123,8 +123,8 @@ private:
 
     // --- The claim: one at a time, and one that succeeds
 
-    void tapClaim(Type type) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, type == plain ? "1" : "2");
+    void onClaimTapped(Type type) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, type == plain ? "1" : "2");
         if (claiming_) return;
         setClaiming(true);
         if (type == plain) return reqGetReward(type);
@@ -142,23 +142,23 @@ private:
     void reqGetReward(Type type) {
         auto answered = [panel = Ref<MysteryRewardPanel>(this), type](const Reply& reply) {
             if (reply.ok()) {
-                auto show = AM::bookCommonAward(
-                    reply.data(), {.allEndCallback = alive(panel, [panel = panel.get()] { panel->close(); })});
-                if (panel->there()) panel->granted(type == crit ? reply.data()["multiple"].integer() : 1, show);
-            } else if (panel->there()) {
+                auto show = AM::creditCommonAward(
+                    reply.data(), {.allEndCallback = ifValid(panel, [panel = panel.get()] { panel->close(); })});
+                if (panel->isValid()) panel->onGranted(type == crit ? reply.data()["multiple"].integer() : 1, show);
+            } else if (panel->isValid()) {
                 panel->setClaiming(false);
                 TipMg::showTip(reply.message());
             }
         };
-        Machine::requestMsg("snake_feed_endless_reward", {{"type", int(type)}}, answered, {.books = true});
+        Machine::requestMsg("snake_feed_endless_reward", {{"type", int(type)}}, answered, {.changesAccount = true});
     }
 
-    void granted(int64_t multiple, const std::function<bool()>& show) {
+    void onGranted(int64_t multiple, const std::function<bool()>& show) {
         auto award = [show](const Json&) { show(); };
         Ref<BaseGame> reels =
             multiple > 1 ? Panels::create("MysteryRewardCritPanel", {{"multiple", multiple}}) : nullptr;
         if (!reels) return award({});
-        reels->whenDecided(alive(this, award));
+        reels->whenDecided(ifValid(this, award));
         addChild(reels);
     }
 

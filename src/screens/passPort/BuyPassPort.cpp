@@ -27,13 +27,13 @@
 namespace {
 constexpr int kPage = 1600803;
 constexpr int64_t kDay = 24 * 3600;
-constexpr double kSkin = 2.3, kSeatedSkin = 1.7, kNameHeight = 165;
+constexpr double kSkinScale = 2.3, kSeatedSkinScale = 1.7, kNameHeight = 165;
 constexpr Vec2 kCrowned{300, 562};
 
 class BuyPassPort : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("passPort/buypassPort/buypassPort.csb");
         AM::nodeAction(node("bg"));
         AM::addSpine(node("titleNode"), "spine/passPort/qlv_wangzhezhen");
@@ -43,14 +43,14 @@ public:
         setText("rareText", pass.rareRewardText);
         showReward("suit", pass.suitRewardProp, sample);
         showReward("rare", pass.rareRewardProp, sample);
-        if (const auto suit = AM::goodsOf(pass.suitRewardProp); suit.size() == 1) {  // a single one has a name
+        if (const auto suit = AM::rewardItems(pass.suitRewardProp); suit.size() == 1) {  // a single one has a name
             const Item* item = GD::items[suit[0].id];
             setText("suitName", item ? AM::plainName(item->itemName) : "");
         }
         auto tellTerms = [this, &pass] {
             const int levels = std::min(pass.upgradeLevel, pass.maxLv - pass.level);
-            setText("terms", (levels > 0 ? AM::fill(LG::txzData::kingLevels, {levels}) : "") +
-                                 AM::fill(LG::txzData::kingTerms, {pass.kExperienceAdd, daysLeft()}));
+            setText("terms", (levels > 0 ? AM::formatText(LG::txzData::kingLevels, {levels}) : "") +
+                                 AM::formatText(LG::txzData::kingTerms, {pass.kExperienceAdd, daysLeft()}));
         };
         for (const char* reason : {TM::NEW_DAY, TM::UPDATE_TXZ_LEVEL}) listen(reason, tellTerms);
         tellTerms();
@@ -59,32 +59,32 @@ public:
         showPrize(GD::items[pass.leftRewardPropId]);
         onTap("buyBtn", [this] { buy(); });
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             Events::dispatch(TM::UPDATE_TXZ_UNLOCK);
             close();
         });
-        PD::TXZshopListData.size() > 0 ? showPrice() : askForPrice();
+        PD::TXZshopListData.size() > 0 ? showPrice() : requestPrice();
     }
 
 private:
     // All but the price is known: when that doesn't come, its button offers to ask again.
-    void askForPrice() {
+    void requestPrice() {
         auto answered = [this](const Reply& reply) {
             if (reply.ok()) return showPrice();
             TipMg::showTip(reply.message());
             setText("price", LG::txzData::loadAgain);
         };
-        AM::getShopList(alive(this, answered), AM::passShop);
+        AM::getShopList(ifValid(this, answered), AM::passShop);
     }
 
     static int64_t daysLeft() {  // today counts
         return std::max<int64_t>(1, (PD::passCheckConfig.endTime - PD::getServerTime() / 1000 + kDay) / kDay);
     }
     void showReward(const char* row, const Json& reward, Node* sample) {
-        for (const AM::Goods& goods : AM::goodsOf(reward)) {
+        for (const AM::RewardItem& goods : AM::rewardItems(reward)) {
             Ref<Node> cell = sample->clone();
             node(row)->addChild(cell);
-            AM::showGoods(cell, goods.id, goods.num, this);
+            AM::showItem(cell, goods.id, goods.num, this);
         }
     }
     void showPrize(const Item* prize) {
@@ -92,9 +92,9 @@ private:
         setText("prizeName", AM::plainName(prize->itemName));  // one sign below the other
         auto name = node("prizeName");
         name->setY(name->y() - std::max(0.0, name->height() - kNameHeight) / 2);
-        if (prize->itemTpye == BD::SKIN_FIGHT) seatSnake(node("skinNode"), prize->id, kSeatedSkin);
+        if (prize->itemTpye == BD::SKIN_FIGHT) showSnakeAt(node("skinNode"), prize->id, kSeatedSkinScale);
         else if (const auto icon = AM::getItemIcon(prize->id))
-            AM::showItemIcon(node<Image>("Image_skin"), *icon, kSkin);
+            AM::showItemIcon(node<Image>("Image_skin"), *icon, kSkinScale);
     }
     void showBuyable() {
         const bool open = !PD::passCheckConfig.isBuy;
@@ -119,10 +119,10 @@ private:
     }
 
     void buy() {
-        if (goods_.id == 0) return askForPrice();
+        if (goods_.id == 0) return requestPrice();
         const PassCheckConfig& offered = PD::passCheckConfig;
         if (PD::getServerTime_Sec() > offered.endTime) return AM::getLevelrewardList();  // it tells of the next season
-        Pass::dot(kPage, "1");
+        Pass::trackClick(kPage, "1");
         goods_.expandData = {{"stage", offered.stage}};
         auto paid = [season = offered.stage, suit = offered.suitRewardProp](BuyPassPort* here) {
             if (PassCheckConfig& pass = PD::passCheckConfig; pass.stage == season) {
@@ -138,10 +138,10 @@ private:
             AM::showCommonAward(won, {.callback = UpDressMg::askAfterPayment, .hidden = !here});
             AM::checkEvaluateSave(PD::evaluateType::recharge4);
             if (!here) return;
-            Pass::dot(kPage, "2");
+            Pass::trackClick(kPage, "2");
             TipMg::showTip(LG::buySuccess);
         };
-        PMG::buy(this, goods_, paid, {.unsure = AM::refreshPassPort});
+        PMG::buy(this, goods_, paid, {.onUncertain = AM::refreshPassPort});
     }
 
     Purchase goods_;

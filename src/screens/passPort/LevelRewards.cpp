@@ -1,5 +1,5 @@
 #include "src/screens/passPort/LevelRewards.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 
 #include <algorithm>
 #include <utility>
@@ -16,18 +16,18 @@
 
 namespace {
 constexpr int kPage = 1600802;
-constexpr double kEmptied = 0.1, kEach = 0.07, kComes = 0.18;
+constexpr double kClearDelay = 0.1, kLevelInterval = 0.07, kFadeSeconds = 0.18;
 
-std::pair<bool, int> standing() { return {PD::passCheckConfig.isBuy, PD::passCheckConfig.level}; }
+std::pair<bool, int> passState() { return {PD::passCheckConfig.isBuy, PD::passCheckConfig.level}; }
 }  // namespace
 
 PassLevel::PassLevel(const Json& row)
     : lv(int(row["lv"].integer())),
       advanced(row["isAdvanced"].integer() == 1),
-      base{AM::goodsOf(row["cReward"]), row["cReceive"].integer()},
-      king{AM::goodsOf(row["kReward"]), row["kReceive"].integer()} {}
+      base{AM::rewardItems(row["cReward"]), row["cReceive"].integer()},
+      king{AM::rewardItems(row["kReward"]), row["kReceive"].integer()} {}
 
-void LevelRewards::dot(Dot what) { Pass::dot(kPage, std::to_string(what)); }
+void LevelRewards::trackClick(ClickCode what) { Pass::trackClick(kPage, std::to_string(what)); }
 
 void LevelRewards::build(Look look) {
     look_ = std::move(look);
@@ -36,21 +36,21 @@ void LevelRewards::build(Look look) {
                    .isVertical = false,
                    .first = look_.first,
                    .last = look_.first,
-                   .silent = true},
+                   .muted = true},
                   [this](ListCell& cell, const PassLevel& level) { showLevel(cell, level); });
     table().setBounce(false);
 
     setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
     onTap("buyLvBtn", [this] {
-        if (PD::passCheckConfig.level < PD::passCheckConfig.maxLv) dot(buysLevel);
+        if (PD::passCheckConfig.level < PD::passCheckConfig.maxLv) trackClick(buyLevelTapped);
         Pass::buyLevels(this);
     });
-    onTap("upgradeBtn", [this] { upgrade(upgrades); });
+    onTap("upgradeBtn", [this] { upgrade(upgradeTapped); });
     for (const std::string& button : {std::string("upgradeBtn2"), look_.shade})
-        onTap(button, [this] { upgrade(upgradesAtRow); });
+        onTap(button, [this] { upgrade(rowUpgradeTapped); });
     onTap("bigAwardBtn", [this] { showBigPrizes(); });
     onTap("getawardBtn", [this] {
-        dot(claimsAll);
+        trackClick(claimAllTapped);
         const std::string all = claimableLevels();
         if (all.empty()) TipMg::showTip(LG::txzData::haveNoAward);
         else claim(all, both);
@@ -64,28 +64,28 @@ void LevelRewards::build(Look look) {
     });
     listen(TM::UPDATE_TXZ_KING, [this] {
         showKing();
-        AM::getLevelrewardList(alive(this, [this] {
-            show(jumpedFor_ != standing());  // it is also told when a claim's answer got lost
+        AM::getLevelrewardList(ifValid(this, [this] {
+            show(jumpedFor_ != passState());  // it is also told when a claim's answer got lost
             Events::dispatch(TM::UPDATE_TXZ_LEVEL);
         }));
     });
     listen(TM::UPDATE_TXZ_UNLOCK, [this] { showUnlocked(); });
     listen(TM::UPDATE_TXZVIEW_REDPOINT, [this] { setVisible("redpoint", !claimableLevels().empty()); });
-    onNewDay([this] { reload(false); });
+    onOutdated([this] { reload(false); });
     every(0, [this](double) {
         const double now = left();
-        if (std::exchange(left_, now) != now) follow(now);
+        if (std::exchange(left_, now) != now) onTrackMoved(now);
     });
     after(0, [this] {
         Events::dispatch(TM::UPDATE_TXZ_LEVEL);
         const Json& loaded = PD::passLvrewardList["lv"];
-        if (look_.keepsList ? loaded.exists() : loaded.integer() == PD::passCheckConfig.level) show(true);
+        if (look_.usesLoadedList ? loaded.exists() : loaded.integer() == PD::passCheckConfig.level) show(true);
         else reload(true);
     });
 }
 
-void LevelRewards::upgrade(Dot what) {
-    dot(what);
+void LevelRewards::upgrade(ClickCode what) {
+    trackClick(what);
     AM::openBuyPassportPanel(Pass::windowOf(this));
 }
 
@@ -94,14 +94,14 @@ void LevelRewards::showKing() {
     setVisible("upgradeBtn", !king);
     setVisible("upgradeBtn2", !king);
     setVisible(look_.shade, !king);
-    node("getawardBtn")->setX(king ? look_.claimsAllAtKing : look_.claimsAllAt);
+    node("getawardBtn")->setX(king ? look_.claimAllKingX : look_.claimAllX);
 }
 
 // --- The levels
 
 void LevelRewards::reload(bool jumps) {
-    auto ask = [this, jumps] { AM::getLevelrewardList(alive(this, [this, jumps] { show(jumps); })); };
-    firstLoad(this, ask, {}, [this] { return !levels_.records().empty(); });
+    auto ask = [this, jumps] { AM::getLevelrewardList(ifValid(this, [this, jumps] { show(jumps); })); };
+    loadWithRetry(this, ask, {}, [this] { return !levels_.records().empty(); });
 }
 
 void LevelRewards::show(bool jumps) {
@@ -112,25 +112,25 @@ void LevelRewards::show(bool jumps) {
     if (jumps) jumpToOwnLevel();
     else table().setOffset(at);
     left_ = -1;
-    if (!std::exchange(filled_, true)) fillIn();
+    if (!std::exchange(levelsFadedIn_, true)) fadeLevelsIn();
     Events::dispatch(TM::UPDATE_TXZVIEW_REDPOINT);
 }
 
 // The first time, the levels come one after the other.
-void LevelRewards::fillIn() {
+void LevelRewards::fadeLevelsIn() {
     double delay = 0;
     for (const Ref<TableCell>& cell : table().cells()) {
         cell->setOpacity(0);
-        cell->run(Act::sequence({Act::wait(delay += kEach), Act::fadeIn(kComes)}));
+        cell->run(Act::sequence({Act::wait(delay += kLevelInterval), Act::fadeIn(kFadeSeconds)}));
     }
 }
 
 void LevelRewards::jumpToOwnLevel() {
-    jumpedFor_ = standing();
+    jumpedFor_ = passState();
     const double view = table().width(), all = 2 * look_.first + look_.cell * double(levels().size());
     const double middle = look_.first + look_.cell * PD::passCheckConfig.level - look_.cell / 2;
     table().setOffset({-std::clamp(middle - view / 2, 0.0, std::max(0.0, all - view)), 0});
-    moved_ = levels_.endRight(all - middle <= view / 2);
+    moved_ = levels_.alignRight(all - middle <= view / 2);
 }
 
 void LevelRewards::showUnlocked() {
@@ -150,7 +150,7 @@ void LevelRewards::showUnlocked() {
         if (reached) open(cell, look_.baseLocks);
         if (PD::passCheckConfig.isBuy && (reached || holds(PD::unlockWzLvNode, lv))) open(cell, look_.kingLocks);
     }
-    after(kEmptied, [] {
+    after(kClearDelay, [] {
         PD::unlockLvNode.clear();
         PD::unlockWzLvNode.clear();
     });
@@ -159,7 +159,7 @@ void LevelRewards::showUnlocked() {
 // --- Claiming
 
 void LevelRewards::bindClaim(ListCell& cell, const std::string& button, const PassLevel& level, Rows row) {
-    const bool pays = (row == baseRow ? level.base : level.king).pays();
+    const bool pays = (row == baseRow ? level.base : level.king).isClaimable();
     cell.onTap(button, [this, pays, row, lv = level.lv] {
         if (pays) claim(std::to_string(lv), row);
     });
@@ -177,7 +177,7 @@ std::string LevelRewards::claimableLevels() {
 
 void LevelRewards::claim(const std::string& levels, Rows rows) {
     auto book = [](const Reply& reply) {
-        if (!Pass::accept(reply)) return;
+        if (!Pass::checkReply(reply)) return;
         AM::showCommonAward(reply.data());
         for (const Json& prop : reply.data()["prop"]) {
             if (prop["id"].integer() == TM::ID_PASSCOIN) PD::passCheckConfig.coin += prop["num"].number();
@@ -185,15 +185,15 @@ void LevelRewards::claim(const std::string& levels, Rows rows) {
         Events::dispatch(TM::UPDATE_TXZ_COIN);
     };
     auto show = [this](const Reply& reply) {
-        if (Pass::isSound(reply) || reply.unanswered()) reload(false);
+        if (Pass::isCurrentReply(reply) || reply.unanswered()) reload(false);
     };
     Machine::claim(node("getawardBtn"), "txz_level_reward", {{"lvStr", levels}, {"getType", int(rows)}},
-                   {.book = book, .show = show, .others = node("track")});
+                   {.apply = book, .show = show, .others = node("track")});
 }
 
 void LevelRewards::showBigPrizes() {
-    Machine::requestMsg("txz_exchange_list", Json::object(), alive(this, [this](const Reply& reply) {
-                            if (!Pass::accept(reply)) return;
+    Machine::requestMsg("txz_exchange_list", Json::object(), ifValid(this, [this](const Reply& reply) {
+                            if (!Pass::checkReply(reply)) return;
                             if (Ref<BaseGame> prizes = Panels::create("TXZbigAward", reply.data()))
                                 Pass::windowOf(this)->addChild(prizes);
                         }));

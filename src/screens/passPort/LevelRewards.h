@@ -12,9 +12,9 @@
 struct PassLevel {
     enum State : int64_t { locked, claimed, claimable };
     struct Row {
-        std::vector<AM::Goods> goods;
+        std::vector<AM::RewardItem> goods;
         int64_t state;
-        bool pays() const { return state == claimable && !goods.empty(); }
+        bool isClaimable() const { return state == claimable && !goods.empty(); }
     };
     explicit PassLevel(const Json& row);
     int lv;
@@ -24,35 +24,36 @@ struct PassLevel {
 
 class LevelRewards : public BaseGame {
 protected:
-    enum Dot { buysLevel = 1, claimsAll, upgrades, upgradesAtRow, looks };
+    enum ClickCode { buyLevelTapped = 1, claimAllTapped, upgradeTapped, rowUpgradeTapped, detailsTapped };
     enum Rows { both, baseRow, kingRow };
     struct Look {
         std::string layout;  // of a cell
         double cell = 0;     // its width
         double first = 0;    // space before the first and after the last: so much of the track is covered
-        double claimsAllAt = 0, claimsAllAtKing = 0;    // where the button stands without the king pass, and with it
+        double claimAllX = 0, claimAllKingX = 0;        // where the button stands without the king pass, and with it
         std::string shade;                              // over the king pass's row while it is not bought
-        bool keepsList = false;                         // opens with the levels that were loaded last, however old
+        bool usesLoadedList = false;                    // opens with the levels that were loaded last, however old
         std::vector<std::string> baseLocks, kingLocks;  // nodes of a cell at which a lock opens
     };
     void build(Look look);  // after `load`
 
     virtual void showLevel(ListCell& cell, const PassLevel& level) = 0;
-    virtual void follow(double left) = 0;  // the track has moved, or shows other levels. `left`: of the view, in it
+    virtual void onTrackMoved(
+        double left) = 0;  // the track has moved, or shows other levels. `left`: of the view, in it
     virtual void showKing();
 
     const std::vector<PassLevel>& levels() { return levels_.records(); }
     TableView& table() const { return levels_.list()->table(); }
     double left() const { return -table().offset().x - moved_; }  // of the view, in the track
     void bindClaim(ListCell& cell, const std::string& button, const PassLevel& level, Rows row);
-    static void dot(Dot what);
-    void upgrade(Dot what);
+    static void trackClick(ClickCode what);
+    void upgrade(ClickCode what);
 
 private:
     void reload(bool jumps);
     void show(bool jumps);
     void jumpToOwnLevel();
-    void fillIn();
+    void fadeLevelsIn();
     void showUnlocked();
     static std::string claimableLevels();
     void claim(const std::string& levels, Rows rows);
@@ -62,6 +63,6 @@ private:
     ListOf<PassLevel> levels_;
     double left_ = -1;  // of the view, when last followed
     double moved_ = 0;  // to the right end, where few levels stand
-    bool filled_ = false;
+    bool levelsFadedIn_ = false;
     std::pair<bool, int> jumpedFor_;  // the king pass, and the level, when the track last went to it
 };

@@ -31,15 +31,15 @@ private:
 namespace Pass {
 // True for a reply of the running season that went well. `accept` also acts on the others: the season changes or ends,
 // or the player reads why not.
-bool isSound(const Reply& reply);
-bool accept(const Reply& reply);
+bool isCurrentReply(const Reply& reply);
+bool checkReply(const Reply& reply);
 
-Found<PassPortPanel> windowOf(Node* node);  // that it stands in
-void showLevel(const ByName& in);           // lvCount, score, lvBar
-void toEdges(const ByName& in);             // on a wide screen: what is called "left", "right" and "sun"
-void buyLevels(Node* from);                 // or the player has them all
-void dot(int page, const std::string& material);
-void levelUp(const Json& reply, int64_t level);  // after a task or a purchase: what was unlocked is shown later
+CheckedPtr<PassPortPanel> windowOf(Node* node);  // that it stands in
+void showLevel(const ByName& in);                // lvCount, score, lvBar
+void pinToEdges(const ByName& in);               // on a wide screen: what is called "left", "right" and "sun"
+void buyLevels(Node* from);                      // or the player has them all
+void trackClick(int page, const std::string& material);
+void applyLevel(const Json& reply, int64_t level);  // after a task or a purchase: what was unlocked is shown later
 
 // The sunflower of the layout passPort/passPort/room: each tenth of a level opens a petal.
 class Flower {
@@ -52,30 +52,30 @@ public:
     static constexpr int kPetals = 10;
 
 private:
-    std::vector<Found<Image>> petals_;
+    std::vector<CheckedPtr<Image>> petals_;
     int open_ = -1;  // none shown yet
 };
 
 // All that some levels bring, an item once.
-std::vector<AM::Goods> sumUp(const std::vector<Json>& rewards);
+std::vector<AM::RewardItem> sumUp(const std::vector<Json>& rewards);
 
 // Two lots of goods in rows of eight, each on its card: what a layout has as "preview", with the heads "baseHead" and
 // "kingHead" and the cells "item" and "kingItem". Few that aren't counted are grand prizes: they fill the card, skins as living snakes.
-class TwoLots {
+class RewardPreview {
 public:
     void build(const ByName& in, Node* screen, bool counted);
-    void show(const std::vector<AM::Goods>& base, const std::vector<AM::Goods>& king);
+    void show(const std::vector<AM::RewardItem>& base, const std::vector<AM::RewardItem>& king);
 
 private:
-    struct Lot {
+    struct Section {
         Ref<Node> sample;
         Node *head, *grid;
         Node* card;
         std::vector<Ref<Node>> cells;  // as many as were ever needed
         bool grand = false;
     };
-    double fill(Lot& lot, const std::vector<AM::Goods>& goods);  // gives the height
-    std::vector<Lot> lots_;
+    double fill(Section& lot, const std::vector<AM::RewardItem>& goods);  // gives the height
+    std::vector<Section> sections_;
     ScrollView* view_ = nullptr;
     Node* screen_ = nullptr;
     bool counted_ = false;

@@ -15,9 +15,9 @@
 #include "src/screens/passPort/Pass.h"
 
 namespace {
-constexpr int kPage = 1600801, kSeasonOver = -4001, kTextWidth = 24;
+constexpr int kPage = 1600801, kSeasonOverCode = -4001, kTextWidth = 24;
 constexpr size_t kShown = 3;  // tasks
-constexpr double kAsksAgain = 3;
+constexpr double kRetrySeconds = 3;
 
 // Open ones first, then what can be claimed, then what was.
 int rankOf(const Json& task) {
@@ -31,10 +31,10 @@ public:
         setSize({});  // it stands where the hall has its place
         load("passPort/passPort/entrance.csb");
         view()->setPosition({});
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         for (int button : {1, 2, 3}) {
             onTap("btn_" + std::to_string(button), [button] {
-                Pass::dot(kPage, std::to_string(button));
+                Pass::trackClick(kPage, std::to_string(button));
                 Panels::open("PassPortPanel", {{"selIndex", button == 2 ? 2 : 1}, {"isKingEnter", button == 3}});
             });
         }
@@ -67,25 +67,25 @@ private:
 
     void request(bool first) {
         Machine::requestMsg("txz_task_list", Json::object(),
-                            alive(this,
-                                  [this, first](const Reply& reply) {
-                                      if (!first && AM::ofOtherSeason(reply)) return AM::nextPassPort();
-                                      if (reply.ok()) {
-                                          PD::passTaskList = reply.data();
-                                          return showTasks();
-                                      }
-                                      const bool over = reply["code"].integer() == kSeasonOver;
-                                      if (AM::ofOtherSeason(reply))  // it began during a match
-                                          return void(after(kAsksAgain, AM::nextPassPort));
-                                      if (first && over) return Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
-                                      if (!over) after(kAsksAgain, [this] { request(false); });
-                                      if (first) TipMg::showTip(reply.message());
-                                  }),
+                            ifValid(this,
+                                    [this, first](const Reply& reply) {
+                                        if (!first && AM::isOtherSeason(reply)) return AM::nextPassPort();
+                                        if (reply.ok()) {
+                                            PD::passTaskList = reply.data();
+                                            return showTasks();
+                                        }
+                                        const bool over = reply["code"].integer() == kSeasonOverCode;
+                                        if (AM::isOtherSeason(reply))  // it began during a match
+                                            return void(after(kRetrySeconds, AM::nextPassPort));
+                                        if (first && over) return Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+                                        if (!over) after(kRetrySeconds, [this] { request(false); });
+                                        if (first) TipMg::showTip(reply.message());
+                                    }),
                             {.withAnimi = false});
     }
 
     void showTasks() {
-        const bool full = PD::passIsFull();
+        const bool full = PD::isPassComplete();
         setVisible("full", full);
         std::vector<Json> tasks;
         for (const Json& task : PD::passTaskList["list"])

@@ -17,8 +17,8 @@
 
 namespace {
 constexpr int kPages[] = {0, 1600802, 1600806, 1600805};
-constexpr const char* kDots = "6";  // of the pass, among those of all activities
-constexpr double kUnlocksAfter = 0.1, kOffersAfter = 0.2;
+constexpr const char* kDotsKey = "6";  // of the pass, among those of all activities
+constexpr double kUnlockDelay = 0.1, kOfferDelay = 0.2;
 constexpr int kClaimable = 2;
 
 // What a tab shows. The server chooses how the level rewards look.
@@ -50,13 +50,13 @@ void PassPortPanel::onEnter() {
     for (const char* reason : {TM::UPDATE_TXZVIEW_REDPOINT, TM::UPDATE_TXZ_LEVEL})
         listen(reason, [this] { showDots(); });
     load("passPort/passPort/passPort.csb");
-    Pass::toEdges(*this);
+    Pass::pinToEdges(*this);
     const PassCheckConfig& pass = PD::passCheckConfig;
     setText("season", "S" + std::to_string(pass.stage));
     setVisible("season", !pass.isTrial);
     setText("time", AM::fmSystemTime2(pass.beginTime) + "-" + AM::fmSystemTime2(pass.endTime));
     onTap("btn_close", [this] {
-        Machine::pageDot(kPages[selIndex_], GPD::TYPE_CLOSE);
+        Machine::trackPage(kPages[selIndex_], GPD::TYPE_CLOSE);
         close();
     });
     for (int tab : {rewards, tasks, exchange}) onTap("tab_" + std::to_string(tab), [this, tab] { clickTop(tab); });
@@ -68,7 +68,7 @@ void PassPortPanel::onEnter() {
 void PassPortPanel::clickTop(int tab) {
     if (tab == selIndex_) return;
     selIndex_ = tab;
-    Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
+    Machine::trackPage(kPages[tab], GPD::TYPE_SHOW);
     for (int each : {rewards, tasks, exchange}) {
         const std::string name = "tab_" + std::to_string(each);
         setVisible(name + "/on", each == tab);
@@ -81,23 +81,23 @@ void PassPortPanel::clickTop(int tab) {
         content->setPosition({-gap.width, -gap.height});
         node("middle")->addChild(content);
     }
-    if (tab == rewards) after(kUnlocksAfter, [] { Events::dispatch(TM::UPDATE_TXZ_UNLOCK); });
+    if (tab == rewards) after(kUnlockDelay, [] { Events::dispatch(TM::UPDATE_TXZ_UNLOCK); });
 }
 
 void PassPortPanel::openBuyPassPort() {
-    after(kOffersAfter, [this] { AM::openBuyPassportPanel(this); });
+    after(kOfferDelay, [this] { AM::openBuyPassportPanel(this); });
 }
 
 void PassPortPanel::showDots() {
     const bool level = std::ranges::any_of(PD::passLvrewardList["list"], [](const Json& row) {
         return row["cReceive"].integer() == kClaimable || row["kReceive"].integer() == kClaimable;
     });
-    const bool task = !PD::passIsFull() && std::ranges::any_of(PD::passTaskList["list"], [](const Json& row) {
+    const bool task = !PD::isPassComplete() && std::ranges::any_of(PD::passTaskList["list"], [](const Json& row) {
         return row["state"].integer() == kClaimable;
     });
     setVisible("tab_1/dot", level);
     setVisible("tab_2/dot", task);
     setVisible("tab_3/dot", false);
-    PD::activityTips.set(kDots, Json::list({level || task}));
+    PD::activityTips.set(kDotsKey, Json::list({level || task}));
     Events::dispatch(TM::UPDATE_TXZENTER_REDPOINT);
 }

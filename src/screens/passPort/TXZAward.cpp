@@ -19,14 +19,14 @@
 #include "src/screens/passPort/Texts.h"
 
 namespace {
-constexpr double kCrawls = 2;     // levels a second, at least
-constexpr double kComesFrom = 3;  // levels before the player's own
-constexpr double kCovered = 24;   // of the track, by the heads of its rows
-constexpr double kCell = 136, kSnakeLength = 1400, kSkin = 2.3, kSeatedSkin = 1.45;
+constexpr double kLevelsPerSecond = 2;  // levels a second, at least
+constexpr double kStartDistance = 3;    // levels before the player's own
+constexpr double kCovered = 24;         // of the track, by the heads of its rows
+constexpr double kCell = 136, kSnakeLength = 1400, kSkinScale = 2.3, kSeatedSkinScale = 1.45;
 constexpr double kScoreBeside = 660, kScoreAlone = 800;  // the button to the tasks, beside the one that buys levels
 constexpr double kFloat = 20;
 constexpr int kFruits = 3;
-constexpr const char* kAbove[] = {"TXZBuyLevel", "BuyPassPort"};  // screens that hide the track
+constexpr const char* kCoveringScreens[] = {"TXZBuyLevel", "BuyPassPort"};  // screens that hide the track
 
 // Where the skin house shows such a prize; 0: nowhere.
 int houseTab(const Item& prize) {
@@ -50,8 +50,8 @@ public:
         build({.layout = "passPort/award/cell.csb",
                .cell = kCell,
                .first = kCovered,
-               .claimsAllAt = 357,
-               .claimsAllAtKing = 500,
+               .claimAllX = 357,
+               .claimAllKingX = 500,
                .shade = "Image_shade",
                .baseLocks = {"base/di1"},
                .kingLocks = {"king/di1", "king/di2"}});
@@ -70,7 +70,7 @@ public:
 private:
     // The track reaches from edge to edge of a wide screen.
     void fitScreen() {
-        Pass::toEdges(*this);
+        Pass::pinToEdges(*this);
         const double left = node("left")->x(), right = node("right")->x();
         for (const char* name : {"rail", "track", "line"}) {
             auto part = node(name);
@@ -82,21 +82,23 @@ private:
     // To a new level, eating the fruit on the way.
     void crawl(double seconds) {
         const double level = PD::passCheckConfig.level;
-        if (at_ == level || !isSeen()) return;
-        at_ = at_ > level ? level : std::min(level, at_ + std::max(kCrawls, level - at_) * seconds);
+        if (snakeLevel_ == level || !isSeen()) return;
+        snakeLevel_ = snakeLevel_ > level
+                          ? level
+                          : std::min(level, snakeLevel_ + std::max(kLevelsPerSecond, level - snakeLevel_) * seconds);
         placeSnake();
         for (const Ref<TableCell>& cell : table().cells()) {
-            if (Node* fruit = cell->find("fruit")) fruit->setVisible(cell->index() + 1 > at_);
+            if (Node* fruit = cell->find("fruit")) fruit->setVisible(cell->index() + 1 > snakeLevel_);
         }
     }
     bool isSeen() {
-        const Found<PassPortPanel> window = Pass::windowOf(this);
+        const CheckedPtr<PassPortPanel> window = Pass::windowOf(this);
         return window && window->selIndex() == PassPortPanel::rewards &&
-               std::ranges::none_of(kAbove, [&](const char* name) { return window->child(name); });
+               std::ranges::none_of(kCoveringScreens, [&](const char* name) { return window->child(name); });
     }
     void placeSnake() {
         auto leftOf = [this](const char* name) { return node(name)->x() - node(name)->width() / 2; };
-        node("snake")->setX(leftOf("track") - leftOf("line") - left() + kCovered + kCell * (at_ - 0.5));
+        node("snake")->setX(leftOf("track") - leftOf("line") - left() + kCovered + kCell * (snakeLevel_ - 0.5));
     }
 
     void showLevel(ListCell& cell, const PassLevel& level) override {
@@ -105,7 +107,7 @@ private:
                                 : level.base.state == PassLevel::locked  ? "pass/base-locked"
                                                                          : "pass/base");
         cell.setPicture("king", reached ? "pass/king" : "pass/king-locked");
-        cell.setVisible("fruit", level.lv > at_);
+        cell.setVisible("fruit", level.lv > snakeLevel_);
         cell.setPicture("fruit", "pass/fruit-" + std::to_string(1 + level.lv % kFruits));
         showRow(cell, "base", level, baseRow);
         showRow(cell, "king", level, kingRow);
@@ -119,18 +121,18 @@ private:
             const bool filled = i < row.goods.size();
             cell.setVisible(at, filled);
             if (!filled) continue;
-            AM::showGoods(slot.node("goods"), row.goods[i].id, row.goods[i].num, Pass::windowOf(this));
-            slot.node("goods")->setTouchEnabled(!row.pays());
+            AM::showItem(slot.node("goods"), row.goods[i].id, row.goods[i].num, Pass::windowOf(this));
+            slot.node("goods")->setTouchEnabled(!row.isClaimable());
             slot.setVisible("lock", row.state == PassLevel::locked);
             slot.setVisible("done", row.state == PassLevel::claimed);
-            slot.setVisible("ready", row.pays());
+            slot.setVisible("ready", row.isClaimable());
         }
-        cell.setVisible(name + "/touchBtn", row.pays());
+        cell.setVisible(name + "/touchBtn", row.isClaimable());
         bindClaim(cell, name, level, which);
     }
 
     // The snake at the player's level, and the next advanced one that can still be seen.
-    void follow(double left) override {
+    void onTrackMoved(double left) override {
         placeSnake();
         const PassLevel* next = nullptr;
         for (const PassLevel& level : levels()) {
@@ -151,11 +153,11 @@ private:
         showSlots("showBase_", next->base.goods, 1);
         showSlots("showKing_", next->king.goods, 2);
     }
-    void showSlots(const std::string& name, const std::vector<AM::Goods>& goods, size_t count) {
+    void showSlots(const std::string& name, const std::vector<AM::RewardItem>& goods, size_t count) {
         for (size_t i = 0; i < count; ++i) {
             auto slot = node(name + std::to_string(i + 1));
             slot->setVisible(i < goods.size());
-            if (i < goods.size()) AM::showGoods(slot, goods[i].id, goods[i].num, Pass::windowOf(this));
+            if (i < goods.size()) AM::showItem(slot, goods[i].id, goods[i].num, Pass::windowOf(this));
         }
     }
 
@@ -173,17 +175,17 @@ private:
         setVisible("detailBtn", prize);
         if (!prize) return;
         if (prize->itemTpye == BD::SKIN_FIGHT) {
-            seatSnake(node("skinNode"), prize->id, kSeatedSkin);
+            showSnakeAt(node("skinNode"), prize->id, kSeatedSkinScale);
         } else if (const auto icon = AM::getItemIcon(prize->id)) {
             auto image = node<Image>("Image_skin");
-            AM::showItemIcon(image, *icon, kSkin);
+            AM::showItemIcon(image, *icon, kSkinScale);
             image->run(Act::forever(Act::sequence(
                 {Act::moveBy(0.5, {0, kFloat}), Act::moveBy(1, {0, -2 * kFloat}), Act::moveBy(0.5, {0, kFloat})})));
         }
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("prizeName"), prize->id);
         showKing();
         onTap("detailBtn", [this, prize] {
-            dot(looks);
+            trackClick(detailsTapped);
             if (!PD::passCheckConfig.isBuy) return AM::openBuyPassportPanel(Pass::windowOf(this));
             if (!HallPanel::current()) return;
             Json para{{"tab", houseTab(*prize)}};
@@ -193,8 +195,8 @@ private:
         });
     }
 
-    double at_ = PD::passCheckConfig.level - kComesFrom;  // where the snake is
-    std::string showcased_;                               // what the showcase says
+    double snakeLevel_ = PD::passCheckConfig.level - kStartDistance;  // where the snake is
+    std::string showcased_;                                           // what the showcase says
 };
 
 Panels::Entry entry("TXZAward", [](const Json&) { return make<TXZAward>(); });

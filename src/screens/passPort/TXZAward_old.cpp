@@ -27,10 +27,10 @@ public:
         fitScreen();
         build({.layout = "passPort/award_old/cell.csb",
                .cell = kCell,
-               .claimsAllAt = 590,
-               .claimsAllAtKing = 747,
+               .claimAllX = 590,
+               .claimAllKingX = 747,
                .shade = "gray_img",
-               .keepsList = true,
+               .usesLoadedList = true,
                .baseLocks = {"jc_lockeff"},
                .kingLocks = {"wz_lockeff"}});
     }
@@ -72,8 +72,8 @@ private:
             goods->setVisible(i < count);
             if (i >= count) continue;
             goods->setPosition({count == 1 ? kOnly : i == 0 ? kFirst : kSecond, circle->height() / 2});
-            AM::showGoods(goods, reward.goods[i].id, reward.goods[i].num, Pass::windowOf(this));
-            goods->setTouchEnabled(!reward.pays());
+            AM::showItem(goods, reward.goods[i].id, reward.goods[i].num, Pass::windowOf(this));
+            goods->setTouchEnabled(!reward.isClaimable());
         }
         const double middle = circle->width() / 2;
         cell.node(row + "gou")->setX(middle);
@@ -81,15 +81,15 @@ private:
         cell.node(row + "lock")->setPosition({circle->width() - 18, circle->height() - 18});
         shade->setVisible(reward.state == PassLevel::claimed);
         cell.setVisible(row + "lock", reward.state == PassLevel::locked);
-        cell.setVisible(row + "touchBtn", reward.pays());
-        if (reward.pays())
+        cell.setVisible(row + "touchBtn", reward.isClaimable());
+        if (reward.isClaimable())
             AM::addSpine(cell.node(row + "effNode"), "spine/passPort/qlv_tongxingzheng",
                          {.playName = count == 1 ? "ready_xiao" : "ready_da"});
         bindClaim(cell, row + "yuan", level, which);
     }
 
     // The string scrolls with the levels. It is golden up to the player's own, and as far beyond as the points go.
-    void follow(double left) override {
+    void onTrackMoved(double left) override {
         const PassCheckConfig& pass = PD::passCheckConfig;
         const double all = kCell * double(levels().size());
         if (all <= 0) return;

@@ -7,12 +7,12 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/features/shop/SeasonPass.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountStepper.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/passPort/Pass.h"
@@ -25,29 +25,29 @@ constexpr int kBeads = 7;
 class TXZBuyLevel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("passPort/buyLevel.csb");
         AM::nodeAction(node("bg"));
         preview_.build(*this, this, true);
-        count_.build({.less = node("btn_less"),
-                      .more = node("btn_more"),
+        count_.build({.minusButton = node("btn_less"),
+                      .plusButton = node("btn_more"),
                       .number = node("count"),
                       .changed = [this](int count) { show(count); },
                       .full = [] { TipMg::showTip(LG::txzData::toMaxTimes); }});
         onTap("buyBtn", [this] { buy(); });
         onTap("btn_close", [this] { leave(); });
-        listen(TM::AFRESH, [this] {
+        listen(TM::ACCOUNT_RELOADED, [this] {
             if (PD::passCheckConfig.level != level_) suggest();
         });
         suggest();
-        if (PD::passLvrewardList["list"].size() == 0) askForRewards();
+        if (PD::passLvrewardList["list"].size() == 0) requestRewards();
     }
 
 private:
-    void askForRewards() {
+    void requestRewards() {
         auto came = [this] { PD::passCheckConfig.level == level_ ? show(count_.count()) : suggest(); };
-        firstLoad(
-            this, [this, came] { AM::getLevelrewardList(alive(this, came)); }, "preview#");
+        loadWithRetry(
+            this, [this, came] { AM::getLevelrewardList(ifValid(this, came)); }, "preview#");
     }
 
     // Up to the next advanced level.
@@ -90,25 +90,25 @@ private:
     }
 
     void buy() {
-        Pass::dot(kPage, std::to_string(kTapped));
+        Pass::trackClick(kPage, std::to_string(kTapped));
         const int count = count_.count();
-        if (AM::tooDear(AM::Money::diamonds, count * kPrice)) return TipMg::showTip(LG::diamondbuzu);
+        if (AM::isTooExpensive(AM::Money::diamonds, count * kPrice)) return TipMg::showTip(LG::diamondbuzu);
         auto book = [count](const Reply& reply) {
-            if (!Pass::accept(reply)) return;
-            Pass::dot(kPage, std::to_string(count));
+            if (!Pass::checkReply(reply)) return;
+            Pass::trackClick(kPage, std::to_string(count));
             PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
-            Pass::levelUp(reply.data(), reply.data()["level"].integer());
+            Pass::applyLevel(reply.data(), reply.data()["level"].integer());
         };
         auto shown = [this](const Reply& reply) {
-            if (!Pass::isSound(reply)) return;
+            if (!Pass::isCurrentReply(reply)) return;
             TipMg::showTip(LG::buySuccess);
             suggest();
         };
-        Machine::claim(node("buyBtn"), "txz_purchase_level", {{"gradeNum", count}}, {.book = book, .show = shown});
+        Machine::claim(node("buyBtn"), "txz_purchase_level", {{"gradeNum", count}}, {.apply = book, .show = shown});
     }
 
     void leave() {
-        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        Machine::trackPage(kPage, GPD::TYPE_CLOSE);
         PassPortPanel* window = Pass::windowOf(this);
         if (window && !PD::passCheckConfig.isBuy) window->openBuyPassPort();
         close();
@@ -116,7 +116,7 @@ private:
     }
 
     CountStepper count_;
-    Pass::TwoLots preview_;
+    Pass::RewardPreview preview_;
     int level_ = 0, reached_ = 0;
 };
 

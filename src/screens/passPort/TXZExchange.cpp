@@ -12,18 +12,18 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/passPort/Pass.h"
 #include "src/screens/passPort/Texts.h"
 
 namespace {
 constexpr int kPage = 1600805, kBuysLevel = 999, kColumns = 4, kRoyal = 2;
-constexpr double kCard = 190, kBetween = 30, kBelow = 50, kAbove = 20;
+constexpr double kCard = 190, kColumnGap = 30, kRowGap = 50, kTopMargin = 20;
 constexpr double kColumn = kCard + 20;  // points that a wide screen must have more for a further one
 
-struct Good {
-    explicit Good(const Json& row)
+struct Offer {
+    explicit Offer(const Json& row)
         : id(row["id"]),
           item(row["propId"].integer()),
           num(row["propNum"]),
@@ -43,7 +43,7 @@ struct Good {
 };
 
 // Of what is worn for good and would be won again, in whole or in pieces; "" for all else.
-std::string ownedName(const Good& good) {
+std::string ownedName(const Offer& good) {
     const Item* item = GD::items[good.item];
     if (!item || !good.own) return "";
     switch (item->itemTpye) {
@@ -64,7 +64,7 @@ public:
         load("passPort/exchange/exchange.csb");
         const Size gap = AM::getGapSize();
         const double beyond = 2 * gap.width;
-        Pass::toEdges(*this);
+        Pass::pinToEdges(*this);
         flower_.build(*this);
         auto list = node("list");
         list->setSize({list->width() + beyond, list->height() + gap.height});
@@ -72,13 +72,14 @@ public:
         goods_.build({.host = list,
                       .layout = "passPort/exchange/card.csb",
                       .columns = kColumns + int(beyond / kColumn),
-                      .gap = {kBetween, kBelow},
-                      .first = kAbove},
-                     [this](ListCell& cell, const Good& good) { showGood(cell, good); });
-        goods_.onClick([this](const Good& good, int) { tapGood(good); });
+                      .gap = {kColumnGap, kRowGap},
+                      .first = kTopMargin},
+                     [this](ListCell& cell, const Offer& good) { showOffer(cell, good); });
+        goods_.onClick([this](const Offer& good, int) { onOfferTapped(good); });
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
-            if (PD::passCheckConfig.level < PD::passCheckConfig.maxLv) Pass::dot(kPage, std::to_string(kBuysLevel));
+            if (PD::passCheckConfig.level < PD::passCheckConfig.maxLv)
+                Pass::trackClick(kPage, std::to_string(kBuysLevel));
             Pass::buyLevels(this);
         });
         listen(TM::UPDATE_TXZ_LEVEL, [this](const Event& event) {
@@ -87,7 +88,7 @@ public:
             if (event.value["upLevel"].flag()) request();  // it may have unlocked some
         });
         listen(TM::UPDATE_TXZ_COIN, [this] { setText("coin", Json(PD::passCheckConfig.coin).text()); });
-        onNewDay([this] { request(); });
+        onOutdated([this] { request(); });
         after(0, [this] {
             Events::dispatch(TM::UPDATE_TXZ_LEVEL);
             request();
@@ -96,20 +97,20 @@ public:
 
 private:
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("txz_exchange_list", Json::object(), alive(this, [this](const Reply& reply) {
-                                    if (!Pass::accept(reply)) return;
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("txz_exchange_list", Json::object(), ifValid(this, [this](const Reply& reply) {
+                                    if (!Pass::checkReply(reply)) return;
                                     PD::passCheckConfig.coin = reply.data()["coin"].number();
                                     Events::dispatch(TM::UPDATE_TXZ_COIN);
-                                    std::vector<Good> goods;
+                                    std::vector<Offer> goods;
                                     for (const Json& row : reply.data()["list"]) goods.emplace_back(row);
                                     goods_.show(std::move(goods));
                                 }));
         });
     }
 
-    void showGood(ListCell& cell, const Good& good) {
-        AM::showGoods(cell.node("prize"), good.item, good.num, this);
+    void showOffer(ListCell& cell, const Offer& good) {
+        AM::showItem(cell.node("prize"), good.item, good.num, this);
         cell.node("prize")->setTouchEnabled(false);  // the whole card is the button
         const Item* item = GD::items[good.item];
         cell.setText("Text_name", item ? AM::plainName(item->itemName) : "");
@@ -123,33 +124,33 @@ private:
                      (good.royal ? LG::txzData::royal : "") + std::to_string(good.level) + LG::txzData::willunlock);
     }
 
-    void tapGood(const Good& good) {
+    void onOfferTapped(const Offer& good) {
         if (good.locked) return TipMg::showTip(LG::txzData::locked);
         if (good.limit > 0 && good.exchanged >= good.limit) return TipMg::showTip(LG::txzData::maxlimit);
         if (PD::passCheckConfig.coin < good.cost) return TipMg::showTip(LG::txzData::scoreNotEnough);
         const std::string owned = ownedName(good);
         if (owned.empty()) return exchange(good);
         DialogMg::showDialog(LG::txzData::havaAlready[0] + owned + LG::txzData::havaAlready[1],
-                             {.showType = DialogMg::custom, .func = alive(this, [this, good] { exchange(good); })});
+                             {.showType = DialogMg::custom, .func = ifValid(this, [this, good] { exchange(good); })});
     }
 
-    void exchange(const Good& good) {
+    void exchange(const Offer& good) {
         auto book = [good](const Reply& reply) {
-            if (!Pass::accept(reply)) return;
-            Pass::dot(kPage, good.id.text());
+            if (!Pass::checkReply(reply)) return;
+            Pass::trackClick(kPage, good.id.text());
             AM::showCommonAward(reply.data());
             PD::passCheckConfig.coin -= good.cost;
             Events::dispatch(TM::UPDATE_TXZ_COIN);
         };
         auto show = [this, good](const Reply& reply) {
-            for (Good& same : goods_.records()) same.exchanged += Pass::isSound(reply) && same.id == good.id;
+            for (Offer& same : goods_.records()) same.exchanged += Pass::isCurrentReply(reply) && same.id == good.id;
             request();
         };
         Machine::claim(nullptr, "txz_exchange", {{"exchangeId", good.id}},
-                       {.book = book, .show = show, .others = node("list")});
+                       {.apply = book, .show = show, .others = node("list")});
     }
 
-    ListOf<Good> goods_;
+    ListOf<Offer> goods_;
     Pass::Flower flower_;
 };
 

@@ -9,7 +9,7 @@
 #include "src/features/rewards/RewardPanel.h"
 #include "src/features/rewards/UpDress.h"
 #include "src/features/shop/SeasonPass.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/ClaimState.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/lists/ListOf.h"
@@ -18,7 +18,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/passPort/Pass.h"
@@ -26,12 +26,19 @@
 
 namespace {
 constexpr int kPage = 1600806, kBuysLevel = 999, kUpgrades = 998;
-enum Dot { goes = 10000, claims = 20000, changes = 30000, changed = 31000, finishes = 40000, finished = 41000 };
+enum ClickCode {
+    goTapped = 10000,
+    claimTapped = 20000,
+    changeTapped = 30000,
+    taskChanged = 31000,
+    finishTapped = 40000,
+    taskFinished = 41000
+};
 constexpr double kBesideFinish = 535, kAlone = 655;
 constexpr double kListBelow = 21, kBannerHigh = 74, kListHigh = 620;  // the list reaches over the banner's place
 constexpr int kSuns = 6;
-constexpr double kSunFlies = 0.6, kNextSun = 0.07, kSunShrinks = 0.6;
-constexpr Color kInk{68, 71, 138}, kLight{255, 255, 255};
+constexpr double kSunFlySeconds = 0.6, kSunInterval = 0.07, kSunEndScale = 0.6;
+constexpr Color kTextColor{68, 71, 138}, kLightTextColor{255, 255, 255};
 
 struct Task {
     explicit Task(const Json& row)
@@ -47,10 +54,10 @@ struct Task {
 };
 
 constexpr const char* kEffects = "spine/passPort/qlv_tongxingzhen_renwu";
-constexpr double kSeen = 0.3;  // of a task that is changed, before the next one stands there
+constexpr double kChangeSeconds = 0.3;  // of a task that is changed, before the next one stands there
 
 // By the server's choice: nobody, everybody, those without the king pass, those with it.
-bool mayFinish() {
+bool canFinishForDiamonds() {
     const PassCheckConfig& pass = PD::passCheckConfig;
     return pass.oneClickFinish == 1 || (pass.oneClickFinish == 2 && !pass.isBuy) ||
            (pass.oneClickFinish == 3 && pass.isBuy);
@@ -60,30 +67,30 @@ class TXZTask : public BaseGame {
 public:
     void onEnter() override {
         load("passPort/task/task.csb");
-        Pass::toEdges(*this);
+        Pass::pinToEdges(*this);
         flower_.build(*this);
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
-            Pass::dot(kPage, std::to_string(kBuysLevel));
+            Pass::trackClick(kPage, std::to_string(kBuysLevel));
             Pass::buyLevels(this);
         });
         for (const char* button : {"upgradeBtn", "openBtn"}) {
             onTap(button, [this] {
-                Pass::dot(kPage, std::to_string(kUpgrades));
+                Pass::trackClick(kPage, std::to_string(kUpgrades));
                 AM::openBuyPassportPanel(Pass::windowOf(this));
             });
         }
         listen(TM::UPDATE_TXZ_LEVEL, [this] {
             Pass::showLevel(*this);
             flower_.show();
-            if (PD::passIsFull()) show();
+            if (PD::isPassComplete()) show();
         });
         listen(TM::UPDATE_TXZ_KING, [this] {
             showKing();
             request();  // tasks bring more now
         });
         showKing();
-        onNewDay([this] { request(); });
+        onOutdated([this] { request(); });
         after(0, [this] {
             Events::dispatch(TM::UPDATE_TXZ_LEVEL);
             request();
@@ -99,7 +106,7 @@ private:
         auto list = node("list");
         list->setSize({list->width(), kListHigh - low});
         list->setY(kListBelow + low + list->height() / 2);
-        tasks_.build({.host = list, .layout = "passPort/task/row.csb", .silent = true},
+        tasks_.build({.host = list, .layout = "passPort/task/row.csb", .muted = true},
                      [this](ListCell& cell, const Task& task) { showTask(cell, task); });
         show();
     }
@@ -107,26 +114,26 @@ private:
     // Claimed points fly there as small suns; only then more petals open than `before`.
     void flySuns(Vec2 from, int before, bool risen) {
         flower_.show(risen ? before : std::min(flower_.open(), before));
-        const Vec2 to = view()->ownPoint(node("left")->worldPoint(node("petal_1")->position()));
+        const Vec2 to = view()->localPoint(node("left")->worldPoint(node("petal_1")->position()));
         for (int i = 0; i < kSuns; ++i) {
             Ref<Node> sun = node("flying")->clone();
-            sun->setPosition(view()->ownPoint(from));
+            sun->setPosition(view()->localPoint(from));
             view()->addChild(sun);
-            sun->run(Act::sequence({Act::wait(i * kNextSun), Act::show(),
-                                    Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, to)),
-                                                   Act::scaleTo(kSunFlies, kSunShrinks)}),
+            sun->run(Act::sequence({Act::wait(i * kSunInterval), Act::show(),
+                                    Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlySeconds, to)),
+                                                   Act::scaleTo(kSunFlySeconds, kSunEndScale)}),
                                     Act::removeSelf()}));
         }
-        after(kSunFlies, [this, risen] { risen ? flower_.bloom() : flower_.show(); });
+        after(kSunFlySeconds, [this, risen] { risen ? flower_.bloom() : flower_.show(); });
     }
 
     void request() {
         auto load = [this] { loadTasks(); };
-        firstLoad(this, load, {}, [this] { return PD::passIsFull() || !tasks_.records().empty(); });
+        loadWithRetry(this, load, {}, [this] { return PD::isPassComplete() || !tasks_.records().empty(); });
     }
     void loadTasks() {
-        Machine::requestMsg("txz_task_list", Json::object(), alive(this, [this](const Reply& reply) {
-                                if (!Pass::accept(reply)) return;
+        Machine::requestMsg("txz_task_list", Json::object(), ifValid(this, [this](const Reply& reply) {
+                                if (!Pass::checkReply(reply)) return;
                                 PD::passTaskList = reply.data();
                                 show();
                                 Events::dispatch(TM::UPDATE_TXZVIEW_REDPOINT);
@@ -135,7 +142,7 @@ private:
     }
 
     void show() {
-        const bool full = PD::passIsFull();
+        const bool full = PD::isPassComplete();
         setVisible("full", full);
         std::vector<Task> tasks;
         for (const Json& row : PD::passTaskList["list"])
@@ -146,13 +153,14 @@ private:
 
     void showTask(ListCell& cell, const Task& task) {
         const Json& row = task.row;
-        const bool pays = task.state == claimable, open = task.state == unmet, finishes = open && mayFinish();
+        const bool pays = task.state == claimable, open = task.state == unmet,
+                   finishes = open && canFinishForDiamonds();
         cell.setPicture("back", pays ? "passtasks/claim" : open ? "passtasks/open" : "passtasks/done");
         cell.setPicture("quality", "itembg_" + row["quality"].text() + ".png");
         cell.setText("score", "x" + row["integral"].text());
         cell.setText("name",
                      AM::Stringsplicing(row["content"].text(), row["complete"].integer(), row["times"].integer()));
-        cell.node<Text>("name")->setColor(pays ? kInk : kLight);
+        cell.node<Text>("name")->setColor(pays ? kTextColor : kLightTextColor);
         cell.node("effNode")->removeChildren();
         if (pays) AM::addSpine(cell.node("effNode"), kEffects, {.playName = "renwutiao"});
         cell.setText("Text_jd", row["complete"].text() + "/" + row["times"].text());
@@ -167,12 +175,12 @@ private:
         cell.setVisible("onewcBtn", finishes);
         cell.node("flushBtn")->setX(finishes ? kBesideFinish : kAlone);
         cell.onTap("gotoBtn", [this, task] {
-            dot(goes, task);
+            trackClick(goTapped, task);
             AM::jumpPanel(task.type);
             Pass::windowOf(this)->close();
         });
         cell.onTap("getBtn", [this, task, button = cell.node("getBtn").get()] {
-            dot(claims, task);
+            trackClick(claimTapped, task);
             send(button, "txz_task_reward", task, 0);
         });
         cell.onTap("flushBtn",
@@ -180,71 +188,74 @@ private:
         cell.onTap("onewcBtn",
                    [this, task, button = Weak<Node>(cell.node("onewcBtn").get())] { finish(task, button); });
     }
-    static void dot(Dot what, const Task& task) { Pass::dot(kPage, std::to_string(what + task.id)); }
+    static void trackClick(ClickCode what, const Task& task) {
+        Pass::trackClick(kPage, std::to_string(what + task.id));
+    }
 
     // Asks first; who cannot pay reads so.
-    void ask(const std::string& question, double cost, std::function<void()> agreed) {
-        DialogMg::showDialog(question, {.showType = DialogMg::custom, .func = alive(this, [cost, agreed] {
-                                                                          if (!AM::tooDear(AM::Money::diamonds, cost))
-                                                                              agreed();
-                                                                          else TipMg::showTip(LG::diamondbuzu);
-                                                                      })});
+    void confirmCost(const std::string& question, double cost, std::function<void()> agreed) {
+        DialogMg::showDialog(question,
+                             {.showType = DialogMg::custom, .func = ifValid(this, [cost, agreed] {
+                                                                if (!AM::isTooExpensive(AM::Money::diamonds, cost))
+                                                                    agreed();
+                                                                else TipMg::showTip(LG::diamondbuzu);
+                                                            })});
     }
 
     void change(const Task& task, Weak<Node> button) {
-        dot(changes, task);
+        trackClick(changeTapped, task);
         const double cost = PD::passTaskList["changeTaskCost"].number();
         const std::string question =
             cost > 0 ? LG::txzData::willCost[0] + Json(cost).text() + LG::txzData::willCost[1] : LG::txzData::currFree;
-        ask(question, cost, [this, task, cost, button] {
+        confirmCost(question, cost, [this, task, cost, button] {
             auto book = [task, cost](const Reply& reply) {
-                if (!Pass::accept(reply)) return;
+                if (!Pass::checkReply(reply)) return;
                 PD::setDiamond(-cost, true);
                 PD::passTaskList.set("changeTaskCost", reply.data()["nextChangeCost"]);
-                if (Json* old = PD::passTaskList.put("list").find("id", task.id)) *old = reply.data()["taskInfo"];
+                if (Json* old = PD::passTaskList.ensure("list").find("id", task.id)) *old = reply.data()["taskInfo"];
                 Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
             };
             auto show = [this, task, button](const Reply& reply) {
-                if (!Pass::isSound(reply)) return request();
-                dot(changed, task);
+                if (!Pass::isCurrentReply(reply)) return request();
+                trackClick(taskChanged, task);
                 TipMg::showTip(LG::txzData::refreshSuccess);
                 if (button)
                     AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
-                after(kSeen, [this] { this->show(); });
+                after(kChangeSeconds, [this] { this->show(); });
             };
             Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
-                           {.book = book, .show = show, .others = node("list")});
+                           {.apply = book, .show = show, .others = node("list")});
         });
     }
 
     void finish(const Task& task, Weak<Node> button) {
-        dot(finishes, task);
-        ask(LG::txzData::willCostDone[0] + Json(task.cost).text() + LG::txzData::willCostDone[1], task.cost,
-            [this, task, button] { send(button.get(), "txz_finish_task", task, task.cost); });
+        trackClick(finishTapped, task);
+        confirmCost(LG::txzData::willCostDone[0] + Json(task.cost).text() + LG::txzData::willCostDone[1], task.cost,
+                    [this, task, button] { send(button.get(), "txz_finish_task", task, task.cost); });
     }
 
     void send(Node* button, const char* link, const Task& task, double cost) {
         const Vec2 from = button ? button->worldPoint({}) : Vec2{};
         std::function<void(bool)> fly =
-            alive(this, [this, from, before = flower_.open()](bool risen) { flySuns(from, before, risen); });
+            ifValid(this, [this, from, before = flower_.open()](bool risen) { flySuns(from, before, risen); });
         auto book = [cost, fly](const Reply& reply) {
-            if (!Pass::accept(reply)) return;
+            if (!Pass::checkReply(reply)) return;
             PD::setDiamond(-cost, true);
             const Json& won = reply.data();
             auto closed = [fly, risen = won["lv"].integer() > PD::passCheckConfig.level,
-                           dress = UpDressMg::afterwards(won["dressInfo"])] {
+                           dress = UpDressMg::storeAndShowLater(won["dressInfo"])] {
                 fly(risen);
                 dress();
             };
             RewardMg::showReward({Json::list({TM::COMMON_TYPE, TM::ID_PASSSCORE, won["add"]})},
                                  {.frame = RewardMg::grid, .callback = closed});
-            Pass::levelUp(won, won["lv"].integer());
+            Pass::applyLevel(won, won["lv"].integer());
         };
         auto show = [this, task, cost](const Reply& reply) {
-            if (cost > 0 && Pass::isSound(reply)) dot(finished, task);
+            if (cost > 0 && Pass::isCurrentReply(reply)) trackClick(taskFinished, task);
             request();
         };
-        Machine::claim(button, link, {{"taskId", task.id}}, {.book = book, .show = show, .others = node("list")});
+        Machine::claim(button, link, {{"taskId", task.id}}, {.apply = book, .show = show, .others = node("list")});
     }
 
     ListOf<Task> tasks_;

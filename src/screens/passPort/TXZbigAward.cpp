@@ -14,7 +14,7 @@ namespace {
 constexpr int kBest = 5, kGood = 3;  // qualities
 
 // The rarest first, and among them what makes a skin.
-std::pair<int, bool> rankOf(const AM::Goods& one) {
+std::pair<int, bool> rankOf(const AM::RewardItem& one) {
     const Item* item = GD::items[one.id];
     return item ? std::pair(item->quality, item->skin != 0) : std::pair(0, false);
 }
@@ -42,16 +42,16 @@ private:
         Json props = Json::list();
         for (const Json& row : exchange_["list"])
             props.push({{"id", row["propId"].integer()}, {"num", row["propNum"]}});
-        std::vector<AM::Goods> first = Pass::sumUp({Json{{"prop", props}}});
-        std::erase_if(first, [](const AM::Goods& one) { return rankOf(one).first != kBest; });
+        std::vector<AM::RewardItem> first = Pass::sumUp({Json{{"prop", props}}});
+        std::erase_if(first, [](const AM::RewardItem& one) { return rankOf(one).first != kBest; });
         std::vector<Json> royal;
         for (const Json& row : PD::passLvrewardList["list"]) royal.push_back(row["kReward"]);
-        std::vector<AM::Goods> second = Pass::sumUp(royal);
-        std::erase_if(second,
-                      [](const AM::Goods& one) { return rankOf(one).first < kGood || rankOf(one).first >= kBest; });
+        std::vector<AM::RewardItem> second = Pass::sumUp(royal);
+        std::erase_if(
+            second, [](const AM::RewardItem& one) { return rankOf(one).first < kGood || rankOf(one).first >= kBest; });
         std::ranges::stable_sort(second, std::ranges::greater{}, rankOf);
 
-        Pass::TwoLots prizes;
+        Pass::RewardPreview prizes;
         prizes.build(*this, this, false);
         prizes.show(first, second);
     }

@@ -14,7 +14,7 @@
 
 namespace {
 constexpr int kSpeedPage = 1520003, kMergePage = 1520002, kOfflinePage = 1520015;
-constexpr const char* kKey = "spine/pig/heceng_anniu";
+constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 
 // What the buttons promise. The server's answer has the last word.
 struct SpeedAndMatch : TableBase {
@@ -38,14 +38,14 @@ public:
         AM::preloadAd(TM::AD_VIDJS);
         build("pig/pigSpeedUp.csb", kSpeedPage);
         PigTool::addCommonShowAnimi(node("icon"));
-        AM::addSpine(node("btn_ad"), kKey);
-        showVip("btn_ad/icon");
+        AM::addSpine(node("btn_ad"), kButtonEffect);
+        updateAdMark("btn_ad/icon");
         setText("btn_food/time", LG::pig::speedUp + std::to_string(speedAndMatch.speedTimsUseFoodValue) + "s");
         setText("btn_food/price", std::to_string(speedAndMatch.speedNeedFoodValue));
         setText("btn_ad/text", LG::pig::speedUp + std::to_string(speedAndMatch.speedTimsWatchVideo) + "s");
         countDown();
-        whenTapped("btn_food", 1, [this] { buy(false); });
-        whenTapped("btn_ad", 2, [this] { buy(true); });
+        onTrackedClick("btn_food", 1, [this] { buy(false); });
+        onTrackedClick("btn_ad", 2, [this] { buy(true); });
     }
 
 private:
@@ -62,10 +62,10 @@ private:
             return TipMg::showTip(LG::pig::haveNoSpeedUpTimes);
         if (!ad && PigData::foodMoney < speedAndMatch.speedNeedFoodValue)
             return TipMg::showTip(LG::pig::foodValueNotEnough);
-        const auto order = [this, with = ad ? PigPopups::Pay::advert : PigPopups::Pay::foodValue] {
-            order_(with, alive(this, [this] { close(); }));
+        const auto order = [this, with = ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue] {
+            order_(with, ifValid(this, [this] { close(); }));
         };
-        ad ? watch(node("btn_ad"), TM::AD_VIDJS, order) : order();
+        ad ? watchAd(node("btn_ad"), TM::AD_VIDJS, order) : order();
     }
 
     PigPopups::Order order_;
@@ -80,17 +80,17 @@ public:
         AM::preloadAd(TM::AD_VIDYJHC);
         build("pig/pigAutoHC.csb", kMergePage);
         if (auto sparks = Particles::create("spine/pig/sparkle")) node("icon")->addChild(sparks);
-        AM::addSpine(node("btn_get"), kKey);
-        showVip("btn_get/icon");
+        AM::addSpine(node("btn_get"), kButtonEffect);
+        updateAdMark("btn_get/icon");
         setText("count", "+" + std::to_string(speedAndMatch.autoComplexTimes) + "s");
-        whenTapped("btn_get", 1, [this] {
+        onTrackedClick("btn_get", 1, [this] {
             claim(node("btn_get"), {.link = "autoMerge",
-                                    .book =
+                                    .apply =
                                         [granted = granted_](const Json& data) {
                                             --PigData::autoHcData.leftTimes;
                                             granted(data["merge_time"].integer());
                                         },
-                                    .shown = [this] { close(); },
+                                    .onShown = [this] { close(); },
                                     .ad = TM::AD_VIDYJHC});
         });
     }
@@ -104,25 +104,25 @@ class PigOfflineGetPanel : public PigPopup {
 public:
     explicit PigOfflineGetPanel(int64_t gold) : gold_(gold) {}
     // Rather than this much, which has come in since. What comes in during its own advert never takes its place.
-    bool staysFor(int64_t gold) const { return gold_ >= gold || !node("btn_get")->touchEnabled(); }
+    bool hasPriorityOver(int64_t gold) const { return gold_ >= gold || !node("btn_get")->touchEnabled(); }
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDLXSY);
         build("pig/pigOfflineGet.csb", kOfflinePage);
         PigTool::addCommonShowAnimi(node("icon"));
-        AM::addSpine(node("btn_get"), kKey);
-        showVip("btn_get/icon");
+        AM::addSpine(node("btn_get"), kButtonEffect);
+        updateAdMark("btn_get/icon");
         setText("count", "+" + PigTool::getRPScoreShow(gold_));
         setText("time", std::to_string(PigData::OfflineData::maxTime) + LG::hour);
-        whenTapped("btn_get", 1, [this] {
+        onTrackedClick("btn_get", 1, [this] {
             claim(node("btn_get"), {.link = "offlineGoldMulti",
                                     .params = {{"gold", gold_}},
-                                    .book =
+                                    .apply =
                                         [](const Json& data) {
                                             PigData::setMoney(data["golds"].integer(), true);
                                             PigTool::playMoneyAnimi();
                                         },
-                                    .shown = [this] { close(); },
+                                    .onShown = [this] { close(); },
                                     .ad = TM::AD_VIDLXSY});
         });
     }
@@ -132,7 +132,7 @@ private:
 };
 
 Panels::Entry speedUp("PigSpeedUpPanel",
-                      [](const Json&) { return make<PigSpeedUpPanel>([](PigPopups::Pay, PigPopups::Then) {}); });
+                      [](const Json&) { return make<PigSpeedUpPanel>([](PigPopups::Pay, PigPopups::Callback) {}); });
 Panels::Entry autoMerge("PigAutoHcPanel", [](const Json&) { return make<PigAutoHcPanel>([](int64_t) {}); });
 Panels::Entry offline("PigOfflineGetPanel",
                       [](const Json& para) { return make<PigOfflineGetPanel>(para["gold"].integer()); });
@@ -145,8 +145,8 @@ void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
 void PigPopups::showOfflineGold(int64_t gold) {
     static Weak<PigOfflineGetPanel>
         last;  // who comes and goes sees the best absence alone: only that can be had once more
-    if (last && last->there()) {
-        if (last->staysFor(gold)) return;
+    if (last && last->isValid()) {
+        if (last->hasPriorityOver(gold)) return;
         last->close();
     }
     Ref<PigOfflineGetPanel> window = make<PigOfflineGetPanel>(gold);

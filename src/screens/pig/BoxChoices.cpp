@@ -14,7 +14,7 @@
 
 namespace {
 constexpr int kHighPage = 1520012, kSuperPage = 1520013;
-constexpr const char* kKey = "spine/pig/heceng_anniu";
+constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 
 class PigOpenHightLevelPanel : public PigPopup {
 public:
@@ -25,13 +25,13 @@ public:
         AM::preloadAd(TM::AD_VIDSHLB);
         build("pig/pigOpenHighLevel.csb", kHighPage);
         PigTool::addCommonShowAnimi(node("icon"));
-        AM::addSpine(node("btn_ad"), kKey);
-        showVip("btn_ad/icon");
-        setText("tip", AM::fill(LG::pig::highBox, {PigData::levelRules().higherBoxOpenjuniorBox}));
-        whenClosed([this] { choose(HighBox::plain); });
-        whenTapped("btn_get", 1, [this] { choose(HighBox::plain); });
-        whenTapped("btn_ad", 2,
-                   [this] { watch(node("btn_ad"), TM::AD_VIDSHLB, [this] { choose(HighBox::juniorBoxes); }); });
+        AM::addSpine(node("btn_ad"), kButtonEffect);
+        updateAdMark("btn_ad/icon");
+        setText("tip", AM::formatText(LG::pig::highBox, {PigData::levelRules().higherBoxOpenjuniorBox}));
+        onCloseClick([this] { choose(HighBox::plain); });
+        onTrackedClick("btn_get", 1, [this] { choose(HighBox::plain); });
+        onTrackedClick("btn_ad", 2,
+                       [this] { watchAd(node("btn_ad"), TM::AD_VIDSHLB, [this] { choose(HighBox::juniorBoxes); }); });
     }
 
 private:
@@ -49,15 +49,15 @@ public:
         AM::preloadAd(TM::AD_VIDCJSH);
         build("pig/pigOpenSuperLevel.csb", kSuperPage);
         PigTool::addCommonShowAnimi(node("icon"));
-        AM::addSpine(node("btn_ad"), kKey);
-        showVip("btn_ad/icon");
+        AM::addSpine(node("btn_ad"), kButtonEffect);
+        updateAdMark("btn_ad/icon");
         setText("btn_food/price", std::to_string(PigData::boxData.superBoxOpenCost));
         if (PigData::boxData.superBoxOpenByFoodLeftTimes <= 0) {
             setVisible("btn_food", false);
             node("btn_ad")->setX(node("bg")->width() / 2);
         }
-        whenTapped("btn_food", 1, [this] { buy(false); });
-        whenTapped("btn_ad", 2, [this] { buy(true); });
+        onTrackedClick("btn_food", 1, [this] { buy(false); });
+        onTrackedClick("btn_ad", 2, [this] { buy(true); });
     }
 
 private:
@@ -68,9 +68,9 @@ private:
             return TipMg::showTip(LG::pig::foodValueNotEnough);
         const auto order = [this, ad] {  // the next reply of the server sets the counts right if it fails
             --(ad ? PigData::boxData.superBoxOpenByAdLeftTimes : PigData::boxData.superBoxOpenByFoodLeftTimes);
-            order_(ad ? PigPopups::Pay::advert : PigPopups::Pay::foodValue, alive(this, [this] { close(); }));
+            order_(ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue, ifValid(this, [this] { close(); }));
         };
-        ad ? watch(node("btn_ad"), TM::AD_VIDCJSH, order) : order();
+        ad ? watchAd(node("btn_ad"), TM::AD_VIDCJSH, order) : order();
     }
 
     PigPopups::Order order_;
@@ -79,7 +79,7 @@ private:
 Panels::Entry highBox("PigOpenHightLevelPanel",
                       [](const Json&) { return make<PigOpenHightLevelPanel>([](PigPopups::HighBox) {}); });
 Panels::Entry superBox("PigOpenSuperLevelPanel", [](const Json&) {
-    return make<PigOpenSuperLevelPanel>([](PigPopups::Pay, PigPopups::Then) {});
+    return make<PigOpenSuperLevelPanel>([](PigPopups::Pay, PigPopups::Callback) {});
 });
 }  // namespace
 

@@ -18,31 +18,31 @@
 
 namespace {
 constexpr int kFreePage = 1520009;
-constexpr int kAdvert = 21, kVip = 22;  // told once the reward's advert was seen
-constexpr double kGuideWaits = 0.3, kBesideText = 30;
-constexpr const char* kKey = "spine/pig/heceng_anniu";
+constexpr int kAdWatchedCode = 21, kAdSkippedCode = 22;  // told once the reward's advert was seen
+constexpr double kGuideDelay = 0.3, kBesideText = 30;
+constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 
 // What was won: as it is, or twice for an advert. Whoever asks books it.
 class PigGetFoodValuePanel : public PigPopup {
 public:
-    using Take = PigPopups::Take;
-    PigGetFoodValuePanel(int64_t amount, std::function<void(Take)> then, int page)
+    using RewardChoice = PigPopups::RewardChoice;
+    PigGetFoodValuePanel(int64_t amount, std::function<void(RewardChoice)> then, int page)
         : amount_(amount), then_(std::move(then)), page_(page) {}
 
     void onEnter() override {
         build("pig/pigGetFoodMoney.csb", page_);
         PigTool::addCommonShowAnimi(node("icon"));
-        AM::addSpine(node("btn_double"), kKey);
-        showVip("btn_double/icon");
+        AM::addSpine(node("btn_double"), kButtonEffect);
+        updateAdMark("btn_double/icon");
         setText("count", "+" + std::to_string(amount_));
-        whenClosed([this] { choose(Take::once); });
-        whenTapped("btn_get", 1, [this] { choose(Take::once); });
-        whenTapped("btn_double", 2, [this] { choose(Take::twice); });
+        onCloseClick([this] { choose(RewardChoice::once); });
+        onTrackedClick("btn_get", 1, [this] { choose(RewardChoice::once); });
+        onTrackedClick("btn_double", 2, [this] { choose(RewardChoice::twice); });
         if (!PigData::guideIsOver) guide();
     }
 
 private:
-    void choose(Take take) {
+    void choose(RewardChoice take) {
         auto then = std::move(then_);
         close();
         then(take);
@@ -55,33 +55,33 @@ private:
             for (const char* button : {"btn_get", "btn_close"}) node(button)->setTouchEnabled(!dead);
         };
         setDead(true);
-        after(kGuideWaits, [this, setDead] {  // by then the guide has gone on
+        after(kGuideDelay, [this, setDead] {  // by then the guide has gone on
             setDead(false);
-            if (PigData::curGuideStep == 5 || PigData::curGuideStep == 11) pointAt("btn_get");
+            if (PigData::curGuideStep == 5 || PigData::curGuideStep == 11) showGuideAt("btn_get");
         });
     }
 
     int64_t amount_;
-    std::function<void(Take)> then_;
+    std::function<void(RewardChoice)> then_;
     int page_;
 };
 
 class PigFreeFoodValuePanel : public PigPopup {
 public:
-    explicit PigFreeFoodValuePanel(PigPopups::Then granted) : granted_(std::move(granted)) {}
+    explicit PigFreeFoodValuePanel(PigPopups::Callback granted) : granted_(std::move(granted)) {}
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDMSLQ);
         build("pig/pigFreeFoodValue.csb", kFreePage);
         PigTool::addCommonShowAnimi(node("icon"));
-        AM::addSpine(node("btn_get"), kKey);
-        showVip("btn_get/icon");
+        AM::addSpine(node("btn_get"), kButtonEffect);
+        updateAdMark("btn_get/icon");
         setText("count", "+" + std::to_string(PigData::levelRules().watchVideoGetFoodValue));
         setText("times/text", LG::pig::todayLeftTimes + std::to_string(PigData::allBuyData.freeGetFoodMoneyLeftTimes));
         auto times = node("times");
         times->setSize({std::max(times->width(), node("times/text")->width() + 2 * kBesideText), times->height()});
         node("times/text")->setX(times->width() / 2);
-        whenTapped("btn_get", 1, [this] { get(); });
+        onTrackedClick("btn_get", 1, [this] { get(); });
     }
 
 private:
@@ -89,24 +89,25 @@ private:
         const auto& state = PigData::allBuyData;
         if (state.freeGetFoodMoneyLeftTimes <= 0) return TipMg::showTip(LG::pig::getFreeFoodValueMaxTimes);
         if (!state.freeGetFoodMoneyEnable)
-            return TipMg::showTip(AM::fill(LG::pig::cdLeftTimes, {PD::secondsTo(state.freeGetFoodMoneyCDTime)}));
-        claim(node("btn_get"), {.link = "foodValueReceive",
-                                .book =
-                                    [granted = granted_](const Json& data) {
-                                        const int64_t value = data["food_value"].integer();
-                                        PigData::setFoodMoney(value, true);
-                                        PigData::allBuyData.freeGetFoodMoneyCDTime = PD::momentIn(data["cd"].integer());
-                                        PigData::allBuyData.freeGetFoodMoneyLeftTimes =
-                                            int(data["surplus_num"].integer());
-                                        PigData::allBuyData.freeGetFoodMoneyEnable = false;
-                                        if (granted) granted();
-                                        TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {value}));
-                                    },
-                                .shown = [this] { close(); },
-                                .ad = TM::AD_VIDMSLQ});
+            return TipMg::showTip(
+                AM::formatText(LG::pig::cdLeftTimes, {PD::secondsUntil(state.freeGetFoodMoneyCDTime)}));
+        claim(node("btn_get"),
+              {.link = "foodValueReceive",
+               .apply =
+                   [granted = granted_](const Json& data) {
+                       const int64_t value = data["food_value"].integer();
+                       PigData::setFoodMoney(value, true);
+                       PigData::allBuyData.freeGetFoodMoneyCDTime = PD::deadlineIn(data["cd"].integer());
+                       PigData::allBuyData.freeGetFoodMoneyLeftTimes = int(data["surplus_num"].integer());
+                       PigData::allBuyData.freeGetFoodMoneyEnable = false;
+                       if (granted) granted();
+                       TipMg::showTip(AM::formatText(LG::pig::conGetFoodValueNum, {value}));
+                   },
+               .onShown = [this] { close(); },
+               .ad = TM::AD_VIDMSLQ});
     }
 
-    PigPopups::Then granted_;
+    PigPopups::Callback granted_;
 };
 
 // One award, which has been booked.
@@ -127,16 +128,16 @@ public:
         const auto& kind = kinds[std::clamp(type_, 1, 4) - 1];
         setPicture("icon", kind.icon);
         PigTool::addCommonShowAnimi(node("icon"));
-        AM::addSpine(node("btn_get"), kKey);
+        AM::addSpine(node("btn_get"), kButtonEffect);
         setText("label", std::string(kind.label));
         setText("count", "+" + count_ + kind.unit);
-        whenClosed([this] { take(); });
-        onTap("btn_get", [this] { take(); });
+        onCloseClick([this] { confirmAward(); });
+        onTap("btn_get", [this] { confirmAward(); });
     }
 
 private:
     static constexpr int kGold = 2;
-    void take() {
+    void confirmAward() {
         if (type_ == kGold) PigTool::playMoneyAnimi();
         decide(true);
     }
@@ -147,27 +148,29 @@ private:
 
 Panels::Entry foodValue("PigGetFoodValuePanel", [](const Json& para) {
     return make<PigGetFoodValuePanel>(
-        para["count"].integer(), [](PigPopups::Take) {}, 0);
+        para["count"].integer(), [](PigPopups::RewardChoice) {}, 0);
 });
 Panels::Entry freeFoodValue("PigFreeFoodValuePanel", [](const Json&) { return make<PigFreeFoodValuePanel>(nullptr); });
 Panels::Entry award("PigGetAwardPanel", [](const Json& para) { return make<PigGetAwardPanel>(para); });
 }  // namespace
 
-void PigPopups::showFreeFoodValue(Then granted) { layer()->addChild(make<PigFreeFoodValuePanel>(std::move(granted))); }
-void PigPopups::showFoodValue(int64_t amount, std::function<void(Take)> then, int page, Node* into) {
+void PigPopups::showFreeFoodValue(Callback granted) {
+    layer()->addChild(make<PigFreeFoodValuePanel>(std::move(granted)));
+}
+void PigPopups::showFoodValue(int64_t amount, std::function<void(RewardChoice)> then, int page, Node* into) {
     (into ? into : layer())->addChild(make<PigGetFoodValuePanel>(amount, std::move(then), page));
 }
 
-void PigPopups::payOut(Node* board, int64_t value, int page, const char* again, std::function<void(int64_t, bool)> paid,
-                       Then then) {
+void PigPopups::offerDoubleFoodValue(Node* board, int64_t value, int page, const char* again,
+                                     std::function<void(int64_t, bool)> paid, Callback then) {
     const auto credit = [=, held = PigData::holdFoodMoney(value)](int64_t all, bool doubled) {
         PigData::setFoodMoney(all, true);
-        TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));
+        TipMg::showTip(AM::formatText(LG::pig::conGetFoodValueNum, {all}));
         paid(all, doubled);
         then();
     };
     const auto leave = [then] {  // nothing is added. The server's account tells what had been granted before
-        PigData::askAfresh();
+        PigData::reloadFarm();
         then();
     };
     const auto answered = [=](const Reply& reply) {
@@ -177,14 +180,14 @@ void PigPopups::payOut(Node* board, int64_t value, int page, const char* again, 
     };
     const auto twice = [=](bool seen) {
         if (!seen) return leave();
-        Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
-        Machine::requestMsg(again, {}, alive(board, answered), {.books = true});
+        Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kAdSkippedCode : kAdWatchedCode));
+        Machine::requestMsg(again, {}, ifValid(board, answered), {.changesAccount = true});
     };
     showFoodValue(value,
-                  alive(board,
-                        [=](Take take) {
-                            if (take == Take::once) credit(value, false);
-                            else Machine::watchAd(board, TM::AD_VIDVIDMSDB, twice);
-                        }),
+                  ifValid(board,
+                          [=](RewardChoice take) {
+                              if (take == RewardChoice::once) credit(value, false);
+                              else Machine::watchAd(board, TM::AD_VIDVIDMSDB, twice);
+                          }),
                   page);
 }

@@ -19,16 +19,17 @@
 
 namespace {
 constexpr int kLevelPage = 1520016, kOfferPage = 1520014;
-constexpr double kDishesCome = 0.4, kPart = 1, kFades = 0.5, kTipWaits = 0.5, kGrows = 0.3;  // seconds
+constexpr double kDishesDelay = 0.4, kPartDelay = 1, kFadeSeconds = 0.5, kTipDelay = 0.5,
+                 kGrowSeconds = 0.3;  // seconds
 constexpr double kLarge = 1.9;
-constexpr double kAway = 90, kAwayTime = 1.13, kBackTime = 0.17;
+constexpr double kAwayDistance = 90, kAwaySeconds = 1.13, kBackSeconds = 0.17;
 constexpr const char* kLightning = "spine/pig/heceng_putong_shandian";
-constexpr const char* kKey = "spine/pig/heceng_anniu";
+constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 
 void fadeIn(Node* node) {
     node->setVisible(true);
     node->setOpacity(0);
-    node->run(Act::fadeIn(kFades));
+    node->run(Act::fadeIn(kFadeSeconds));
 }
 
 // Two dishes of the old level part, meet with a flash, and are the new one.
@@ -37,27 +38,27 @@ public:
     PigLevelUpPanel(int before, std::function<void()> closed) : before_(before), closed_(std::move(closed)) {}
 
     void onEnter() override {
-        build("pig/pigLevelUp.csb", kLevelPage, {.what = before_ + 1});
+        build("pig/pigLevelUp.csb", kLevelPage, {.trackedCode = before_ + 1});
         for (const char* hidden : {"btn_close", "btn_get", "tip"}) setVisible(hidden, false);
         for (const char* food : {"food_1", "food_2"}) {
             showDish(food, before_);
             node(food)->setOpacity(0);
         }
-        whenClosed([this] { closeAfter(closed_); });
-        whenTapped("btn_get", 0, [this] { closeAfter(closed_); });
-        after(kDishesCome, [this] { comeIn(); });
-        after(kPart, [this] { part(); });
+        onCloseClick([this] { closeAfter(closed_); });
+        onTrackedClick("btn_get", 0, [this] { closeAfter(closed_); });
+        after(kDishesDelay, [this] { showDishes(); });
+        after(kPartDelay, [this] { part(); });
     }
 
 private:
-    static void behind(Skeleton* light) {  // the dishes
+    static void putBehindDishes(Skeleton* light) {  // the dishes
         if (light) light->setOrder(-1);
     }
 
-    void comeIn() {
+    void showDishes() {
         for (const char* food : {"food_1", "food_2"}) {
             fadeIn(node(food));
-            behind(AM::addSpine(
+            putBehindDishes(AM::addSpine(
                 node("foods"), kLightning,
                 {.playName = "animation_chuxian", .pos = node(food)->position(), .loop = false, .autoRemove = true}));
         }
@@ -71,28 +72,28 @@ private:
             auto food = node(side < 0 ? "food_1" : "food_2");
             AM::addSpine(food, "spine/pig/heceng_shandian_pangbian",
                          {.playName = "animation_chuxian", .thenLoop = "animation_xunhuan"});
-            std::vector<Ref<Action>> way{Act::ease(Ease::out4, Act::moveBy(kAwayTime, {side * kAway, 0})),
-                                         Act::ease(Ease::in4, Act::moveTo(kBackTime, {middle, food->y()}))};
-            if (side > 0) way.push_back(Act::call([this] { meet(); }));
+            std::vector<Ref<Action>> way{Act::ease(Ease::out4, Act::moveBy(kAwaySeconds, {side * kAwayDistance, 0})),
+                                         Act::ease(Ease::in4, Act::moveTo(kBackSeconds, {middle, food->y()}))};
+            if (side > 0) way.push_back(Act::call([this] { mergeDishes(); }));
             food->run(Act::sequence(std::move(way)));
         }
     }
 
-    void meet() {
+    void mergeDishes() {
         setVisible("food_1", false);
         showDish("food_2", before_ + 1);
-        node("food_2")->run(Act::ease(Ease::backOut, Act::scaleTo(kGrows, kLarge)));
+        node("food_2")->run(Act::ease(Ease::backOut, Act::scaleTo(kGrowSeconds, kLarge)));
         AM::playSound("sound/hc/levelUp.mp3");
-        after(kTipWaits, [this] { name(); });
+        after(kTipDelay, [this] { name(); });
     }
 
     void name() {
-        behind(light_);
+        putBehindDishes(light_);
         const FoodSundry* dish = GD::foodSundry[before_ + 1];
         setText("tip", dish ? dish->name : "");
         fadeIn(node("tip"));
         if (!PigData::guideIsOver && (PigData::curGuideStep == 4 || PigData::curGuideStep == 10))
-            return pointAt("btn_get");
+            return showGuideAt("btn_get");
         fadeIn(node("btn_get"));
         fadeIn(node("btn_close"));
     }
@@ -114,12 +115,12 @@ public:
         showDish("ordinary/dish", grade_);
         showDish("offered/dish", offered_);
         for (const char* dish : {"ordinary/dish", "offered/dish"}) PigTool::addCommonShowAnimi(node(dish));
-        AM::addSpine(node("btn_get"), kKey);
-        showVip("btn_get/icon");
+        AM::addSpine(node("btn_get"), kButtonEffect);
+        updateAdMark("btn_get/icon");
         if (byMerge_) count();
-        whenClosed([this] { choose(false, grade_); });
-        whenTapped("btn_get", 1,
-                   [this] { watch(node("btn_get"), TM::AD_VIDGGJMS, [this] { choose(true, offered_); }); });
+        onCloseClick([this] { choose(false, grade_); });
+        onTrackedClick("btn_get", 1,
+                       [this] { watchAd(node("btn_get"), TM::AD_VIDGGJMS, [this] { choose(true, offered_); }); });
     }
 
 private:
@@ -129,7 +130,7 @@ private:
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
             PigData::hcData.curFreeLevelUpTimes = int(reply.data()["free_num"].integer());
         };
-        AM::insist("foodMergeFreeUpgrade", {}, counted, false);
+        AM::sendUntilAnswered("foodMergeFreeUpgrade", {}, counted, false);
     }
 
     void choose(bool watched, int grade) {
@@ -154,7 +155,7 @@ public:
         setPicture("name", "pigUI_" + name + "_text.png");
         PigTool::addCommonShowAnimi(node("icon"));
         AM::playAction(view(), "pig/pigFeatureUnlock.csb", {.autoRemove = false});
-        whenClosed([this] { closeAfter(closed_); });
+        onCloseClick([this] { closeAfter(closed_); });
         node("touch")->onClick([this] { closeAfter(closed_); });
     }
 
@@ -174,12 +175,12 @@ Panels::Entry unlock("PigFeatureUnlockPanel", [](const Json& para) {
 });
 }  // namespace
 
-void PigPopups::showLevelUp(int before, Then closed) {
+void PigPopups::showLevelUp(int before, Callback closed) {
     layer()->addChild(make<PigLevelUpPanel>(before, std::move(closed)));
 }
 void PigPopups::offerFreeLevelUp(int grade, int offered, bool byMerge, std::function<void(bool, int)> then) {
     layer()->addChild(make<PigFreeLevelUpPanel>(grade, offered, byMerge, std::move(then)));
 }
-void PigPopups::showFeatureUnlock(int feature, Then closed) {
+void PigPopups::showFeatureUnlock(int feature, Callback closed) {
     layer()->addChild(make<PigFeatureUnlockPanel>(feature, std::move(closed)));
 }

@@ -19,15 +19,15 @@ using PigData::boxData;
 
 namespace {
 constexpr int kPage = 1520018, kEmptyJar = -10010;
-constexpr double kShownWaits = 1;                                 // seconds
-constexpr double kSwells = 0.2, kLarge = 1.3, kFlashLeads = 0.1;  // as a box opens
+constexpr double kShownBoxSeconds = 1;                                    // seconds
+constexpr double kSwellSeconds = 0.2, kLarge = 1.3, kFlashSeconds = 0.1;  // as a box opens
 
 PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
 }  // namespace
 
 // --- Falling and landing
 
-void PigBoxes::begin() { lastDue_.fill(PD::getServerTime_Sec()); }
+void PigBoxes::restartTimers() { lastDue_.fill(PD::getServerTime_Sec()); }
 
 void PigBoxes::count() {
     struct Kind {
@@ -49,7 +49,7 @@ void PigBoxes::count() {
     }
 }
 
-void PigBoxes::land() {
+void PigBoxes::landNextBox() {
     const int index = PigData::getAvaliableIndex();
     if (landing_ || boxData.waitDropList.empty() || index < 1) return;
     const int box = boxData.waitDropList.front();
@@ -71,10 +71,10 @@ void PigBoxes::landFood(int index) {
         const int free = plate(index).grade == 0 ? index : PigData::getAvaliableIndex();
         if (free > 0) PigData::updateItemData(free, PigData::boxFood, true);
     };
-    AM::insist("foodValueDrop", {}, alive(board_.node, answered), false);
+    AM::sendUntilAnswered("foodValueDrop", {}, ifValid(board_.node, answered), false);
 }
 
-void PigBoxes::serve(int grade, int count) {
+void PigBoxes::placeJuniorBoxes(int grade, int count) {
     for (; count > 0; --count) {
         const int index = PigData::getAvaliableIndex();
         if (index < 1) break;
@@ -86,12 +86,12 @@ void PigBoxes::serve(int grade, int count) {
 
 // --- Opening
 
-void PigBoxes::drawn(int index) {
-    int& waiting = opening_[size_t(index)];
+void PigBoxes::onPlateDrawn(int index) {
+    int& waiting = openTimers_[size_t(index)];
     board_.node->cancel(waiting);
     const int box = plate(index).grade;
     if (box != PigData::boxNormal && box != PigData::boxShowNormal) return;
-    const double wait = box == PigData::boxNormal ? PigData::BoxData::boxNormlAutoOpenTime : kShownWaits;
+    const double wait = box == PigData::boxNormal ? PigData::BoxData::boxNormlAutoOpenTime : kShownBoxSeconds;
     waiting = board_.node->after(wait, [this, index] { tap(index); });
 }
 
@@ -103,7 +103,7 @@ void PigBoxes::tap(int index) {
         case PigData::boxShowNormal:
             return open(index, plate(index).realGrade);
         case PigData::boxHigh:
-            return askHow(index);
+            return askHowToOpen(index);
         case PigData::boxFood:
             return claimFood(index);
         default:
@@ -112,7 +112,7 @@ void PigBoxes::tap(int index) {
 }
 
 void PigBoxes::open(int index, int grade, std::function<void()> done) {
-    board_.node->cancel(opening_[size_t(index)]);
+    board_.node->cancel(openTimers_[size_t(index)]);
     Node* cell = board_.cell(index);
     auto box = cell->find("animi");
     auto* animation =
@@ -133,17 +133,17 @@ void PigBoxes::open(int index, int grade, std::function<void()> done) {
         become();
         AM::playSound("sound/hc/openBox.mp3");
     };
-    cell->run(Act::sequence({Act::scaleTo(kSwells, kLarge), Act::call(flash), Act::wait(kFlashLeads), Act::call(turn),
-                             Act::scaleTo(kSwells, 1)}));
+    cell->run(Act::sequence({Act::scaleTo(kSwellSeconds, kLarge), Act::call(flash), Act::wait(kFlashSeconds),
+                             Act::call(turn), Act::scaleTo(kSwellSeconds, 1)}));
 }
 
-void PigBoxes::askHow(int index) {
-    PigPopups::askHighBox(alive(board_.node, [this, index](PigPopups::HighBox how) {
+void PigBoxes::askHowToOpen(int index) {
+    PigPopups::askHighBox(ifValid(board_.node, [this, index](PigPopups::HighBox how) {
         const FoodSundry& rules = PigData::levelRules();
         if (how == PigPopups::HighBox::plain) return open(index, rules.higherBoxOpenFood, board_.sync);
-        board_.sawAdvert();
+        board_.onAdWatched();
         PigData::updateItemData(index, 0);
-        serve(rules.juniorBoxOpenFood, rules.higherBoxOpenjuniorBox);
+        placeJuniorBoxes(rules.juniorBoxOpenFood, rules.higherBoxOpenjuniorBox);
         board_.sync();
     }));
 }
@@ -157,10 +157,11 @@ void PigBoxes::claimFood(int index) {
         const bool empty = reply["code"].integer() == kEmptyJar;
         if (reply.ok() || empty) PigData::updateItemData(index, 0);
         if (reply.ok())
-            PigPopups::payOut(board_.node, reply.data()["food_value"].integer(), kPage, "foodValueDropMultiple");
+            PigPopups::offerDoubleFoodValue(board_.node, reply.data()["food_value"].integer(), kPage,
+                                            "foodValueDropMultiple");
         else if (empty) TipMg::showTip(reply.message());
         else PigTool::checkActiveOver(reply);
         board_.sync();
     };
-    Machine::requestMsg("foodValueDropReward", {}, alive(board_.node, answered), {.books = true});
+    Machine::requestMsg("foodValueDropReward", {}, ifValid(board_.node, answered), {.changesAccount = true});
 }

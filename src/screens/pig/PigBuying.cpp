@@ -5,7 +5,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/player/clock/GameDay.h"
-#include "src/screens/pig/Adverts.h"
+#include "src/screens/pig/AdPlacements.h"
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigPanel.h"
 #include "src/screens/pig/PigPopups.h"
@@ -20,16 +20,16 @@ void payFoodValue(const Json& cost) {
 }
 
 // They wait at the server until its next account, in case that its answer gets lost.
-void heard(int grade, int boxes) { PigData::heard[std::to_string(grade)] += boxes; }
+void recordGrant(int grade, int boxes) { PigData::knownGrants[std::to_string(grade)] += boxes; }
 
 // What was told of before waits on the buy button.
-void place(bool isNews, int grade, int cell) {
+void placeIfNew(bool isNews, int grade, int cell) {
     if (!isNews) return;
-    heard(grade, 1);
+    recordGrant(grade, 1);
     PigData::updateItemData(cell, grade, true);
 }
 
-void tell(const std::function<void()>& done) {
+void callIfSet(const std::function<void()>& done) {
     if (done) done();
 }
 }  // namespace
@@ -56,13 +56,13 @@ void PigPanel::buyFoodWithMoney(int grade, int cell, Done done) {
         PigData::updateItemData(cell, placed, true);
         PigData::addBuyCount(placed);
         PigData::setMoney(-price, true);
-        tell(done);
+        callIfSet(done);
         updateBuyBtnShow();
         checkBuyFoodTask();
     };
     if (!PigData::checkBuyLevel(grade)) return place(grade);
     PigPopups::offerFreeLevelUp(grade, PigData::levelRules().TrigerLvUpFinalLV, false,
-                                alive(this, [place](bool watched, int placed) {
+                                ifValid(this, [place](bool watched, int placed) {
                                     if (watched) watchAdNotifyServer();
                                     place(placed);
                                 }));
@@ -72,22 +72,23 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
     const int cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     plate(cell).status = PigData::isReserved;
-    auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply, const PigData::Asked& asked) {
+    auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply,
+                                                                const PigData::GrantRequest& asked) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        place(asked.isNews(reply), grade, cell);
+        placeIfNew(asked.isNewGrant(reply), grade, cell);
         auto& shop = PigData::allBuyData;
         shop.buyByAdLeftTimes = int(reply.data()["surplus_num"].integer());
         shop.buyByAdEnable = false;
-        shop.buyByAdCDTime = PD::momentIn(reply.data()["cd"].integer());
+        shop.buyByAdCDTime = PD::deadlineIn(reply.data()["cd"].integer());
         updateFreeMark();
         checkBuyFoodTask();
-        tell(done);
+        callIfSet(done);
     };
     Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, answered](bool seen) {
         if (!seen) return void(plate(cell).status = PigData::isFree);
-        auto answer = [answered, asked = PigData::Asked()](const Reply& reply) { answered(reply, asked); };
-        Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, alive(this, answer), {.books = true});
+        auto answer = [answered, asked = PigData::GrantRequest()](const Reply& reply) { answered(reply, asked); };
+        Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, ifValid(this, answer), {.changesAccount = true});
     });
 }
 
@@ -96,22 +97,22 @@ void PigPanel::buyFoodWithFoodMoney(int grade, Done done, int64_t cost) {
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     if (PigData::foodMoney < cost) return TipMg::showTip(LG::pig::foodValueNotEnough);
     plate(cell).status = PigData::isReserved;
-    auto answered = [this, grade, cell, done = std::move(done), asked = PigData::Asked()](const Reply& reply) {
+    auto answered = [this, grade, cell, done = std::move(done), asked = PigData::GrantRequest()](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        place(asked.isNews(reply), grade, cell);
+        placeIfNew(asked.isNewGrant(reply), grade, cell);
         payFoodValue(reply.data()["cost"]);
         PigData::allBuyData.buyByFoodMoneyLeftTimes = int(reply.data()["surplus_times"].integer());
         checkBuyFoodTask();
-        tell(done);
+        callIfSet(done);
         syncDataToServer(true);
     };
-    Machine::requestMsg("storeFoodValueBuy", {{"lv", grade}}, alive(this, answered), {.books = true});
+    Machine::requestMsg("storeFoodValueBuy", {{"lv", grade}}, ifValid(this, answered), {.changesAccount = true});
 }
 
 void PigPanel::openShop() {
     using PigPopups::BuyWith;
-    PigPopups::showShop(alive(this, [this](BuyWith with, int grade, PigPopups::Then placed, int64_t foodValue) {
+    PigPopups::showShop(ifValid(this, [this](BuyWith with, int grade, PigPopups::Callback placed, int64_t foodValue) {
         if (with == BuyWith::gold) buyFoodWithMoney(grade, -1, placed);
         else if (with == BuyWith::foodValue) buyFoodWithFoodMoney(grade, placed, foodValue);
         else buyFoodWithAd(grade, placed);
@@ -119,35 +120,35 @@ void PigPanel::openShop() {
 }
 
 void PigPanel::openSuperBox() {
-    PigPopups::showSuperBox(alive(this, [this](PigPopups::Pay with, PigPopups::Then close) {
-        auto answered = [this, close, asked = PigData::Asked()](const Reply& reply) {
+    PigPopups::showSuperBox(ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) {
+        auto answered = [this, close, asked = PigData::GrantRequest()](const Reply& reply) {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
-            const bool isNews = asked.isNews(reply);
+            const bool isNews = asked.isNewGrant(reply);
             payFoodValue(reply.data()["cost"]);
             AM::playSound("sound/hc/openBox.mp3");
             for (const Json& boxes : isNews ? reply.data()["boxs"] : Json()) {
-                heard(int(boxes[0].integer()), int(boxes[1].integer()));
+                recordGrant(int(boxes[0].integer()), int(boxes[1].integer()));
                 PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
             }
             updateBuyBtnShow();
-            tell(close);
+            callIfSet(close);
         };
-        Machine::requestMsg("superBox", {{"type", int(with)}}, alive(this, answered), {.books = true});
+        Machine::requestMsg("superBox", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
     }));
 }
 
 void PigPanel::openSpeedUp() {
-    PigPopups::showSpeedUp(alive(this, [this](PigPopups::Pay with, PigPopups::Then close) {
-        auto answered = [with, close, asked = PigData::Asked()](const Reply& reply) {
+    PigPopups::showSpeedUp(ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) {
+        auto answered = [with, close, asked = PigData::GrantRequest()](const Reply& reply) {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
-            tell(close);
-            if (!asked.isNews(reply)) return;
-            PigData::heard[PigData::kSpeedUp] += reply.data()["speed_time"].integer();
+            callIfSet(close);
+            if (!asked.isNewGrant(reply)) return;
+            PigData::knownGrants[PigData::kSpeedUp] += reply.data()["speed_time"].integer();
             payFoodValue(reply.data()["cost"]);
             auto& boost = PigData::speedUpData;
             --(with == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);
             PigData::setSpeedUp(true, reply.data()["speed_time"].integer(), true);
         };
-        Machine::requestMsg("speedTime", {{"type", int(with)}}, alive(this, answered), {.books = true});
+        Machine::requestMsg("speedTime", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
     }));
 }

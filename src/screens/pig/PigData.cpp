@@ -101,18 +101,18 @@ void clearData() {
 }
 
 void setMoney(int64_t count, bool add) {
-    money = add ? Whole::sum(money, count) : count;
+    money = add ? Whole::clampedSum(money, count) : count;
     Events::dispatch(TM::UPDATE_PIG_MONEY, Json{{"addSatate", add && count > 0}, {"count", count}});
 }
 
 void setFoodMoney(int64_t count, bool add, bool noAnimi) {
-    foodMoney = add ? Whole::sum(foodMoney, count) : count;
+    foodMoney = add ? Whole::clampedSum(foodMoney, count) : count;
     if (add && count > 0 && !noAnimi) PigTool::playFoodMoneyAnimi();
     Events::dispatch(TM::UPDATE_PIG_FOOD_MONEY, add);
 }
 
 std::shared_ptr<void> holdFoodMoney(int64_t count) { return hold(heldFoodMoney, count); }
-std::shared_ptr<void> holdBack(const std::string& what, int64_t count) { return hold(heldBack[what], count); }
+std::shared_ptr<void> holdGrant(const std::string& what, int64_t count) { return hold(unshownGrants[what], count); }
 
 void setSpeedUp(bool on, int64_t seconds, bool add) {
     grant(speedUpData, speedUpData.isInSpeedUp, TM::UPDATE_PIG_SPEED_UP, on, seconds, add);

@@ -149,7 +149,8 @@ inline TaskData taskData;
 inline constexpr double outputUnitTime = 1;
 inline int64_t outputPerSecond = 0;
 inline int tickTimes = 0;
-inline int64_t reckonedAt = 0;  // until when the gold is, by the server's clock: also after a sleep that nobody told of
+inline int64_t goldCountedUntil =
+    0;  // until when the gold is, by the server's clock: also after a sleep that nobody told of
 inline int dataSyncMaxTime = 120;
 
 enum features : int { GetFoodMoney = 1, LunPan, Tujian, SuperBox };
@@ -162,10 +163,10 @@ inline std::map<int, Feature> featureUnlockData;
 inline Json pigInfoData;  // the farm as the server last told it
 // What the server has ever granted for the table, as far as the game has heard: its reports tell that, so that they take
 // back nothing whose answer is still on its way.
-inline std::map<std::string, int64_t> heard;
+inline std::map<std::string, int64_t> knownGrants;
 inline constexpr const char *kSpeedUp = "speed", *kAutoHc = "merge", *kGold = "gold";  // boxes by their grade
 // Of it, what hasn't come to the table yet, as the wheel still turns: no report tells that it is known.
-inline std::map<std::string, int64_t> heldBack;
+inline std::map<std::string, int64_t> unshownGrants;
 
 // --- The board
 inline PigPanel* homePanel = nullptr;
@@ -179,7 +180,7 @@ void setMoney(int64_t count, bool add = false);
 void setFoodMoney(int64_t count, bool add = false, bool noAnimi = false);
 // A reward that the server has granted and the player has yet to take: as long as this is kept, foodMoney is without it.
 std::shared_ptr<void> holdFoodMoney(int64_t count);
-std::shared_ptr<void> holdBack(const std::string& what, int64_t count);
+std::shared_ptr<void> holdGrant(const std::string& what, int64_t count);
 void setSpeedUp(bool on, int64_t seconds = 0, bool add = false);
 void setAutoHc(bool on, int64_t seconds = 0, bool add = false);
 
@@ -193,7 +194,7 @@ void calculateOutputPerSecond();
 int64_t goldIn(int64_t seconds);  // what the dishes on the table earn in that time
 void initCurentRange();
 void updateItemData(int index, int grade, bool withAnimi = false, int realGrade = 0);
-void offerAny();  // the buy button offers a dish of its range by chance, and will the next time
+void offerRandomDish();  // the buy button offers a dish of its range by chance, and will the next time
 void buyFood();
 int64_t getGoodBuyPrice(int grade);
 void addBuyCount(int grade, int count = 1);
@@ -217,19 +218,19 @@ Json getCommonData();         // what "setInfo" and "upgrade" send; absent for a
 void report(std::function<void(const Reply&)> answered);
 void finishReport(std::function<void(bool known)> then);
 // The app was away: the server knows what the dishes have earned, and is asked until it tells. Reports wait for that.
-void comeBack();
-bool awaitsGold();
+void handleReturn();
+bool isAwaitingGold();
 // After a request that nobody has answered: it may have charged and granted all the same.
-void askAfresh();
+void reloadFarm();
 // Made as something is asked for. Its answer is no news when the server's whole account has told of it meanwhile, or will,
 // since nobody had answered it: then boxes and boosts are there already, and the account is asked for once more.
-class Asked {
+class GrantRequest {
 public:
-    Asked();
-    bool isNews(const Reply& reply) const;
+    GrantRequest();
+    bool isNewGrant(const Reply& reply) const;
 
 private:
-    int loads_;
+    int loadsBefore_;
 };
 // Reports a new level. `result` gets its reward in food value; 0 without a panel when it failed.
 void upGradeToServer(Node* panel, std::function<void(int64_t foodValue)> result);

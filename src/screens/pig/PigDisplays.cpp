@@ -16,9 +16,9 @@
 
 namespace {
 constexpr Vec2 kGainAt{104, -145};  // from below up to the total
-constexpr double kRise = 100, kRises = 1, kMelts = 0.3;
+constexpr double kRiseDistance = 100, kRiseSeconds = 1, kFadeSeconds = 0.3;
 constexpr double kPitch = 93, kFirstButton = 68, kPaperEdges = 47, kLineBelow = 46;  // of the list at the right
-constexpr double kLooks = 6;                                                         // so far the chef's eyes turn
+constexpr double kMaxPupilShift = 6;                                                 // so far the chef's eyes turn
 constexpr Vec2 kEyes{1112, 208};
 }  // namespace
 
@@ -36,8 +36,8 @@ void PigPanel::showGain(int64_t count) {
     ByName(gain).setText("Text_1", "+" + PigTool::getRPScoreShow(count));
     gain->setPosition(total->position() + kGainAt);
     total->parent()->addChild(gain);
-    gain->run(Act::sequence({Act::moveBy(kRises, {0, kRise}), Act::removeSelf()}));
-    gain->run(Act::sequence({Act::wait(kRises - kMelts), Act::fadeOut(kMelts)}));
+    gain->run(Act::sequence({Act::moveBy(kRiseSeconds, {0, kRiseDistance}), Act::removeSelf()}));
+    gain->run(Act::sequence({Act::wait(kRiseSeconds - kFadeSeconds), Act::fadeOut(kFadeSeconds)}));
 }
 
 void PigPanel::showProgress() {
@@ -49,7 +49,7 @@ void PigPanel::showProgress() {
     node<Bar>("LoadingBar_1")->setPercent(percent);
     setText("Text_level", "Lv." + std::to_string(level));
     setText("Text_progress", std::to_string(int(percent)) + "%");
-    setText("Text_progressTip", AM::fill(LG::pig::unlockWillGet, {level + 1, next->unlockReward}));
+    setText("Text_progressTip", AM::formatText(LG::pig::unlockWillGet, {level + 1, next->unlockReward}));
 }
 
 // --- Buttons
@@ -69,7 +69,7 @@ void PigPanel::updateBuyBtnShow() {
 
 void PigPanel::updateFreeMark() {
     const bool free =
-        !table_->dragging() && PigData::allBuyData.buyByAdEnable && PigData::allBuyData.buyByAdLeftTimes > 0;
+        !table_->isDragging() && PigData::allBuyData.buyByAdEnable && PigData::allBuyData.buyByAdLeftTimes > 0;
     auto place = node("btn_shop/free");
     auto mark = place->child("mianfei");
     if (free == (mark != nullptr)) return;
@@ -78,14 +78,14 @@ void PigPanel::updateFreeMark() {
 }
 
 // While a dish is dragged, the shop buys it, and the chef's eyes follow.
-void PigPanel::look(std::optional<Vec2> at) {
+void PigPanel::onDishDragged(std::optional<Vec2> at) {
     node("pigs")->setOrder(at.has_value());  // a dragged dish is over the buttons
     setVisible("btn_shop/icon", at.has_value());
     updateFreeMark();
     Vec2 turn;
     if (at) {
-        const Vec2 way = node("chef")->ownPoint(*at) - kEyes;
-        turn = way * (kLooks / std::max(kLooks, way.length()));
+        const Vec2 way = node("chef")->localPoint(*at) - kEyes;
+        turn = way * (kMaxPupilShift / std::max(kMaxPupilShift, way.length()));
     }
     node("pupils")->setPosition(kEyes + turn);
 }
@@ -126,7 +126,7 @@ void PigPanel::showDots() {
 
 // --- Boosts
 
-void PigPanel::countBoost(const char* button, bool on, const int64_t& left, int& timer, Done each) {
+void PigPanel::showBoostTime(const char* button, bool on, const int64_t& left, int& timer, Done each) {
     auto icon = node(std::string(button) + "/icon");
     icon->setVisible(on);
     cancel(timer);
@@ -140,13 +140,13 @@ void PigPanel::countBoost(const char* button, bool on, const int64_t& left, int&
 }
 
 void PigPanel::setHC() {
-    countBoost("btn_autoHc", PigData::autoHcData.isInAutoHc, PigData::autoHcData.leftTime, hcTimer_,
-               [this] { table_->algHC(); });
+    showBoostTime("btn_autoHc", PigData::autoHcData.isInAutoHc, PigData::autoHcData.leftTime, hcTimer_,
+                  [this] { table_->algHC(); });
 }
 
 void PigPanel::updateSpeedUp() {
     const bool on = PigData::speedUpData.isInSpeedUp;
-    countBoost("btn_speedUp", on, PigData::speedUpData.leftTime, speedTimer_, {});
+    showBoostTime("btn_speedUp", on, PigData::speedUpData.leftTime, speedTimer_, {});
     if (on == (speedUpAnimi_ != nullptr)) return;
     if (speedUpAnimi_) speedUpAnimi_->remove();
     speedUpAnimi_ = on ? AM::addSpine(animiPanel_, "spine/pig/hechengandjiasu",

@@ -1,13 +1,13 @@
 // What the farm tells the server, and what the server tells of it. The game reckons what the table earns, the server
 // alone grants, and whatever gets lost on the way, each thing counts once:
 //
-//   1. The last report of the table (`report`) goes again (`goesAgain`) until it is answered, also without the board.
+//   1. The last report of the table (`report`) goes again (`resendScheduled`) until it is answered, also without the board.
 //   2. It tells how much of all that was ever granted has been heard of (`heard`), without what the wheel has yet to
-//      show (`heldBack`); the server adds the rest.
+//      show (`unshownGrants`); the server adds the rest.
 //   3. Each absence is asked about until its gold is heard of (`absences`). No report goes before.
-//   4. After a silence the whole account is loaded afresh; the load asked for last counts (`loadsAsked`, `loadShown`).
+//   4. After a silence the whole account is loaded afresh; the load asked for last counts (`lastRequestedLoad`, `loadShown`).
 //   5. Food value that the player has yet to take is left out of that load (`heldFoodMoney`), also where the load comes
-//      before the level's own answer (`countedLevel`).
+//      before the level's own answer (`paidLevel`).
 
 #include <algorithm>
 #include <deque>
@@ -21,7 +21,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/player/clock/GameDay.h"
-#include "src/player/OfPlayer.h"
+#include "src/player/PerPlayer.h"
 #include "src/player/User.h"
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigPanel.h"
@@ -29,8 +29,8 @@
 
 namespace PigData {
 namespace {
-constexpr int kTryAgain = -1;
-constexpr double kTryAgainAfter = 2, kHandsAgain = 5;
+constexpr int kRetryCode = -1;
+constexpr double kRetrySeconds = 2, kResendSeconds = 5;
 
 int left(const Json& of, const char* most, const char* used) { return int(of[most].integer() - of[used].integer()); }
 
@@ -43,10 +43,10 @@ void fillCounters(const Json& data) {
     allBuyData.buyByFoodMoneyLeftTimes = left(store, "fv_max", "fv_buy_num");
     allBuyData.buyByAdLevel = int(byAd[0].integer());
     allBuyData.buyByAdLeftTimes = byAd.empty() ? 0 : int(byAd[2].integer() - store["video_buy_num"].integer());
-    allBuyData.buyByAdCDTime = PD::momentIn(store["video_buy_cd"].integer());
+    allBuyData.buyByAdCDTime = PD::deadlineIn(store["video_buy_cd"].integer());
     allBuyData.buyByAdEnable = allBuyData.buyByAdCDTime == 0;
     allBuyData.freeGetFoodMoneyLeftTimes = left(free, "dailyMax", "received");
-    allBuyData.freeGetFoodMoneyCDTime = PD::momentIn(free["cd"].integer());
+    allBuyData.freeGetFoodMoneyCDTime = PD::deadlineIn(free["cd"].integer());
     allBuyData.freeGetFoodMoneyEnable = allBuyData.freeGetFoodMoneyCDTime == 0;
     allBuyData.freeGetFoodMoneyValue = int(free["reward"].integer());
     boxData.boxFoodDropLeftTimes = int(drop["surplus_times"].integer());
@@ -67,22 +67,22 @@ void fillDay(const Json& data) {
 
 // What the server may not have yet: the last report, and the absences whose gold hasn't been heard of, the first of which is
 // being asked about. Until then no report goes: it would put an end to them.
-struct Untold {
+struct Unreported {
     Json report;
     std::deque<Json> absences;
-    bool goesAgain = false;
+    bool resendScheduled = false;
 };
-OfPlayer<Untold> untold;
+PerPlayer<Unreported> unreported;
 
-int loadsAsked = 0, loadShown = 0;  // of the server's whole account
-int64_t countedLevel = 0;           // of the last food value told: the rewards of the levels up to it are in there
+int lastRequestedLoad = 0, lastAppliedLoad = 0;  // of the server's whole account
+int64_t paidLevel = 0;  // of the last food value told: the rewards of the levels up to it are in there
 
 // What stands at the server and the game has not heard of.
-void takeLost(const Json& data) {
-    countedLevel = data["level"].integer();
+void applyLostGrants(const Json& data) {
+    paidLevel = data["level"].integer();
     std::map<std::string, int64_t> lost;
     for (const auto& [what, total] : data["granted"].members()) {
-        int64_t& known = heard[what];
+        int64_t& known = knownGrants[what];
         lost[what] = std::max<int64_t>(0, total.integer() - known);
         known += lost[what];
     }
@@ -105,83 +105,84 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
     auto failed = [=] {
         if (!withPanel) result(0);
     };
-    auto later = [=] { panel->after(kTryAgainAfter, [=] { report(level, panel, withPanel, result); }); };
-    if (awaitsGold() && there(panel)) return later();
+    auto later = [=] { panel->after(kRetrySeconds, [=] { report(level, panel, withPanel, result); }); };
+    if (isAwaitingGold() && isValid(panel)) return later();
     Json payload = getCommonData();
     if (!payload.exists()) return failed();
     payload.set("level", level).set("duration", levelTime);
     auto answered = [=](const Reply& reply) {
-        const bool open = there(panel);
+        const bool open = isValid(panel);
         if (reply.ok()) {
             fillCounters(reply.data());
             pigInfoData.set("handbook", reply.data()["handbook"]);
             Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
             Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
             const int64_t value = reply.data()["food_value"].integer();
-            if (level <= countedLevel) setFoodMoney(-value, true);  // it comes again, as a reward to be taken
+            if (level <= paidLevel) setFoodMoney(-value, true);  // it comes again, as a reward to be taken
             return result(value);
         }
         if (!open) return failed();
-        reply["code"].integer() == kTryAgain ? later() : TipMg::showTip(reply.message());
+        reply["code"].integer() == kRetryCode ? later() : TipMg::showTip(reply.message());
     };
-    Machine::requestMsg("upgrade", payload, answered, {.books = true});
+    Machine::requestMsg("upgrade", payload, answered, {.changesAccount = true});
 }
 
-void hand(const Json& state, std::function<void(const Reply&)> answered);
+void sendReport(const Json& state, std::function<void(const Reply&)> answered);
 
 // The open board reports by itself. Who has left may not come back to it for long.
-void handAgain() {
-    if (std::exchange(untold().goesAgain, true)) return;
+void scheduleResend() {
+    if (std::exchange(unreported().resendScheduled, true)) return;
     const auto go = [] {
-        untold().goesAgain = false;
-        if (homePanel || !untold().report.exists()) return;
-        PD::loggingIn() || awaitsGold() ? handAgain() : hand(untold().report, [](const Reply&) {});
+        unreported().resendScheduled = false;
+        if (homePanel || !unreported().report.exists()) return;
+        PD::isLoggingIn() || isAwaitingGold() ? scheduleResend() : sendReport(unreported().report, [](const Reply&) {});
     };
-    SchedulerUtils::scheduleOnce(go, kHandsAgain);
+    SchedulerUtils::scheduleOnce(go, kResendSeconds);
 }
 
-void hand(const Json& state, std::function<void(const Reply&)> answered) {
-    handAgain();
+void sendReport(const Json& state, std::function<void(const Reply&)> answered) {
+    scheduleResend();
     const auto told = [state, answered = std::move(answered)](const Reply& reply) {
-        if (!reply.unanswered() && untold().report == state) untold().report = {};
+        if (!reply.unanswered() && unreported().report == state) unreported().report = {};
         answered(reply);
     };
     Machine::requestMsg("setInfo", state, told, {.withAnimi = false, .forceCallBack = true});
 }
 
 // Wherever the player is by then. What has been reckoned since doesn't know of it.
-void earn(int64_t gold) {
-    for (Json& later : untold().absences)
-        if (later.has("gold")) later.add("gold", gold);
-    if (untold().report.exists()) untold().report.add("gold", gold);
+void creditAbsenceGold(int64_t gold) {
+    for (Json& later : unreported().absences)
+        if (later.has("gold")) later.addTo("gold", gold);
+    if (unreported().report.exists()) unreported().report.addTo("gold", gold);
     if (!homePanel || gold <= 0) return;
     setMoney(gold, true);
     PigTool::playMoneyAnimi();
     Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
 }
 
-void askGold() {
+void requestAbsenceGold() {
     const auto heard = [](const Reply& reply) {
         if (!reply.ok() && homePanel) PigTool::checkActiveOver(reply);
-        if (reply.ok() && reply.data()["offline_remind"].integer() == 1) earn(reply.data()["gold_offline"].integer());
+        if (reply.ok() && reply.data()["offline_remind"].integer() == 1)
+            creditAbsenceGold(reply.data()["gold_offline"].integer());
     };
     const auto ended = [] {
-        if (!awaitsGold()) return;
-        untold().absences.pop_front();
-        if (awaitsGold()) return askGold();
-        if (!untold().report.exists()) return;
-        inHome ? homePanel->syncDataToServer(true) : hand(untold().report, [](const Reply&) {});
+        if (!isAwaitingGold()) return;
+        unreported().absences.pop_front();
+        if (isAwaitingGold()) return requestAbsenceGold();
+        if (!unreported().report.exists()) return;
+        inHome ? homePanel->syncDataToServer(true) : sendReport(unreported().report, [](const Reply&) {});
     };
-    AM::insist("offlineGold", untold().absences.front(), heard, true, ended);
+    AM::sendUntilAnswered("offlineGold", unreported().absences.front(), heard, true, ended);
 }
 }  // namespace
 
 void fill(const Json& data) {
-    loadShown = ++loadsAsked;
+    lastAppliedLoad = ++lastRequestedLoad;
     pigInfoData = data;
-    heard.clear();
-    for (const auto& [what, total] : data["granted"].members()) heard[what] = total.integer();
-    countedLevel = data["level"].integer();
+    knownGrants.clear();
+    for (const auto& [what, total] : data["granted"].members()) knownGrants[what] = total.integer();
+    paidLevel = data["level"].integer();
     maxCurGrade = std::clamp(int(data["level"].integer()), 1, std::max(1, maxGrade));
     money = data["gold"].integer();
     foodMoney = data["food_value"].integer();
@@ -234,9 +235,9 @@ Json getCommonData() {
         times.push(size_t(grade) < allBuyData.buyTimes.size() ? allBuyData.buyTimes[size_t(grade)] : 0);
     for (const auto& [grade, count] : homeBuyData.handDropBoxData) boxes.push(Json::list({grade, count}));
     Json known = Json::object();
-    for (const auto& [what, count] : heard) known.set(what, count - heldBack[what]);
+    for (const auto& [what, count] : knownGrants) known.set(what, count - unshownGrants[what]);
     auto written = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
-    return {{"at", reckonedAt},
+    return {{"at", goldCountedUntil},
             {"gold", money},
             {"v", outputPerSecond},
             {"site", written(site)},
@@ -252,40 +253,40 @@ Json getCommonData() {
 void report(std::function<void(const Reply&)> answered) {
     const Json state = getCommonData();
     if (!state.exists()) return;
-    untold().report = state;
-    if (!awaitsGold()) hand(state, std::move(answered));
+    unreported().report = state;
+    if (!isAwaitingGold()) sendReport(state, std::move(answered));
 }
 
 void finishReport(std::function<void(bool)> then) {
-    if (!untold().report.exists()) return then(true);
-    hand(untold().report, [then = std::move(then)](const Reply& reply) { then(!reply.unanswered()); });
+    if (!unreported().report.exists()) return then(true);
+    sendReport(unreported().report, [then = std::move(then)](const Reply& reply) { then(!reply.unanswered()); });
 }
 
-bool awaitsGold() { return !untold().absences.empty(); }
+bool isAwaitingGold() { return !unreported().absences.empty(); }
 
-void comeBack() {
-    Json absence = std::exchange(untold().report, {});  // as the player left, where that got lost
+void handleReturn() {
+    Json absence = std::exchange(unreported().report, {});  // as the player left, where that got lost
     if (!absence.exists()) absence = Json::object();
     checkTick();  // its next second begins now
-    untold().absences.push_back(absence.set("until", reckonedAt));
-    if (untold().absences.size() == 1) askGold();
+    unreported().absences.push_back(absence.set("until", goldCountedUntil));
+    if (unreported().absences.size() == 1) requestAbsenceGold();
 }
 
-void askAfresh() {
+void reloadFarm() {
     if (!homePanel) return;
-    const auto answered = [number = ++loadsAsked](const Reply& reply) {
-        if (number <= loadShown) return;  // a later one has told of more
-        if (!reply.ok()) return void(homePanel->after(kTryAgainAfter, askAfresh));
-        loadShown = number;
-        takeLost(reply.data());
+    const auto answered = [number = ++lastRequestedLoad](const Reply& reply) {
+        if (number <= lastAppliedLoad) return;  // a later one has told of more
+        if (!reply.ok()) return void(homePanel->after(kRetrySeconds, reloadFarm));
+        lastAppliedLoad = number;
+        applyLostGrants(reply.data());
     };
-    Machine::requestMsg("pig_getInfo", {{"atTable", 1}}, alive(homePanel, answered), {.withAnimi = false});
+    Machine::requestMsg("pig_getInfo", {{"atTable", 1}}, ifValid(homePanel, answered), {.withAnimi = false});
 }
 
-Asked::Asked() : loads_(loadsAsked) {}
-bool Asked::isNews(const Reply& reply) const {
-    if (!reply["repeated"].flag() && loadShown <= loads_) return true;
-    askAfresh();
+GrantRequest::GrantRequest() : loadsBefore_(lastRequestedLoad) {}
+bool GrantRequest::isNewGrant(const Reply& reply) const {
+    if (!reply["repeated"].flag() && lastAppliedLoad <= loadsBefore_) return true;
+    reloadFarm();
     return false;
 }
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "engine/layout/Layouts.h"
-#include "engine/text/LetterText.h"
+#include "engine/text/BitmapText.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -19,7 +19,7 @@
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/pig/PigData.h"
@@ -33,9 +33,9 @@ namespace {
 constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds of items
 constexpr int kGoodsStep = 13, kLeaveStep = 14;                         // of the guide
 constexpr Vec2 kStep{231, 238};
-constexpr double kEach = 0.01;  // seconds between two cells
+constexpr double kCellInterval = 0.01;  // seconds between two cells
 constexpr double kFace = 110;
-constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;  // of the guide
+constexpr double kGap = 16, kBubbleMargin = 42, kKnowDelay = 1;  // of the guide
 
 struct Goods {
     explicit Goods(const Json& row)
@@ -57,7 +57,7 @@ struct Goods {
 class PigExchangePanel : public PigPopup {
 public:
     void onEnter() override {
-        build("pig/pigExchange.csb", kPage, {.comesIn = PigData::guideIsOver});  // the guide points at things at once
+        build("pig/pigExchange.csb", kPage, {.animated = PigData::guideIsOver});  // the guide points at things at once
         showMoney();
         listen(TM::UPDATE_PIG_FOOD_MONEY, [this] { showMoney(); });
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
@@ -67,7 +67,7 @@ public:
         setVisible("detail", false);
         onTap("btn_rule", [this] { showRules(); });
         onTap("detail/btn_exchange", [this] { exchange(node("detail/btn_exchange")); });
-        onNewDay([this] { request(); });
+        onOutdated([this] { request(); });
         after(0, [this] { request(); });
     }
 
@@ -87,8 +87,8 @@ private:
     // --- The goods
 
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("pig_exchange_page", {}, alive(this, [this](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("pig_exchange_page", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return PigTool::checkActiveOver(reply);
                                     const Json& list = reply.data()["list"];
                                     goods_.clear();
@@ -109,7 +109,7 @@ private:
         if (chosen_ >= goods_.size())
             for (Node* gone : {frame_.get(), node("detail").get()}) gone->setVisible(false);
         cancel(building_);
-        building_ = every(kEach, [this, all, next = size_t(0)](double) mutable {
+        building_ = every(kCellInterval, [this, all, next = size_t(0)](double) mutable {
             if (next < goods_.size()) return showCell(next++);
             cancel(building_);
             hideFrom(next);
@@ -141,7 +141,7 @@ private:
                            node<ScrollView>("list")->innerSize().height - (double(index / kColumns) + 0.5) * kStep.y});
         const ByName view(made);
         showInCell(view, goods);
-        view.node<LetterText>("count")->setText(goods.isSkin() ? "pf" : "x" + std::to_string(goods.num));
+        view.node<BitmapText>("count")->setText(goods.isSkin() ? "pf" : "x" + std::to_string(goods.num));
         view.setText("btn_exchange/price/count", std::to_string(goods.price));
         view.setVisible("btn_exchange", !goods.soldOut);
         view.setVisible("done", goods.soldOut);
@@ -171,7 +171,7 @@ private:
         setVisible("detail", true);
         const ByName view(node("detail"));
         showThing(view, goods);
-        if (goods.isSkin()) seatSnake(view.node("skin"), goods.item->id);
+        if (goods.isSkin()) showSnakeAt(view.node("skin"), goods.item->id);
         view.setText("price/count", std::to_string(goods.price));
         for (const char* open : {"price", "btn_exchange"}) view.setVisible(open, !goods.soldOut);
         view.setVisible("done", goods.soldOut);
@@ -182,16 +182,16 @@ private:
     void exchange(Node* button) {
         if (chosen_ >= goods_.size()) return;
         const Goods& goods = goods_[chosen_];
-        tell(GPD::TYPE_CLICK, int(goods.item->id));
+        track(GPD::TYPE_CLICK, int(goods.item->id));
         claim(button, {.link = "pig_exchange",
                        .params = {{"id", goods.id}},
-                       .book = [](const Json& data) { credit(data); },
-                       .shown =
+                       .apply = [](const Json& data) { credit(data); },
+                       .onShown =
                            [this] {
                                cheer();
                                request();
                            },
-                       .failed = [this] { request(); },
+                       .onFailed = [this] { request(); },
                        .others = node("bg")});
     }
 
@@ -214,12 +214,12 @@ private:
         if (PigData::curGuideStep == kGoodsStep && goods_.size() < 2)
             PigGuideManager::checkGuide();  // nothing to present
         if (PigData::curGuideStep == kGoodsStep) presentGoods();
-        else if (PigData::curGuideStep == kLeaveStep) pointAt("btn_close", true);
+        else if (PigData::curGuideStep == kLeaveStep) showGuideAt("btn_close", true);
     }
 
     // The first two goods without their buttons, what they are for, and after a moment a button to go on.
     void presentGoods() {
-        PigGuideManager::tellStep();
+        PigGuideManager::trackStep();
         const auto middle = [this](size_t i) {
             return cell(i)->worldPoint({cell(i)->width() / 2, cell(i)->height() / 2});
         };
@@ -244,17 +244,17 @@ private:
         }
         auto know = view.node("know");
         know->setVisible(false);
-        shown->after(kKnowWaits, [know] { know->setVisible(true); });
+        shown->after(kKnowDelay, [know] { know->setVisible(true); });
         AM::createGuide({.parent = PigPopups::layer(),
                          .forceGuide = true,
                          .pos = at,
                          .createWidget = [shown] { return shown; },
                          .closeCallback =
-                             [next = alive(this, [this] { guide(); })](bool) mutable {
+                             [next = ifValid(this, [this] { guide(); })](bool) mutable {
                                  PigGuideManager::checkGuide();
                                  next();
                              },
-                         .waits = kKnowWaits});
+                         .delaySeconds = kKnowDelay});
     }
 
     std::vector<Goods> goods_;

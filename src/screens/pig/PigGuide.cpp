@@ -22,7 +22,7 @@
 namespace {
 constexpr int kStepPage = 1520050;
 constexpr int kExchange = 12, kReward = 15;
-constexpr double kPoints = 0.5, kWaits = 0.5;                                 // the hand, from one dish to the other
+constexpr double kHandSeconds = 0.5, kHandPauseSeconds = 0.5;                 // the hand, from one dish to the other
 constexpr Vec2 kTipBeside{130, 60}, kTipAbove{60, 90}, kTipBelow{150, -400};  // with the head over it
 
 Vec2 middleOf(const Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); }
@@ -31,7 +31,7 @@ void next(bool) { PigGuideManager::checkGuide(); }
 
 void PigGuideManager::setGuideStep(int step) {
     PigData::curGuideStep = step;
-    AM::insist("hc_set_guide", {{"step", step}});
+    AM::sendUntilAnswered("hc_set_guide", {{"step", step}});
     if (PigData::homePanel) PigData::homePanel->syncDataToServer(true);
 }
 
@@ -57,15 +57,17 @@ void PigGuideManager::checkGuide(bool isFirst) {
     }
 }
 
-void PigGuideManager::tellStep() { Machine::pageDot(kStepPage, GPD::TYPE_SHOW, std::to_string(PigData::curGuideStep)); }
+void PigGuideManager::trackStep() {
+    Machine::trackPage(kStepPage, GPD::TYPE_SHOW, std::to_string(PigData::curGuideStep));
+}
 
 // One step back, which shows the reported one again; those that belong to a window are passed.
-int PigGuideManager::resumed(int reported) {
+int PigGuideManager::resumeStepFor(int reported) {
     constexpr std::array<int, 15> kFrom{0, 0, 1, 2, 5, 5, 5, 6, 7, 8, 11, 11, 11, 14, 14};
     return reported < 0 ? 0 : size_t(reported) < kFrom.size() ? kFrom[size_t(reported)] : reported;
 }
 
-void PigGuideManager::layDishes(int step) {
+void PigGuideManager::placeDishes(int step) {
     struct Needs {
         int until, ones, twos, threes;
     };
@@ -87,7 +89,7 @@ void PigGuideManager::layDishes(int step) {
 // --- On the board
 
 void PigPanel::showGuideWithStep1() {
-    PigGuideManager::tellStep();
+    PigGuideManager::trackStep();
     const int left = PigData::curGuideStep == 1 || PigData::curGuideStep == 6 ? 2 : 1;
     auto button = node("btn_buy");
     Ref<Node> copy = button->clone(true);
@@ -101,7 +103,7 @@ void PigPanel::showGuideWithStep1() {
                              button->setVisible(true);
                              next(inWidget);
                          },
-                     .tipStr = AM::fill(LG::pig::pleaseBuyFood, {left}),
+                     .tipStr = AM::formatText(LG::pig::pleaseBuyFood, {left}),
                      .tipPos = middleOf(button) + kTipBeside});
 }
 
@@ -111,7 +113,7 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
     for (int index = 1; index <= PigData::maxCount && pair.size() < 2; ++index)
         if (PigData::pigDatas[size_t(index)].grade == grade) pair.push_back(index);
     if (pair.size() < 2) return PigGuideManager::checkGuide();  // the table was too full for the guide's dishes
-    PigGuideManager::tellStep();
+    PigGuideManager::trackStep();
     struct Drag {
         std::array<Ref<Node>, 2> copies;
         std::array<Vec2, 2> homes;
@@ -163,7 +165,7 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
              },
          .dragOnTouchMoved =
              [drag, container](Vec2 at) {
-                 if (drag->held >= 0) drag->copies[size_t(drag->held)]->setPosition(container->ownPoint(at));
+                 if (drag->held >= 0) drag->copies[size_t(drag->held)]->setPosition(container->localPoint(at));
              },
          .dragOnTouchEnded =
              [this, drag, pair, home, merged](Vec2 at) {
@@ -173,13 +175,14 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
              }});
     auto hand = drag->guide->find("guideNode");
     const Vec2 from = hand->position(), to = from + drag->homes[1];
-    hand->run(Act::forever(Act::sequence({Act::moveTo(kPoints, to), Act::wait(kWaits), Act::moveTo(0, from)})));
+    hand->run(Act::forever(
+        Act::sequence({Act::moveTo(kHandSeconds, to), Act::wait(kHandPauseSeconds), Act::moveTo(0, from)})));
 }
 
 void PigPanel::guideNextStep() {
-    if (PigData::curGuideStep == kReward) return askGuideReward();
+    if (PigData::curGuideStep == kReward) return requestGuideReward();
     if (PigData::curGuideStep != kExchange) return;
-    PigGuideManager::tellStep();
+    PigGuideManager::trackStep();
     auto button = node("Button_exchange");
     Ref<Node> copy = button->clone(true);
     copy->find("icon")->setVisible(false);
@@ -193,12 +196,12 @@ void PigPanel::guideNextStep() {
                      .tipPos = middleOf(button) - kTipBeside});
 }
 
-void PigPanel::askGuideReward() {
-    PigGuideManager::tellStep();
+void PigPanel::requestGuideReward() {
+    PigGuideManager::trackStep();
     auto answered = [this](const Reply& reply) {
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         Panels::open("PigGuidePanel", {{"foodValue", reply.data()["foodValue"]}}, popPanel_);
         PigData::guideIsOver = true;
     };
-    AM::insist("guide_reward", {{"step", kReward}}, alive(this, answered));
+    AM::sendUntilAnswered("guide_reward", {{"step", kReward}}, ifValid(this, answered));
 }

@@ -5,7 +5,7 @@
 namespace PigGuideManager {
 void checkGuide(bool isFirst = false);  // goes on to the next step. `isFirst`: the board has just opened
 void setGuideStep(int step);
-void tellStep();                  // that the guide of this step is shown
-int resumed(int reported);        // where a guide goes on that was left at that step
-void layDishes(int resumedStep);  // what it needs on the table then
+void trackStep();                   // that the guide of this step is shown
+int resumeStepFor(int reported);    // where a guide goes on that was left at that step
+void placeDishes(int resumedStep);  // what it needs on the table then
 }  // namespace PigGuideManager

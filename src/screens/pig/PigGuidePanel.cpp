@@ -14,10 +14,10 @@ public:
     void onEnter() override {
         load("pig/pigGuide.csb");
         AM::nodeAction(node("bg"));
-        setText("Text_tip", AM::fill(LG::pig::foodGuideTip, {foodValue_}));
+        setText("Text_tip", AM::formatText(LG::pig::foodGuideTip, {foodValue_}));
         AM::addSpine(node("btn_get"), "spine/pig/heceng_anniu");
         onTap("btn_get", [this] {
-            held_ = {};
+            foodValueHold_ = {};
             PigData::setFoodMoney(foodValue_, true);
             close();
         });
@@ -25,7 +25,7 @@ public:
 
 private:
     int64_t foodValue_;
-    std::shared_ptr<void> held_ = PigData::holdFoodMoney(foodValue_);
+    std::shared_ptr<void> foodValueHold_ = PigData::holdFoodMoney(foodValue_);
 };
 Panels::Entry entry("PigGuidePanel", [](const Json& para) { return make<PigGuidePanel>(para["foodValue"].integer()); });
 }  // namespace

@@ -21,9 +21,9 @@ constexpr int kFoods = 4;
 constexpr double kMenuStep = 100, kMenuFirst = 40, kCardStep = 235, kCardFirst = 117.5;
 constexpr size_t kShelves = 2;
 constexpr double kCardMiddle = 112.5, kAside = 52, kHighShelf = 342, kLowShelf = 200, kLargeFood = 1.25;
-constexpr double kRevealWaits = 0.23, kRevealEach = 0.1, kFades = 0.5;  // seconds
-constexpr int kUnknown = 80;                                            // a dish's shadow, of 255
-constexpr Color kChosenInk{107, 42, 30}, kInk{255, 246, 224};
+constexpr double kRevealDelay = 0.23, kRevealInterval = 0.1, kFadeSeconds = 0.5;  // seconds
+constexpr int kUnknown = 80;                                                      // a dish's shadow, of 255
+constexpr Color kChosenTextColor{107, 42, 30}, kTextColor{255, 246, 224};
 
 class PigHandbookPanel : public PigPopup {
 public:
@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    enum Status : int { incomplete, claimable, claimed };
+    enum Status : int { unmet, claimable, claimed };
     static const Json& groups() { return PigData::pigInfoData["handbook"]; }
 
     void updataFoodsMenu() {
@@ -61,7 +61,7 @@ private:
             row->onClick([this, i] {
                 AM::playSound(TM::CLICK_BUT);
                 if (i == chosen_) return;
-                tell(GPD::TYPE_CLICK, i + 1);
+                track(GPD::TYPE_CLICK, i + 1);
                 selectMenu(i);
             });
         }
@@ -80,7 +80,7 @@ private:
         row->setPicture(on ? "pig_tj_MenuSel.png" : "pig_tj_Menu.png");
         row->useNaturalSize();
         Layouts::refresh(*row);
-        row->find<Text>("name")->setColor(on ? kChosenInk : kInk);
+        row->find<Text>("name")->setColor(on ? kChosenTextColor : kTextColor);
     }
 
     void loadFoodsView() {
@@ -125,8 +125,8 @@ private:
         view.setText("title/text", std::string(LG::pig::handbookTitle[index]));
         view.setPicture("reward", status == claimable ? "kitchen/strip-gold" : "kitchen/strip");
         view.setText("reward/value", "x" + stage["food_value"].text());
-        view.node<Text>("reward/value")->setColor(status == claimable ? kChosenInk : kInk);
-        view.setVisible("btn_wait", status == incomplete);
+        view.node<Text>("reward/value")->setColor(status == claimable ? kChosenTextColor : kTextColor);
+        view.setVisible("btn_wait", status == unmet);
         view.setVisible("btn_get", status == claimable);
         view.setVisible("done", status == claimed);
         view.onTap("btn_get", [this, group = group["id"], index, button = view.node("btn_get").get()] {
@@ -154,22 +154,22 @@ private:
     }
 
     void reqLingqu(Node* button, const Json& group, size_t index) {
-        tell(GPD::TYPE_CLICK, kClaim);
+        track(GPD::TYPE_CLICK, kClaim);
         const auto params = [&](int twice) { return Json{{"id", group}, {"idx", index}, {"double", twice}}; };
-        claimTwice(button, {.link = "pig_handbook_receive",
-                            .once = params(0),
-                            .again = params(1),
-                            .value = "food_value",
-                            .shown = [this, group, index] { resetDataState(group, index); },
-                            .ad = TM::AD_VIDTJJL,
-                            .doubled = kDouble,
-                            .tellsWatched = true});
+        claimWithDouble(button, {.link = "pig_handbook_receive",
+                                 .firstParams = params(0),
+                                 .doubleParams = params(1),
+                                 .value = "food_value",
+                                 .onShown = [this, group, index] { resetDataState(group, index); },
+                                 .ad = TM::AD_VIDTJJL,
+                                 .doubleCode = kDouble,
+                                 .tracksAd = true});
     }
 
     void resetDataState(const Json& group, size_t index) {
         for (size_t i = 0; i < groups().size(); ++i) {
             if (groups()[i]["id"] == group)
-                PigData::pigInfoData.put("handbook").item(i).put("list").item(index).set("status", int(claimed));
+                PigData::pigInfoData.ensure("handbook").item(i).ensure("list").item(index).set("status", int(claimed));
         }
         cheer();
         Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, Json(""));
@@ -177,22 +177,22 @@ private:
 
     // The lamps light one by one, then the menu appears.
     void reveal() {
-        after(kRevealWaits, [this] {
-            lamps_ = every(kRevealEach, [this, next = 1](double) mutable {
+        after(kRevealDelay, [this] {
+            revealTimer_ = every(kRevealInterval, [this, next = 1](double) mutable {
                 auto card = node("foods")->find("foodItem_" + std::to_string(next++));
                 Node* comes = card ? card.get() : node("menu").get();
                 comes->setVisible(true);
                 comes->setOpacity(0);
-                comes->run(Act::fadeIn(kFades));
+                comes->run(Act::fadeIn(kFadeSeconds));
                 if (card) return;
                 revealed_ = true;
-                cancel(lamps_);
+                cancel(revealTimer_);
             });
         });
     }
 
     Ref<Node> menuItem_, card_;
-    int chosen_ = -1, lamps_ = 0;
+    int chosen_ = -1, revealTimer_ = 0;
     bool revealed_ = false;
 };
 

@@ -13,20 +13,20 @@ constexpr int kPage = 1520011;
 constexpr Vec2 kStep{440, 144};
 constexpr double kWholeSlip = 370;  // for the text where there is no button
 
-struct Way {
+struct FoodValueSource {
     LG::Words text;
     const char* panel = "";
     int feature = 0;  // that must have been unlocked
 };
-const Way kWays[] = {{LG::pig::foodHelpTip[0], "PigTaskPanel"},
-                     {LG::pig::foodHelpTip[1], "PigLunPanPanel", PigData::LunPan},
-                     {LG::pig::foodHelpTip[2], "PigFreeFoodValuePanel", PigData::GetFoodMoney},
-                     {LG::pig::foodHelpTip[3]},
-                     {LG::pig::foodHelpTip[4]}};
+const FoodValueSource kFoodValueSources[] = {{LG::pig::foodHelpTip[0], "PigTaskPanel"},
+                                             {LG::pig::foodHelpTip[1], "PigLunPanPanel", PigData::LunPan},
+                                             {LG::pig::foodHelpTip[2], "PigFreeFoodValuePanel", PigData::GetFoodMoney},
+                                             {LG::pig::foodHelpTip[3]},
+                                             {LG::pig::foodHelpTip[4]}};
 
 class PigHelpPanel : public PigPopup {
 public:
-    explicit PigHelpPanel(PigPopups::Then granted) : granted_(std::move(granted)) {}
+    explicit PigHelpPanel(PigPopups::Callback granted) : granted_(std::move(granted)) {}
 
     void onEnter() override {
         build("pig/pigHelp.csb", kPage);
@@ -35,14 +35,14 @@ public:
         sample_ = node("item")->detach();
         auto list = node<ScrollView>("list");
         list->setInnerSize(list->size());
-        slips_.show(list, int(std::size(kWays)), [this](int index) { addSlip(index); });
+        slips_.show(list, int(std::size(kFoodValueSources)), [this](int index) { addSlip(index); });
     }
 
 private:
     void showFoodValue() { setText("foodValue", std::to_string(PigData::foodMoney)); }
 
     void addSlip(int index) {
-        const Way& way = kWays[index];
+        const FoodValueSource& way = kFoodValueSources[index];
         Ref<Node> slip = sample_->clone();
         slip->setName("item_" + std::to_string(index + 1));
         slip->setVisible(true);
@@ -60,7 +60,7 @@ private:
         });
     }
 
-    PigPopups::Then granted_;
+    PigPopups::Callback granted_;
     Ref<Node> sample_;
     OneByOne slips_;
 };
@@ -68,6 +68,6 @@ private:
 Panels::Entry entry("PigHelpPanel", [](const Json&) { return make<PigHelpPanel>(nullptr); });
 }  // namespace
 
-void PigPopups::showHelp(Then freeFoodValueGranted) {
+void PigPopups::showHelp(Callback freeFoodValueGranted) {
     layer()->addChild(make<PigHelpPanel>(std::move(freeFoodValueGranted)));
 }

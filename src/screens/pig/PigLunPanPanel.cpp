@@ -14,7 +14,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/PrizeWheel.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/pig/PigBoxes.h"
 #include "src/screens/pig/PigData.h"
@@ -25,12 +25,12 @@
 
 namespace {
 constexpr int kPage = 1520008;
-constexpr double kFades = 0.5, kRests = 0.1, kRadius = 182;
+constexpr double kFadeSeconds = 0.5, kStopSeconds = 0.1, kRadius = 182;
 constexpr double kBelow = 168, kAlone = 218;  // the free turn
 constexpr int64_t kHour = 3600, kDay = 86400;
 constexpr int kBoxes = 3;
 
-enum Way : int { forFood = 1, forNothing };  // or for an advert
+enum Payment : int { byFoodValue = 1, freeOrByAd };  // or for an advert
 enum Slot : int { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
 constexpr const char* kIcons[] = {"pigUI_foodIcon.png",     "pigUI_moreFoodIcon.png", "pigUI_speedUpIcon.png",
                                   "pigUI_moreGoldIcon.png", "pigUI_lessGoldIcon.png", "pigUI_icon_-1.png"};
@@ -45,8 +45,8 @@ struct Offer {  // as the server tells it
 class PigLunPanPanel : public PigPopup {
 public:
     void onExit() override {
-        held_ = {};
-        if (spinning()) credit(won_);
+        grantHolds_ = {};
+        if (isSpinning()) credit(won_);
     }
     void onEnter() override {
         AM::preloadAd(TM::AD_VODZPCJ);
@@ -54,15 +54,15 @@ public:
         for (int slot = 0; slot < kSlots; ++slot) showSlot(slot);
         AM::addSpine(node("lights"), "spine/pig/wheel_lights");
         AM::addSpine(node("btn_free"), "spine/pig/heceng_anniu");
-        showVip("btn_free/ad");
+        updateAdMark("btn_free/ad");
         onTap("btn_close", [this] {
-            if (spinning()) return;
-            tell(GPD::TYPE_CLOSE, 1);
+            if (isSpinning()) return;
+            track(GPD::TYPE_CLOSE, 1);
             close();
         });
-        onTap("btn_food", [this] { ask(forFood); });
-        onTap("btn_free", [this] { ask(forNothing); });
-        onNewDay([this] { request(); }, [this] { return spinning(); });
+        onTap("btn_food", [this] { tryTurn(byFoodValue); });
+        onTap("btn_free", [this] { tryTurn(freeOrByAd); });
+        onOutdated([this] { request(); }, [this] { return isSpinning(); });
         request();
     }
 
@@ -79,8 +79,8 @@ private:
     }
 
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("fine_food_lottery", {}, alive(this, [this](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("fine_food_lottery", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return PigTool::checkActiveOver(reply);
                                     const Json& data = reply.data();
                                     offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
@@ -104,33 +104,33 @@ private:
         auto button = node(name);
         if (on && !button->visible()) {
             button->setOpacity(0);
-            button->run(Act::fadeIn(kFades));
+            button->run(Act::fadeIn(kFadeSeconds));
         }
         button->setVisible(on);
     }
 
-    void ask(Way type) {
-        if (spinning()) return;
-        tapped(type);
+    void tryTurn(Payment type) {
+        if (isSpinning()) return;
+        trackClick(type);
         if (!offer_) return;
-        const bool food = type == forFood;
+        const bool food = type == byFoodValue;
         if ((food ? offer_->foodSurTimes : offer_->advSurTimes) <= 0)
             return TipMg::showTip(food ? LG::pig::haveNoLunpanTimeWithfv : LG::pig::haveNoLunpanTimeWithad);
-        turn(type);
+        requestTurn(type);
     }
 
-    void turn(Way type) {
-        const bool food = type == forFood;
+    void requestTurn(Payment type) {
+        const bool food = type == byFoodValue;
         const int64_t price = food ? offer_->foodTurnNeed : 0;
         claim(node(food ? "btn_food" : "btn_free"), {.link = "fine_food_turn",
                                                      .params = {{"type", int(type)}},
-                                                     .book =
+                                                     .apply =
                                                          [price, wheel = Weak<PigLunPanPanel>(this)](const Json& data) {
                                                              pay(price);
-                                                             if (wheel && wheel->there()) wheel->spin(data);
+                                                             if (wheel && wheel->isValid()) wheel->spin(data);
                                                              else credit(data);
                                                          },
-                                                     .failed = [this] { request(); },
+                                                     .onFailed = [this] { request(); },
                                                      .ad = food || offer_->free ? "" : TM::AD_VODZPCJ,
                                                      .others = node("bg")});
     }
@@ -140,21 +140,22 @@ private:
         const int slot = int(won["rewardId"].integer());
         if (slot < someFood || slot > boxes) return request();  // a plate that this wheel has not
         won_ = won;
-        held_ = {PigData::holdFoodMoney(won["foodValue"].integer()),
-                 PigData::holdBack(PigData::kSpeedUp, won["spendTime"].integer()),
-                 PigData::holdBack(PigData::kGold, won["golds"].integer())};
-        for (const Json& boxes : won["boxs"]) held_.push_back(PigData::holdBack(boxes[0].text(), boxes[1].integer()));
+        grantHolds_ = {PigData::holdFoodMoney(won["foodValue"].integer()),
+                       PigData::holdGrant(PigData::kSpeedUp, won["spendTime"].integer()),
+                       PigData::holdGrant(PigData::kGold, won["golds"].integer())};
+        for (const Json& boxes : won["boxs"])
+            grantHolds_.push_back(PigData::holdGrant(boxes[0].text(), boxes[1].integer()));
         turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] {
-                                      after(kRests, [this] { stand(); });
+                                      after(kStopSeconds, [this] { onWheelStopped(); });
                                   }});
     }
-    void stand() {
-        held_ = {};
+    void onWheelStopped() {
+        grantHolds_ = {};
         const Json award = credit(std::exchange(won_, {}));
         if (award.exists()) PigTool::showGetAwardPanel(award);
         request();
     }
-    bool spinning() const { return won_.exists(); }
+    bool isSpinning() const { return won_.exists(); }
 
     // Gives what is to be shown; absent for nothing.
     static Json credit(const Json& won) {
@@ -179,7 +180,7 @@ private:
             }
             case boxes:
                 if (!won.has("boxs") || !won["boxs"].empty())  // else they wait on the buy button
-                    PigBoxes::serve(PigData::levelRules().juniorBoxOpenFood, kBoxes);
+                    PigBoxes::placeJuniorBoxes(PigData::levelRules().juniorBoxOpenFood, kBoxes);
                 return award(PigPopups::Award::juniorBoxes, kBoxes);
             default:
                 return {};
@@ -188,7 +189,7 @@ private:
 
     std::optional<Offer> offer_;
     Json won_;  // while the wheel turns
-    std::vector<std::shared_ptr<void>> held_;
+    std::vector<std::shared_ptr<void>> grantHolds_;
 };
 
 Panels::Entry entry("PigLunPanPanel", [](const Json&) { return make<PigLunPanPanel>(); });

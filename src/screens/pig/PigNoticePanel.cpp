@@ -23,11 +23,11 @@ public:
         AM::saveLocalData("fineFoodPopup_" + PD::user.accid, "1");
         AM::addSpine(node("cook"), "spine/pig/chef");
         AM::addSpine(node("btn_go"), "spine/pig/heceng_anniu");
-        whenClosed([this] {
+        onCloseClick([this] {
             close();
             AM::showNextPop();
         });
-        whenTapped("btn_go", 0, [this] {
+        onTrackedClick("btn_go", 0, [this] {
             if (MainScene::panel(MainScene::hall)) Hall::enterFoodActivity();
             close();
         });

@@ -13,7 +13,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/screens/pig/Adverts.h"
+#include "src/screens/pig/AdPlacements.h"
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigGuideManager.h"
 #include "src/screens/pig/PigPopups.h"
@@ -37,27 +37,28 @@ void PigPanel::onEnter() {
     PigData::inHome = true;
     PigData::leaveHome = false;
     PM.forceNoShowResetNet = true;  // a lost connection comes back without a question
-    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    Machine::trackPage(kPage, GPD::TYPE_SHOW);
     load("pig/pig.csb");
-    AM::placeMusic(this, kMusic);
+    AM::playMusicWhileOpen(this, kMusic);
     fitScreen();
     animiPanel_ = add();
     animiPanel_->setOrder(kEffects);
     popPanel_ = add();
     popPanel_->setOrder(kPopups);
 
-    table_ = std::make_unique<PigTable>(PigTable::Board{.pigs = node("pigs"),
-                                                        .shop = node("btn_shop"),
-                                                        .income = node("moneyPerSecond"),
-                                                        .dragged = [this](std::optional<Vec2> at) { look(at); },
-                                                        .drawn = [this](int index) { boxes_->drawn(index); },
-                                                        .tapBox = [this](int index) { boxes_->tap(index); },
-                                                        .merges = checkHcFoodTask,
-                                                        .sawAdvert = watchAdNotifyServer});
+    table_ =
+        std::make_unique<PigTable>(PigTable::Board{.plates = node("pigs"),
+                                                   .shop = node("btn_shop"),
+                                                   .income = node("moneyPerSecond"),
+                                                   .onDragged = [this](std::optional<Vec2> at) { onDishDragged(at); },
+                                                   .onPlateDrawn = [this](int index) { boxes_->onPlateDrawn(index); },
+                                                   .onBoxTapped = [this](int index) { boxes_->tap(index); },
+                                                   .onMerge = checkHcFoodTask,
+                                                   .onAdWatched = watchAdNotifyServer});
     boxes_ = std::make_unique<PigBoxes>(PigBoxes::Board{.node = this,
                                                         .cell = [this](int index) { return table_->cell(index); },
                                                         .sync = [this] { syncDataToServer(true); },
-                                                        .sawAdvert = watchAdNotifyServer});
+                                                        .onAdWatched = watchAdNotifyServer});
     wireButtons();
     showDots();
     updateBuyBtnShow();
@@ -66,11 +67,11 @@ void PigPanel::onEnter() {
     setHC();
     for (int index = 1; index <= PigData::maxCount; ++index) table_->setItem(index, true);
     showProgress();
-    look({});
+    onDishDragged({});
     updateFreeFoodValue();
     updateBtnList();
     PigData::boxData.waitDropList.clear();
-    hearData();
+    listenForChanges();
     every(1, [this](double) { everySecond(); });
     every(0, [this](double) { everyFrame(); });
     PigLog::init();
@@ -107,12 +108,12 @@ void PigPanel::wireButtons() {
                                  {"Button_task", "PigTaskPanel"},
                                  {"Button_map", "PigHandbookPanel"}})
         onTap(button, [this, panel = panel] { Panels::open(panel, {}, popPanel_); });
-    onTap("Button_help", [this] { PigPopups::showHelp(alive(this, [this] { updateFreeFoodValue(); })); });
+    onTap("Button_help", [this] { PigPopups::showHelp(ifValid(this, [this] { updateFreeFoodValue(); })); });
     onTap("Button_freeFoodValue", [this] {
         if (PigData::allBuyData.freeGetFoodMoneyLeftTimes <= 0)
             return TipMg::showTip(LG::pig::getFreeFoodValueMaxTimes);
         if (!PigData::allBuyData.freeGetFoodMoneyEnable) return;
-        PigPopups::showFreeFoodValue(alive(this, [this] { updateFreeFoodValue(); }));
+        PigPopups::showFreeFoodValue(ifValid(this, [this] { updateFreeFoodValue(); }));
     });
     onTap("Button_superBox", [this] { openSuperBox(); });
     onTap("btn_autoHc", [] {
@@ -126,7 +127,7 @@ void PigPanel::wireButtons() {
     onTap("btn_shop", [this] { openShop(); });
 }
 
-void PigPanel::hearData() {
+void PigPanel::listenForChanges() {
     listen(TM::UPDATE_PIG_MONEY, [this](const Event& event) {
         showMoney();
         if (event.value["addSatate"].flag()) showGain(event.value["count"].integer());
@@ -161,15 +162,15 @@ void PigPanel::hearData() {
         if (isActiveCloseShow_) return;
         isActiveCloseShow_ = true;
         DialogMg::showDialog(LG::pig::activeEnd, {.showType = DialogMg::okOnly,
-                                                  .func = alive(this, [this] { after(0, [this] { close(); }); })});
+                                                  .func = ifValid(this, [this] { after(0, [this] { close(); }); })});
     });
-    for (const char* reason : {TM::NEW_DAY, TM::AFRESH}) listen(reason, [] { PigData::askAfresh(); });
+    for (const char* reason : {TM::NEW_DAY, TM::ACCOUNT_RELOADED}) listen(reason, [] { PigData::reloadFarm(); });
     listen(TM::UPDATE_PIG_FREE_GET_FOODMONEY, [this] { updateFreeFoodValue(); });
     onBackground([this] {  // it may never come back; a game that closes in the background is told once more
         if (std::exchange(PigData::inHome, false)) syncDataToServer(true);
     });
     onForeground([this](int64_t) {
-        PigData::comeBack();
+        PigData::handleReturn();
         PigData::inHome = true;
     });
 }
@@ -182,8 +183,8 @@ void PigPanel::showBoostEffect(const char* name, const std::string& gain, bool n
 }
 
 void PigPanel::everySecond() {
-    PigData::guideIsOver ? boxes_->count() : boxes_->begin();
-    boxes_->land();
+    PigData::guideIsOver ? boxes_->count() : boxes_->restartTimers();
+    boxes_->landNextBox();
     if (PigData::offlineData.haveAward) {
         PigData::offlineData.haveAward = false;
         Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, PigData::offlineData.totalAward);
@@ -199,7 +200,7 @@ void PigPanel::everyFrame() {
 }
 
 void PigPanel::leave() {
-    Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+    Machine::trackPage(kPage, GPD::TYPE_CLOSE);
     syncDataToServer(true);
     close();
 }

@@ -32,7 +32,7 @@ private:
     using Done = std::function<void()>;
     void fitScreen();
     void wireButtons();
-    void hearData();
+    void listenForChanges();
     void showBoostEffect(const char* name, const std::string& gain, bool newGet);
     void everySecond();
     void everyFrame();
@@ -49,8 +49,8 @@ private:
     void showDots();
     void setHC();
     void updateSpeedUp();
-    void countBoost(const char* button, bool on, const int64_t& left, int& timer, Done each);
-    void look(std::optional<Vec2> at);
+    void showBoostTime(const char* button, bool on, const int64_t& left, int& timer, Done each);
+    void onDishDragged(std::optional<Vec2> at);
 
     // Buying (PigBuying.cpp)
     void clickBuy();
@@ -71,7 +71,7 @@ private:
     // The guide (PigGuide.cpp)
     void guideNextStep();
     void showMergeGuide(int grade, bool isFirst);
-    void askGuideReward();
+    void requestGuideReward();
 
     Node *popPanel_ = nullptr, *animiPanel_ = nullptr;
     std::unique_ptr<PigTable> table_;

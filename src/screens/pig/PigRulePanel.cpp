@@ -21,7 +21,7 @@ public:
         setText("time", LG::pig::activeTime + PD::pigOpenState.startTime + " - " + PD::pigOpenState.endTime);
         auto scroll = node<ScrollView>("scroll");
         RichText* rules = writeRules(scroll->width() - 2 * kBeside);
-        const Found<Node> parts[] = {node("time"), node("title"), rules};
+        const CheckedPtr<Node> parts[] = {node("time"), node("title"), rules};
         double needed = kGap;
         for (const auto& part : parts) needed += part->height() + kGap;
         const double high = std::max(needed, scroll->height());

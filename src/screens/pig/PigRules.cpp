@@ -14,30 +14,30 @@
 
 namespace PigData {
 namespace {
-constexpr int kGoldEvery = 3;  // ticks; a speed-up pays as much each tick
+constexpr int kTicksPerPayout = 3;  // ticks; a speed-up pays as much each tick
 // A price is whole: 1.13 times 100 is 113, though reckoned as 112.99...
-constexpr double kNearlyWhole = 1e-6;
+constexpr double kRoundingTolerance = 1e-6;
 
-int tick = 0;  // its schedule on the root view; 0: none runs
+int tickTimer = 0;  // its schedule on the root view; 0: none runs
 
 bool isIn(const std::vector<int>& range, int grade) { return std::ranges::find(range, grade) != range.end(); }
 
 // One more of `needed`. True when that many are full; the count then begins anew.
-bool counted(int& count, int needed) {
+bool countUpTo(int& count, int needed) {
     if (count < needed && ++count < needed) return false;
     count = 0;
     return true;
 }
 
-int anyPlace() { return Random::between(0, std::max(1, int(homeBuyData.freeLevelUpRange.size())) - 1); }
+int randomOfferIndex() { return Random::between(0, std::max(1, int(homeBuyData.freeLevelUpRange.size())) - 1); }
 int gradeAt(int place) {
     const auto& range = homeBuyData.freeLevelUpRange;
     return range.empty() ? 1 : range[std::min(size_t(place), range.size() - 1)];
 }
 
 // True when it has ended now.
-bool cooledDown(bool& ready, int64_t until) {
-    if (ready || PD::secondsTo(until) > 0) return false;
+bool endCooldown(bool& ready, int64_t until) {
+    if (ready || PD::secondsUntil(until) > 0) return false;
     return ready = true;
 }
 }  // namespace
@@ -59,28 +59,28 @@ void initData() {
 // It lives on the root view, so that it goes on while the loader gives way to the board.
 void checkTick() {
     stopTick();
-    reckonedAt = PD::getServerTime_Sec();
-    if (MainScene::root()) tick = MainScene::root()->every(outputUnitTime, [](double) { calculateTimeOffset(1); });
+    goldCountedUntil = PD::getServerTime_Sec();
+    if (MainScene::root()) tickTimer = MainScene::root()->every(outputUnitTime, [](double) { calculateTimeOffset(1); });
 }
 
 void stopTick() {
-    if (tick && MainScene::root()) MainScene::root()->cancel(tick);
-    tick = 0;
+    if (tickTimer && MainScene::root()) MainScene::root()->cancel(tickTimer);
+    tickTimer = 0;
 }
 
 void calculateTimeOffset(double seconds) {
-    if (!tick) return;
-    reckonedAt = PD::getServerTime_Sec();
+    if (!tickTimer) return;
+    goldCountedUntil = PD::getServerTime_Sec();
     const auto whole = int64_t(seconds);
     if (outputPerSecond > 0) {
-        const int64_t gold = goldIn(kGoldEvery * whole);
+        const int64_t gold = goldIn(kTicksPerPayout * whole);
         ++tickTimes;
         if (inHome && speedUpData.isInSpeedUp) {
             setMoney(gold, true);
             tickTimes = 0;
             speedUpData.leftTime -= whole;
             if (speedUpData.leftTime <= 0) setSpeedUp(false);
-        } else if (tickTimes >= kGoldEvery) {
+        } else if (tickTimes >= kTicksPerPayout) {
             setMoney(gold, true);
             tickTimes = 0;
         }
@@ -89,8 +89,8 @@ void calculateTimeOffset(double seconds) {
         if (autoHcData.leftTime > whole) autoHcData.leftTime -= whole;
         else setAutoHc(false);
     }
-    if (cooledDown(allBuyData.buyByAdEnable, allBuyData.buyByAdCDTime)) Events::dispatch(TM::UPDATE_PIG_AD_BUY_ENABLE);
-    if (cooledDown(allBuyData.freeGetFoodMoneyEnable, allBuyData.freeGetFoodMoneyCDTime))
+    if (endCooldown(allBuyData.buyByAdEnable, allBuyData.buyByAdCDTime)) Events::dispatch(TM::UPDATE_PIG_AD_BUY_ENABLE);
+    if (endCooldown(allBuyData.freeGetFoodMoneyEnable, allBuyData.freeGetFoodMoneyCDTime))
         Events::dispatch(TM::UPDATE_PIG_FREE_GET_FOODMONEY);
 }
 
@@ -102,7 +102,7 @@ void calculateOutputPerSecond() {
     Events::dispatch(TM::UPDATE_PIG_TICK_PER_SECOND);
 }
 
-int64_t goldIn(int64_t seconds) { return Whole::product(outputPerSecond, seconds); }
+int64_t goldIn(int64_t seconds) { return Whole::clampedProduct(outputPerSecond, seconds); }
 
 // --- Dishes and the level
 
@@ -125,7 +125,7 @@ void updateItemData(int index, int grade, bool withAnimi, int realGrade) {
         initCurentRange();
         homeBuyData.staticLevel = gradeAt(int(homeBuyData.freeLevelUpRange.size()) - 1);
         homeBuyData.staticLeftTimes = levelRules().maxLvFoodRefreshTimes;
-        homeBuyData.buyLevelIndex = anyPlace();
+        homeBuyData.buyLevelIndex = randomOfferIndex();
     }
     calculateOutputPerSecond();
     Events::dispatch(TM::UPDATE_PIG_UPDATE_FOOD, Json{{"index", index}, {"withAnimi", withAnimi}});
@@ -147,15 +147,15 @@ int getAvaliableIndex() {
 
 // --- Buying
 
-void offerAny() {
+void offerRandomDish() {
     homeBuyData.staticLeftTimes = 0;
-    homeBuyData.buyLevelIndex = anyPlace();
+    homeBuyData.buyLevelIndex = randomOfferIndex();
     homeBuyData.staticLevel = gradeAt(homeBuyData.buyLevelIndex);
 }
 
 void buyFood() {
     if (const int box = getMaxLevelDropBox(); box > 0) return addDropBox(box, -1);
-    if (homeBuyData.staticLeftTimes <= 0) return offerAny();
+    if (homeBuyData.staticLeftTimes <= 0) return offerRandomDish();
     --homeBuyData.staticLeftTimes;
     homeBuyData.staticLevel = gradeAt(homeBuyData.buyLevelIndex);
 }
@@ -167,7 +167,7 @@ int64_t getGoodBuyPrice(int grade) {
     const int64_t bought = size_t(grade) < times.size() ? times[size_t(grade)] : 0;
     if (bought == 0) return food->buyPrice;
     return Json(std::floor(double(food->buyPrice) * std::pow(1 + food->addCoefficient / 10000.0, double(bought)) +
-                           kNearlyWhole))
+                           kRoundingTolerance))
         .integer();
 }
 
@@ -181,14 +181,14 @@ void addBuyCount(int grade, int count) {
 bool checkBuyLevel(int grade) {
     const int needed = levelRules().buyTimesTrigerLvUp;
     if (!isIn(homeBuyData.freeLevelUpRange, grade) || !guideIsOver || needed <= 0) return false;
-    return counted(homeBuyData.curInRangeBuyTimes, needed);
+    return countUpTo(homeBuyData.curInRangeBuyTimes, needed);
 }
 
 bool checkHcLevel(int grade) {
     const FoodSundry& rules = levelRules();
     if (!isIn(hcData.freeLevelUpRange, grade) || !guideIsOver) return false;
     if (rules.TrigerLvUpMaxNum <= 0 || hcData.curFreeLevelUpTimes >= rules.TrigerLvUpMaxNum) return false;
-    if (!counted(hcData.curInRangeHcTimes, rules.matchTimesTrigerLvUp)) return false;
+    if (!countUpTo(hcData.curInRangeHcTimes, rules.matchTimesTrigerLvUp)) return false;
     ++hcData.curFreeLevelUpTimes;
     return true;
 }

@@ -18,7 +18,7 @@
 namespace {
 using PigPopups::BuyWith;
 
-constexpr int kPage = 1520004, kByAdvert = 1000, kByFoodValue = 3000;  // added to the grade that was tapped
+constexpr int kPage = 1520004, kByAd = 1000, kByFoodValue = 3000;  // added to the grade that was tapped
 constexpr int kColumns = 4;
 constexpr Vec2 kStep{231, 286};
 constexpr int kFarOpacity = 110;
@@ -74,7 +74,7 @@ private:
             return {BuyWith::foodValue, rules.BuyFoodCostFoodValue[place]};
         const bool ad = grade == rules.storeCanGetFoodByWatchVideo && PigData::allBuyData.buyByAdLeftTimes > 0 &&
                         PigData::allBuyData.buyByAdEnable;
-        return {ad ? BuyWith::advert : BuyWith::gold, 0};
+        return {ad ? BuyWith::ad : BuyWith::gold, 0};
     }
 
     void showAll() {
@@ -102,7 +102,7 @@ private:
 
     void showPrice(const ByName& card, int grade, bool sold) {
         const Sale sale = saleOf(grade);
-        const bool ad = sale.with == BuyWith::advert;
+        const bool ad = sale.with == BuyWith::ad;
         auto button = card.node<Button>("btn_buy");
         button->setPicture(!sold ? "pigUI_btn_3.png" : ad ? "pigUI_btn_2.png" : "pigUI_btn_1.png");
         button->setTouchEnabled(sold);
@@ -123,15 +123,15 @@ private:
     }
 
     void buy(int grade, Sale sale) {
-        if (sale.with == BuyWith::advert) tell(GPD::TYPE_CLICK, kByAdvert + grade);
+        if (sale.with == BuyWith::ad) track(GPD::TYPE_CLICK, kByAd + grade);
         if (sale.with == BuyWith::foodValue) {
-            tell(GPD::TYPE_CLICK, kByFoodValue + grade);
+            track(GPD::TYPE_CLICK, kByFoodValue + grade);
             if (PigData::allBuyData.buyByFoodMoneyLeftTimes <= 0)
                 return TipMg::showTip(LG::pig::buyFoodWithFoodValueMaxTimes);
         }
         buy_(
             sale.with, grade,
-            [here = alive(this, [this] { bought(); })]() mutable {
+            [here = ifValid(this, [this] { bought(); })]() mutable {
                 TipMg::showTip(LG::buySuccess);
                 here();
             },
@@ -145,7 +145,7 @@ private:
 };
 
 Panels::Entry entry("PigShopPanel",
-                    [](const Json&) { return make<PigShopPanel>([](BuyWith, int, PigPopups::Then, int64_t) {}); });
+                    [](const Json&) { return make<PigShopPanel>([](BuyWith, int, PigPopups::Callback, int64_t) {}); });
 }  // namespace
 
 void PigPopups::showShop(Buy buy) { layer()->addChild(make<PigShopPanel>(std::move(buy))); }

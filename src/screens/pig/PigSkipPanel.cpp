@@ -7,8 +7,8 @@
 #include "engine/io/Files.h"
 #include "engine/widgets/Animation.h"
 #include "engine/widgets/Widgets.h"
-#include "src/features/modes/Farewell.h"
 #include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/SceneTransition.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
@@ -26,17 +26,17 @@ constexpr const char* kAnimations[] = {"spine/pig/hechengandjiasu",        "spin
                                        "spine/pig/heceng_putong_shandian", "spine/pig/heceng_anniu",
                                        "spine/pig/heceng_hezi_fuhezi",     "spine/pig/heceng_hezi_lvhezi"};
 constexpr int kSteps = 9, kTries = 10;
-constexpr double kStep = 0.2, kLeaves = 1, kOpens = 0.1, kGoldWaits = 2;
+constexpr double kStepSeconds = 0.2, kCloseDelay = 1, kOpenDelay = 0.1, kGoldRetrySeconds = 2;
 
 class PigSkipPanel : public BaseGame {
 public:
     void onEnter() override {
-        Farewell::say();
+        SceneTransition::start();
         load("pig/pigLoading.csb");
         AM::fitBg(node("terraces"));
         AM::saveLocalData("fineFoodPopup_" + PD::user.accid, "1");  // who is here needs no invitation
         showProgress(0, false);
-        timer_ = every(kStep, [this](double) { step(); });
+        timer_ = every(kStepSeconds, [this](double) { step(); });
         if (PD::getFuncState(PD::funcEnums::ActFood) < PD::funcLockStateEnums::End)
             PD::setFuncState(PD::funcEnums::ActFood, PD::funcLockStateEnums::End);
         GD::foodSundry.fill(Files::readJson(kTable));
@@ -49,7 +49,7 @@ public:
 
 private:
     void showProgress(int percent, bool animated) {
-        if (animated) node<Bar>("bar")->runTo(percent, kStep);
+        if (animated) node<Bar>("bar")->animateTo(percent, kStepSeconds);
         else node<Bar>("bar")->setPercent(percent);
         setText("progressText", percent >= 100 ? std::string(LG::pig::resourcesLoadOver)
                                                : LG::resourceIsLoading + std::to_string(percent) + "%");
@@ -57,66 +57,67 @@ private:
 
     void giveUp(const std::string& why) {
         TipMg::showTip(why);
-        after(kLeaves, [this] { close(); });
+        after(kCloseDelay, [this] { close(); });
     }
 
     void fetch() {
         PigData::init();
-        good_ = false;
+        isLoaded_ = false;
         if (tries_-- <= 0) return giveUp(LG::serverDataLoadFailed);
-        if (PigData::awaitsGold()) return void(after(kGoldWaits, [this] { fetch(); }));
-        PigData::finishReport(alive(this, [this](bool known) { known ? ask() : giveUp(LG::serverDataLoadFailed); }));
+        if (PigData::isAwaitingGold()) return void(after(kGoldRetrySeconds, [this] { fetch(); }));
+        PigData::finishReport(
+            ifValid(this, [this](bool known) { known ? requestFarm() : giveUp(LG::serverDataLoadFailed); }));
     }
 
-    void ask() {
+    void requestFarm() {
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return giveUp(reply.message());
             ++done_;
-            take(reply.data());
+            applyFarm(reply.data());
         };
-        Machine::requestMsg("pig_getInfo", {}, alive(this, answered), {.withAnimi = false});
+        Machine::requestMsg("pig_getInfo", {}, ifValid(this, answered), {.withAnimi = false});
     }
 
-    void take(const Json& data) {
-        PigData::curGuideStep = PigGuideManager::resumed(int(data["cur_guide_step"].integer()));
+    void applyFarm(const Json& data) {
+        PigData::curGuideStep = PigGuideManager::resumeStepFor(int(data["cur_guide_step"].integer()));
         PigData::guideIsOver = PigData::curGuideStep >= PigData::maxGuideStep;
         PigData::fill(data);
         best_ = 0;
         for (const PigData::Cell& cell : PigData::pigDatas) best_ = std::max(best_, cell.grade);
-        if (!PigData::guideIsOver) PigGuideManager::layDishes(PigData::curGuideStep);
+        if (!PigData::guideIsOver) PigGuideManager::placeDishes(PigData::curGuideStep);
         PigData::initData();
-        PigData::offerAny();
-        good_ = data["gold"].exists();
-        catchUp();
+        PigData::offerRandomDish();
+        isLoaded_ = data["gold"].exists();
+        reportMissedLevels();
     }
 
     // A level whose report was lost is reported now.
-    void catchUp() {
+    void reportMissedLevels() {
         if (PigData::maxCurGrade >= best_) {
             ++done_;
             return;
         }
         ++PigData::maxCurGrade;
-        PigData::upGradeToServer(nullptr, alive(this, [this](int64_t foodValue) {
+        PigData::upGradeToServer(nullptr, ifValid(this, [this](int64_t foodValue) {
                                      if (foodValue <= 0) {
                                          ++done_;
                                          return;
                                      }
                                      PigData::setFoodMoney(foodValue, true, true);
-                                     catchUp();
+                                     reportMissedLevels();
                                  }));
     }
 
     void step() {
         if (animation_ < std::size(kAnimations)) {
-            if (auto found = Animation::find(kAnimations[animation_++])) found->look();
+            if (auto found = Animation::find(kAnimations[animation_++])) found->partPictures();
             ++done_;
         }
-        if (done_ == kSteps && good_) {
+        if (done_ == kSteps && isLoaded_) {
             cancel(timer_);
             showProgress(100, false);
-            after(kOpens, [this] {
-                Farewell::say();
+            after(kOpenDelay, [this] {
+                SceneTransition::start();
                 Panels::open("PigPanel", {}, parent());
                 close();
             });
@@ -131,7 +132,7 @@ private:
 
     int done_ = 0, tries_ = kTries, timer_ = 0, best_ = 0;
     size_t animation_ = 0;
-    bool good_ = false;
+    bool isLoaded_ = false;
 };
 Panels::Entry entry("PigSkipPanel", [](const Json&) { return make<PigSkipPanel>(); });
 }  // namespace

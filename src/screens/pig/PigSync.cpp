@@ -13,9 +13,9 @@
 namespace {
 constexpr int kLevelPage = 1520017;
 enum Task { merge = 3, purchase = 4, watchedAd = 8 };
-constexpr double kFlies = 0.5;  // a new button, from the middle of the screen to its place
+constexpr double kFlySeconds = 0.5;  // a new button, from the middle of the screen to its place
 
-void report(Task task) { AM::insist("set_daily_task", {{"id", int(task)}, {"num", 1}}); }
+void report(Task task) { AM::sendUntilAnswered("set_daily_task", {{"id", int(task)}, {"num", 1}}); }
 
 void reportOwed(Task task, int& owed) {
     if (owed <= 0) return;
@@ -35,7 +35,7 @@ void PigPanel::syncDataToServer(bool force) {
         if (PigData::pigInfoData.exists()) PigData::pigInfoData.set("daily_task_tips", reply.data()["daily_task_tips"]);
         Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
     };
-    PigData::report(alive(this, answered));
+    PigData::report(ifValid(this, answered));
 }
 
 void PigPanel::checkBuyFoodTask() { reportOwed(purchase, PigData::taskData.buyFoodLeftTimes); }
@@ -54,13 +54,14 @@ void PigPanel::levelUp() {
         else silent.push_back(number);
     }
     showProgress();
-    PigData::upGradeToServer(this, alive(this, [this, announced, silent](int64_t value) {
+    PigData::upGradeToServer(this, ifValid(this, [this, announced, silent](int64_t value) {
                                  updateFreeMark();
                                  auto celebrated = [=, this, held = PigData::holdFoodMoney(value)] {
-                                     PigPopups::payOut(this, value, kLevelPage, "upgradeMultiple", PigLog::sendPigLog,
-                                                       [=, this] { unlock(announced, silent); });
+                                     PigPopups::offerDoubleFoodValue(this, value, kLevelPage, "upgradeMultiple",
+                                                                     PigLog::sendPigLog,
+                                                                     [=, this] { unlock(announced, silent); });
                                  };
-                                 PigPopups::showLevelUp(PigData::maxCurGrade - 1, alive(this, std::move(celebrated)));
+                                 PigPopups::showLevelUp(PigData::maxCurGrade - 1, ifValid(this, std::move(celebrated)));
                              }));
     updateBuyBtnShow();
 }
@@ -68,14 +69,14 @@ void PigPanel::levelUp() {
 void PigPanel::unlock(int feature, const std::vector<int>& silent) {
     if (!silent.empty()) updateBuyBtnShow();
     if (!feature) return updateBtnList();  // what an earlier level brought, whose answer was lost
-    PigPopups::showFeatureUnlock(feature, alive(this, [this, feature] {
+    PigPopups::showFeatureUnlock(feature, ifValid(this, [this, feature] {
                                      updateBtnList();
                                      updateFreeFoodValue();
                                      auto button = node(feature == PigData::LunPan   ? "Button_zhuanpan"
                                                         : feature == PigData::Tujian ? "Button_map"
                                                                                      : "Button_freeFoodValue");
                                      const Vec2 place = button->position();
-                                     button->setPosition(button->parent()->ownPoint(worldPoint(view()->position())));
-                                     button->run(Act::ease(Ease::out2, Act::moveTo(kFlies, place)));
+                                     button->setPosition(button->parent()->localPoint(worldPoint(view()->position())));
+                                     button->run(Act::ease(Ease::out2, Act::moveTo(kFlySeconds, place)));
                                  }));
 }

@@ -20,32 +20,32 @@ using PigData::boxNormal;
 using PigData::boxShowNormal;
 
 namespace {
-constexpr double XOffset = 195, YOffset = 175;  // between two plates
-constexpr Size kSquare{150, 150};               // where a plate can be touched
-constexpr int kDragged = 12, kMerging = 13;     // above all plates
-constexpr double kAside = 80, kMove = 0.2;      // of a merge
-constexpr double kPop = 1.4, kPulse = 1.2, kLit = 1.1, kBeat = 0.1, kHop = 10;
+constexpr double XOffset = 195, YOffset = 175;     // between two plates
+constexpr Size kSquare{150, 150};                  // where a plate can be touched
+constexpr int kDragged = 12, kMerging = 13;        // above all plates
+constexpr double kAside = 80, kMoveSeconds = 0.2;  // of a merge
+constexpr double kPop = 1.4, kPulse = 1.2, kLit = 1.1, kBeatSeconds = 0.1, kHop = 10;
 constexpr int kLight = 153;
-constexpr double kFalls = 0.3, kBoxScale = 0.9, kBoxRests = 2;
-constexpr double kRise = 100, kRises = 1, kMelts = 0.5, kFloatAt = 25;
-constexpr int kEachFloat = 3;  // seconds, and their worth
+constexpr double kFallSeconds = 0.3, kBoxScale = 0.9, kBoxRestSeconds = 2;
+constexpr double kRiseDistance = 100, kRiseSeconds = 1, kFadeSeconds = 0.5, kFloatAt = 25;
+constexpr int kFloatSeconds = 3;  // seconds, and their worth
 
 std::string pictureOf(int grade) { return "pig_" + std::to_string(grade) + ".png"; }
 
 // At rest, then once through its motion, for ever.
 void cycle(Skeleton* box) {
-    box->run(Act::forever(
-        Act::sequence({Act::call([box] { AM::playSpine(box, {.playName = "animation_stop"}); }), Act::wait(kBoxRests),
-                       Act::call([box] { AM::playSpine(box, {.loop = false}); }), Act::wait(kBoxRests)})));
+    box->run(Act::forever(Act::sequence(
+        {Act::call([box] { AM::playSpine(box, {.playName = "animation_stop"}); }), Act::wait(kBoxRestSeconds),
+         Act::call([box] { AM::playSpine(box, {.loop = false}); }), Act::wait(kBoxRestSeconds)})));
 }
 }  // namespace
 
 PigTable::PigTable(Board board) : board_(std::move(board)) {
-    auto sample = board_.pigs->child("pigItem");
+    auto sample = board_.plates->child("pigItem");
     for (int index = 1; index <= PigData::maxCount; ++index) {
         Ref<Node> view = sample->clone();
         view->setTag(index);
-        board_.pigs->addChild(view, index);
+        board_.plates->addChild(view, index);
         Cell& cell = cells_[size_t(index)];
         cell.view = view.get();
         cell.icon = view->find<Image>("icon");
@@ -56,7 +56,7 @@ PigTable::PigTable(Board board) : board_(std::move(board)) {
         cell.light->setOpacity(kLight);
         cell.light->setPosition(cell.icon->position());
     }
-    auto* touch = board_.pigs->parent()->child("touch").get();
+    auto* touch = board_.plates->parent()->child("touch").get();
     touch->listenTouch({.began = [this](const Touch& t) { return onTouchBegan(t.point), true; },
                         .moved = [this](const Touch& t) { onTouchMoved(t.point); },
                         .ended = [this](const Touch& t) { onTouchEnded(t.point); },
@@ -69,7 +69,7 @@ Vec2 PigTable::getPosByIndex(int index) {
 }
 
 int PigTable::plateAt(Vec2 world) const {
-    const Vec2 point = board_.pigs->ownPoint(world);
+    const Vec2 point = board_.plates->localPoint(world);
     for (int index = 1; index <= PigData::maxCount; ++index)
         if (AM::coll_p_r(point, getPosByIndex(index), kSquare)) return index;
     return 0;
@@ -77,7 +77,7 @@ int PigTable::plateAt(Vec2 world) const {
 
 // --- What lies on a plate
 
-void PigTable::goHome(int index) const {
+void PigTable::resetPosition(int index) const {
     cell(index)->setPosition(getPosByIndex(index));
     cell(index)->setOrder(index);
 }
@@ -85,8 +85,8 @@ void PigTable::goHome(int index) const {
 void PigTable::setItem(int index, bool init, bool withAnimi) {
     if (index < 1 || index > PigData::maxCount) return;
     Cell& cell = cells_[size_t(index)];
-    const int grade = held(index).grade;
-    goHome(index);
+    const int grade = plate(index).grade;
+    resetPosition(index);
     cell.light->setVisible(false);
     cell.view->setVisible(grade != 0);
     cell.box->removeChildren();
@@ -110,58 +110,60 @@ void PigTable::setItem(int index, bool init, bool withAnimi) {
     cell.box->stopActions();
     cell.box->setPosition(middle);
     if (withAnimi && grade != 0) {
-        cell.icon->run(Act::sequence({Act::scaleTo(kBeat, kPop), Act::scaleTo(kBeat, 1)}));
+        cell.icon->run(Act::sequence({Act::scaleTo(kBeatSeconds, kPop), Act::scaleTo(kBeatSeconds, 1)}));
         cell.box->setPosition(middle + Vec2{0, Stage::size().height});
-        cell.box->run(Act::moveTo(kFalls, middle));
+        cell.box->run(Act::moveTo(kFallSeconds, middle));
     }
     showBest();
     outputMoneyShow(index, init);
-    board_.drawn(index);
+    board_.onPlateDrawn(index);
 }
 
 // The best dish stands on gold.
 void PigTable::showBest() const {
     int best = 0;
     for (int index = 1; index <= PigData::maxCount; ++index)
-        if (held(index).grade > (best ? held(best).grade : 1)) best = index;
-    auto* light = board_.pigs->child("best").get();
+        if (plate(index).grade > (best ? plate(best).grade : 1)) best = index;
+    auto* light = board_.plates->child("best").get();
     light->setVisible(best != 0);
     if (best) light->setPosition(getPosByIndex(best));
 }
 
 void PigTable::outputMoneyShow(int index, bool showDelay) {
     Cell& cell = cells_[size_t(index)];
-    cell.view->cancel(cell.earns);
-    if (held(index).grade <= 0) return;
+    cell.view->cancel(cell.incomeTimer);
+    if (plate(index).grade <= 0) return;
     const bool fast = PigData::speedUpData.isInSpeedUp;
-    const double period = PigData::outputUnitTime * (fast ? 1 : kEachFloat);
+    const double period = PigData::outputUnitTime * (fast ? 1 : kFloatSeconds);
     auto go = [this, index, period] {
-        cells_[size_t(index)].earns = cells_[size_t(index)].view->every(period, [this, index](double) { earn(index); });
+        cells_[size_t(index)].incomeTimer =
+            cells_[size_t(index)].view->every(period, [this, index](double) { showIncome(index); });
     };
     if (!showDelay) return go();
-    cell.earns = cell.view->after(Random::unit() * period, [this, index, go] {
-        earn(index);
+    cell.incomeTimer = cell.view->after(Random::unit() * period, [this, index, go] {
+        showIncome(index);
         go();
     });
 }
 
-void PigTable::earn(int index) {
+void PigTable::showIncome(int index) {
     Cell& cell = cells_[size_t(index)];
-    const int grade = held(index).grade;
+    const int grade = plate(index).grade;
     const FoodSundry* food = GD::foodSundry[grade];
     if (!food) return;
-    if (!cell.hcState && !(pigSel_ && held(pigSel_).grade == grade)) {
-        cell.icon->run(Act::sequence({Act::together({Act::scaleTo(kBeat, kPulse), Act::moveBy(kBeat, {0, kHop})}),
-                                      Act::together({Act::scaleTo(kBeat, 1), Act::moveBy(kBeat, {0, -kHop})})}));
+    if (!cell.hcState && !(pigSel_ && plate(pigSel_).grade == grade)) {
+        cell.icon->run(
+            Act::sequence({Act::together({Act::scaleTo(kBeatSeconds, kPulse), Act::moveBy(kBeatSeconds, {0, kHop})}),
+                           Act::together({Act::scaleTo(kBeatSeconds, 1), Act::moveBy(kBeatSeconds, {0, -kHop})})}));
     }
     Ref<Node> text = board_.income->clone();
     text->setName("outputShow");
     text->setVisible(true);
-    ByName(text).setText("Text_1", "+" + PigTool::getRPScoreShow(kEachFloat * food->getCoinSpeed));
+    ByName(text).setText("Text_1", "+" + PigTool::getRPScoreShow(kFloatSeconds * food->getCoinSpeed));
     text->setPosition({cell.view->width() / 2, cell.view->height() / 2 + kFloatAt});
     cell.view->addChild(text);
-    text->run(Act::sequence({Act::moveBy(kRises, {0, kRise}), Act::removeSelf()}));
-    text->run(Act::sequence({Act::wait(kRises - kMelts), Act::fadeOut(kMelts)}));
+    text->run(Act::sequence({Act::moveBy(kRiseSeconds, {0, kRiseDistance}), Act::removeSelf()}));
+    text->run(Act::sequence({Act::wait(kRiseSeconds - kFadeSeconds), Act::fadeOut(kFadeSeconds)}));
 }
 
 // --- Dragging
@@ -169,22 +171,22 @@ void PigTable::earn(int index) {
 void PigTable::onTouchBegan(Vec2 point) {
     pigSel_ = 0;
     const int index = plateAt(point);
-    if (!index || held(index).status != PigData::isFree) return;
-    if (held(index).grade < 0) return board_.tapBox(index);
-    if (held(index).grade == 0) return;
+    if (!index || plate(index).status != PigData::isFree) return;
+    if (plate(index).grade < 0) return board_.onBoxTapped(index);
+    if (plate(index).grade == 0) return;
     pigSel_ = index;
-    held(index).status = PigData::isHeld;
+    plate(index).status = PigData::isHeld;
     Cell& cell = cells_[size_t(index)];
-    cell.view->cancel(cell.earns);
+    cell.view->cancel(cell.incomeTimer);
     if (auto text = cell.view->child("outputShow")) text->remove();
     setItemHighlight(index, true);
 }
 
 void PigTable::onTouchMoved(Vec2 point) {
     if (!pigSel_) return;
-    cell(pigSel_)->setPosition(board_.pigs->ownPoint(point));
+    cell(pigSel_)->setPosition(board_.plates->localPoint(point));
     cell(pigSel_)->setOrder(kDragged);
-    board_.dragged(point);
+    board_.onDragged(point);
 }
 
 void PigTable::onTouchEnded(std::optional<Vec2> point) {
@@ -192,51 +194,51 @@ void PigTable::onTouchEnded(std::optional<Vec2> point) {
     const int start = pigSel_;
     setItemHighlight(start, false);
     pigSel_ = 0;
-    board_.dragged({});
+    board_.onDragged({});
     if (!point) return putBack(start);
-    cell(start)->setPosition(board_.pigs->ownPoint(*point));
+    cell(start)->setPosition(board_.plates->localPoint(*point));
     if (checkSaleFood(start)) sell(start);
     else drop(start, *point);
 }
 
 void PigTable::putBack(int index) {
-    held(index).status = PigData::isFree;
-    goHome(index);
+    plate(index).status = PigData::isFree;
+    resetPosition(index);
     outputMoneyShow(index, false);
 }
 
 bool PigTable::checkSaleFood(int index) const {
     const Node* view = cell(index);
-    return board_.shop->covers(view->worldPoint({view->width() / 2, view->height() / 2}));
+    return board_.shop->containsPoint(view->worldPoint({view->width() / 2, view->height() / 2}));
 }
 
 void PigTable::sell(int index) {
-    if (const FoodSundry* food = GD::foodSundry[held(index).grade]) PigData::setMoney(food->salePrice, true);
+    if (const FoodSundry* food = GD::foodSundry[plate(index).grade]) PigData::setMoney(food->salePrice, true);
     PigTool::playMoneyAnimi();
-    held(index).status = PigData::isFree;
+    plate(index).status = PigData::isFree;
     PigData::updateItemData(index, 0);
 }
 
 void PigTable::drop(int start, Vec2 point) {
-    const int target = plateAt(point), grade = held(start).grade;
-    const bool free = target && target != start && held(target).status == PigData::isFree;
-    if (free && held(target).grade == grade && grade < PigData::maxGrade) {
-        held(target).status = PigData::isHeld;
+    const int target = plateAt(point), grade = plate(start).grade;
+    const bool free = target && target != start && plate(target).status == PigData::isFree;
+    if (free && plate(target).grade == grade && grade < PigData::maxGrade) {
+        plate(target).status = PigData::isHeld;
         return merge(start, target);
     }
-    if (!free || held(target).grade != 0) return putBack(start);
-    held(start).status = PigData::isFree;
+    if (!free || plate(target).grade != 0) return putBack(start);
+    plate(start).status = PigData::isFree;
     PigData::updateItemData(target, grade);
     PigData::updateItemData(start, 0);
 }
 
 // The other dishes of the same grade.
 void PigTable::setItemHighlight(int index, bool on) {
-    const int grade = held(index).grade;
+    const int grade = plate(index).grade;
     if (grade <= 0) return;
     for (int other = 1; other <= PigData::maxCount; ++other) {
         Cell& cell = cells_[size_t(other)];
-        if (other == index || held(other).grade != grade || cell.hcState) continue;
+        if (other == index || plate(other).grade != grade || cell.hcState) continue;
         cell.icon->stopActions();
         cell.icon->setPosition({cell.view->width() / 2, cell.view->height() / 2});
         cell.light->setVisible(on);
@@ -252,17 +254,17 @@ void PigTable::setItemHighlight(int index, bool on) {
 void PigTable::merge(int start, int target) {
     cell(start)->setPosition(getPosByIndex(target));
     playHcAnimi(start, target, [this, start, target] {
-        const int grade = held(target).grade + 1;
+        const int grade = plate(target).grade + 1;
         auto complete = [this, start, target](int placed) {
-            held(start).status = held(target).status = PigData::isFree;
+            plate(start).status = plate(target).status = PigData::isFree;
             PigData::updateItemData(start, 0);
             PigData::updateItemData(target, placed);
             playHcFlash(target);
         };
         if (!PigData::checkHcLevel(grade)) return complete(grade);
         PigPopups::offerFreeLevelUp(grade, PigData::levelRules().TrigerLvUpFinalLV, true,
-                                    alive(cell(target), [this, complete](bool watched, int placed) {
-                                        if (watched) board_.sawAdvert();
+                                    ifValid(cell(target), [this, complete](bool watched, int placed) {
+                                        if (watched) board_.onAdWatched();
                                         complete(placed);
                                     }));
     });
@@ -273,7 +275,7 @@ void PigTable::playHcFlash(int index) const {
 }
 
 void PigTable::playHcAnimi(int start, int target, std::function<void()> done) {
-    board_.merges();
+    board_.onMerge();
     auto part = [this](int index, double aside, std::function<void()> then) {
         Cell& cell = cells_[size_t(index)];
         const Vec2 middle{cell.view->width() / 2, cell.view->height() / 2};
@@ -281,8 +283,9 @@ void PigTable::playHcAnimi(int start, int target, std::function<void()> done) {
         cell.icon->stopActions();
         cell.icon->setScale(1);
         cell.icon->setPosition(middle);
-        cell.icon->run(Act::sequence({Act::ease(Ease::out4, Act::moveTo(kMove, middle + Vec2{aside, 0})),
-                                      Act::ease(Ease::in4, Act::moveTo(kMove, middle)), Act::call(std::move(then))}));
+        cell.icon->run(
+            Act::sequence({Act::ease(Ease::out4, Act::moveTo(kMoveSeconds, middle + Vec2{aside, 0})),
+                           Act::ease(Ease::in4, Act::moveTo(kMoveSeconds, middle)), Act::call(std::move(then))}));
     };
     part(start, -kAside, [] {});
     part(target, kAside, [this, start, target, done = std::move(done)] {
@@ -297,18 +300,18 @@ void PigTable::algHC() {
     auto freeOnes = [](int grade) {
         std::vector<int> found;
         for (int index = 1; index <= PigData::maxCount; ++index)
-            if (held(index).grade == grade && held(index).status == PigData::isFree) found.push_back(index);
+            if (plate(index).grade == grade && plate(index).status == PigData::isFree) found.push_back(index);
         return found;
     };
     for (int grade = 1; grade < PigData::maxGrade; ++grade) {
         const std::vector<int> pair = freeOnes(grade);
         if (pair.size() < 2) continue;
-        held(pair[0]).status = held(pair[1]).status = PigData::isHeld;
+        plate(pair[0]).status = plate(pair[1]).status = PigData::isHeld;
         Node* view = cell(pair[0]);
         view->setOrder(kMerging);
         view->run(Act::sequence(
-            {Act::moveTo(kMove, getPosByIndex(pair[1])), Act::call([this, pair] { merge(pair[0], pair[1]); })}));
+            {Act::moveTo(kMoveSeconds, getPosByIndex(pair[1])), Act::call([this, pair] { merge(pair[0], pair[1]); })}));
         return;
     }
-    if (const std::vector<int> boxes = freeOnes(boxNormal); !boxes.empty()) board_.tapBox(boxes.front());
+    if (const std::vector<int> boxes = freeOnes(boxNormal); !boxes.empty()) board_.onBoxTapped(boxes.front());
 }

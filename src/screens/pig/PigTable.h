@@ -15,11 +15,11 @@ class Node;
 class PigTable {
 public:
     struct Board {
-        Node *pigs, *shop;                                 // where the plates stand; where dishes are sold
-        Node* income;                                      // the rising text's template
-        std::function<void(std::optional<Vec2>)> dragged;  // something is, to there; none: no longer
-        std::function<void(int index)> drawn, tapBox;
-        std::function<void()> merges, sawAdvert;  // which count for the day's tasks
+        Node *plates, *shop;                                 // where the plates stand; where dishes are sold
+        Node* income;                                        // the rising text's template
+        std::function<void(std::optional<Vec2>)> onDragged;  // something is, to there; none: no longer
+        std::function<void(int index)> onPlateDrawn, onBoxTapped;
+        std::function<void()> onMerge, onAdWatched;  // which count for the day's tasks
     };
     explicit PigTable(Board board);
 
@@ -32,16 +32,16 @@ public:
     void playHcAnimi(int start, int target, std::function<void()> done);
     void playHcFlash(int index) const;
     void algHC();  // merges one pair, or opens a box
-    bool dragging() const { return pigSel_ != 0; }
+    bool isDragging() const { return pigSel_ != 0; }
 
 private:
     struct Cell {
         Node *view = nullptr, *box = nullptr;
         Image *icon = nullptr, *light = nullptr;
-        int earns = 0;         // its schedule
+        int incomeTimer = 0;   // its schedule
         bool hcState = false;  // in a merge's animation
     };
-    static PigData::Cell& held(int index) { return PigData::pigDatas[size_t(index)]; }
+    static PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
     bool checkSaleFood(int index) const;
     void setItemHighlight(int index, bool on);
     void onTouchBegan(Vec2 point);
@@ -50,10 +50,10 @@ private:
     void putBack(int index);
     void drop(int start, Vec2 point);
     void sell(int index);
-    void goHome(int index) const;
+    void resetPosition(int index) const;
     void merge(int start, int target);
     void showBest() const;
-    void earn(int index);  // as its income floats up
+    void showIncome(int index);  // as its income floats up
 
     Board board_;
     std::array<Cell, PigData::maxCount + 1> cells_;

@@ -12,7 +12,7 @@
 #include "src/base/tables/TaskKeys.h"
 #include "src/features/modes/Hall.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigPopup.h"
@@ -35,7 +35,7 @@ struct Task {
           need(row["need"].integer()),
           state(int(row["state"].integer())) {}
     bool is(Kind kind) const { return key == TaskKeys::HCTaskJumpKey[kind]; }
-    bool leadsNowhere() const { return is(finishTasks) || is(enterGame); }
+    bool hasNoTarget() const { return is(finishTasks) || is(enterGame); }
 
     int id;
     std::string key, text;
@@ -49,15 +49,15 @@ public:
         build("pig/pigTask.csb", kPage);
         wide_ = node("wide")->detach();
         short_ = node("short")->detach();
-        onNewDay([this] { request(); });
+        onOutdated([this] { request(); });
         request();
     }
 
 private:
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("pig_task", {}, alive(this, [this, asked = ++asked_](const Reply& reply) {
-                                    if (asked != asked_) return;  // a newer one is on its way
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("pig_task", {}, ifValid(this, [this, asked = ++requestNumber_](const Reply& reply) {
+                                    if (asked != requestNumber_) return;  // a newer one is on its way
                                     if (!reply.ok()) return PigTool::checkActiveOver(reply);
                                     std::vector<Task> tasks;
                                     for (const Json& row : reply.data()["taskList"]) tasks.emplace_back(row);
@@ -102,34 +102,34 @@ private:
         row.node<Bar>("bar")->setPercent(
             std::floor(100.0 * double(task.complete) / double(std::max<int64_t>(1, task.need))));
         row.setText("progress", std::to_string(task.complete) + "/" + std::to_string(task.need));
-        row.setVisible("btn_go", open && !task.leadsNowhere() && !wheelLocked);
-        row.setVisible("btn_wait", open && task.leadsNowhere());
+        row.setVisible("btn_go", open && !task.hasNoTarget() && !wheelLocked);
+        row.setVisible("btn_wait", open && task.hasNoTarget());
         row.setVisible("btn_get", task.state == Task::finished);
         row.setVisible("done", task.state == Task::claimed);
         row.onTap("btn_go", [this, task] { go(task); });
         row.onTap("btn_get", [this, id = task.id, button = row.node("btn_get").get()] {
-            tell(GPD::TYPE_CLICK, id + kClaim);
-            claimTwice(button, {.link = "pig_task_reward",
-                                .once = {{"id", id}, {"type", 1}},
-                                .again = {{"id", id}, {"type", 2}},
-                                .value = "foodValue",
-                                .shown = [this] { request(); },
-                                .failed = [this] { request(); },
-                                .ad = TM::AD_VIDVIDMSDB,
-                                .doubled = id + kDouble});
+            track(GPD::TYPE_CLICK, id + kClaim);
+            claimWithDouble(button, {.link = "pig_task_reward",
+                                     .firstParams = {{"id", id}, {"type", 1}},
+                                     .doubleParams = {{"id", id}, {"type", 2}},
+                                     .value = "foodValue",
+                                     .onShown = [this] { request(); },
+                                     .onFailed = [this] { request(); },
+                                     .ad = TM::AD_VIDVIDMSDB,
+                                     .doubleCode = id + kDouble});
         });
     }
 
     // To the board it is enough to leave.
     void go(const Task& task) {
-        tell(GPD::TYPE_CLICK, task.id + kGo);
+        track(GPD::TYPE_CLICK, task.id + kGo);
         if (task.is(wheel)) Panels::open("PigLunPanPanel", {}, PigPopups::layer());
         if (task.is(endless) && MainScene::panel(MainScene::hall)) Hall::enterEndlessGame();
         close();
     }
 
     Ref<Node> wide_, short_;
-    int asked_ = 0;
+    int requestNumber_ = 0;
 };
 
 Panels::Entry entry("PigTaskPanel", [](const Json&) { return make<PigTaskPanel>(); });

@@ -19,7 +19,7 @@
 namespace {
 constexpr int64_t kWholeUpTo = 1'000'000;
 constexpr int kLetters = 26;
-constexpr double kAppears = 0.1, kFades = 0.5, kCoin = 0.5;
+constexpr double kAppearDelay = 0.1, kFadeSeconds = 0.5, kCoin = 0.5;
 
 std::string suffix(int k) {
     const std::string last(1, char('a' + k % kLetters));
@@ -58,9 +58,9 @@ void PigTool::addCommonShowAnimi(Node* icon) {
     if (!icon) return;
     icon->setOpacity(0);
     icon->setOrder(1);
-    icon->run(Act::sequence({Act::wait(kAppears), Act::fadeIn(kFades)}));
+    icon->run(Act::sequence({Act::wait(kAppearDelay), Act::fadeIn(kFadeSeconds)}));
     icon->run(Act::sequence(
-        {Act::wait(kAppears), Act::call([icon] {
+        {Act::wait(kAppearDelay), Act::call([icon] {
              const AM::SpinePara appears{
                  .playName = "animation_chuxian", .pos = icon->position(), .thenLoop = "animation_xunhuan"};
              AM::addSpine(icon->parent(), "spine/pig/heceng_putong_shandian", appears);
@@ -83,9 +83,9 @@ void PigTool::playFoodMoneyAnimi() {
 }
 
 void PigTool::checkActiveOver(const Reply& reply) {
-    if (reply["code"].integer() == kActiveOver) return PD::updatePigOpenState(PD::PigOpenState::ended);
+    if (reply["code"].integer() == kActivityOverCode) return PD::updatePigOpenState(PD::PigOpenState::ended);
     TipMg::showTip(reply.message());
-    if (reply.unanswered()) PigData::askAfresh();
+    if (reply.unanswered()) PigData::reloadFarm();
 }
 
 // --- The log

@@ -24,7 +24,7 @@ void playMoneyAnimi();
 void playFoodMoneyAnimi();
 // The farm's event may be over: then the board closes. Else the player reads why it failed.
 void checkActiveOver(const Reply& reply);
-inline constexpr int kActiveOver = -1002;
+inline constexpr int kActivityOverCode = -1002;
 }  // namespace PigTool
 
 // How long each level took, for the makers of the farm.

@@ -18,8 +18,8 @@
 
 namespace Ranks {
 namespace {
-constexpr Color kOwnInk{181, 111, 10}, kInk{106, 108, 165};
-constexpr int kSlots = 5, kWide = 12, kBesideGoods = 8, kPageSize = 50;
+constexpr Color kOwnTextColor{181, 111, 10}, kTextColor{106, 108, 165};
+constexpr int kSlots = 5, kNameWidth = 12, kShortNameWidth = 8, kPageSize = 50;
 
 constexpr const char *kRank = "rank", *kList = "rank_list";
 const Board kTable[] = {
@@ -35,9 +35,9 @@ const Board kTable[] = {
     {Board::dress, "zhuangban", "装扮值", 3, "", "dress_val", kList, "current_rank", "dress_lv"},
     {Board::value, "shouhu", "守护值", 5, "1234", "val", kRank, "cur_rank", "cur_dress_lv"},
 };
-static_assert(std::size(kTable) == kBoards);
+static_assert(std::size(kTable) == kBoardCount);
 
-std::string clearTime(const Json& time) {
+std::string clearTimeText(const Json& time) {
     const auto seconds = int64_t(time.number(-1));
     if (seconds < 0) return LG::notCleared;
     auto two = [](int64_t number) { return (number < 10 ? "0" : "") + std::to_string(number); };
@@ -46,21 +46,21 @@ std::string clearTime(const Json& time) {
 }
 
 std::string valueOf(const Board& board, const Json& record) {
-    if (!*board.field) return "";
-    const Json& value = record[board.field];
-    if (std::string_view(board.field) == "gameTime") return clearTime(value);
-    if (board.rows == Board::dress) return value.text("1");
-    if (!value.given() || std::isnan(value.number(NAN))) return "";
-    if (board.rows == Board::family) return AM::formatValue(value.number());
+    if (!*board.valueField) return "";
+    const Json& value = record[board.valueField];
+    if (std::string_view(board.valueField) == "gameTime") return clearTimeText(value);
+    if (board.rowKind == Board::dress) return value.text("1");
+    if (!value.isSet() || std::isnan(value.number(NAN))) return "";
+    if (board.rowKind == Board::family) return AM::formatValue(value.number());
     return AM::formatValue(value.number(), {.sign = LG::palyerDataTip::yi, .digit = 2, .type = AM::Rounding::down});
 }
 }  // namespace
 
-const Board& boardOf(int number) { return kTable[std::clamp(number, 1, kBoards) - 1]; }
+const Board& boardOf(int number) { return kTable[std::clamp(number, 1, kBoardCount) - 1]; }
 
-int materialOf(const Choice& choice) {
+int analyticsCodeOf(const Choice& choice) {
     constexpr int kDomination = 9;  // its pipe is in the table
-    return choice.board == Baping && PM.baping_mode == 1 ? kDomination : boardOf(choice.board).material;
+    return choice.board == Baping && PM.baping_mode == 1 ? kDomination : boardOf(choice.board).analyticsCode;
 }
 
 Request requestOf(const Choice& choice, int page) {
@@ -107,16 +107,16 @@ Request requestOf(const Choice& choice, int page) {
 }
 
 Row::Row(const Board& board, const Json& from) : player(from), value(valueOf(board, from)), record(from) {
-    if (from["rank"].isNumber() || from["rank"].isText()) place = from["rank"].integer();
+    if (from["rank"].isNumber() || from["rank"].isText()) rank = from["rank"].integer();
     if (!player.dressLv) player.dressLv = 1;
-    if (board.rows == Board::tier)
+    if (board.rowKind == Board::tier)
         player.tier = AM::Tier(int(from["dan_id"].integer()), "x" + from["dan_star"].text("0"));
-    if (board.rows == Board::blackHole) {
+    if (board.rowKind == Board::blackHole) {
         player.tier.icon = int(from["rankIcon"].integer(10001));
         player.tier.name = from["rankName"].text();
         player.tier.stars = from["star"].text("0");
     }
-    if (board.rows == Board::pet) {
+    if (board.rowKind == Board::pet) {
         pet = from["snakeInfo"].isObject() ? from["snakeInfo"] : Json::object();
         pet.set("accid", player.accid)
             .set("nickname", player.nickname)
@@ -124,8 +124,8 @@ Row::Row(const Board& board, const Json& from) : player(from), value(valueOf(boa
             .set("picFrameId", player.picFrameId)
             .set("dress_lv", *player.dressLv);
     }
-    if (board.rows != Board::family) {
-        reward = AM::goodsOf(from["reward"]);
+    if (board.rowKind != Board::family) {
+        reward = AM::rewardItems(from["reward"]);
         return;
     }
     player.nickname = from["family"]["familyName"].text();
@@ -134,7 +134,7 @@ Row::Row(const Board& board, const Json& from) : player(from), value(valueOf(boa
 }
 
 std::optional<Row> ownRow(const Board& board, const Json& data) {
-    if (board.rows == Board::family) {
+    if (board.rowKind == Board::family) {
         if (!data["myRankInfo"]["family"].exists()) return {};
         return Row(board, data["myRankInfo"]);
     }
@@ -151,39 +151,40 @@ std::optional<Row> ownRow(const Board& board, const Json& data) {
         {"dress_val", "dress_val"}};
     for (auto [theirs, ours] : kFields)
         if (data.has(theirs)) own.set(ours, data[theirs]);
-    if (data.has(board.place)) own.set("rank", data[board.place]);
+    if (data.has(board.rankField)) own.set("rank", data[board.rankField]);
     if (data.has(board.level)) own.set("dress_lv", data[board.level]);
-    if (board.rows == Board::dress)
+    if (board.rowKind == Board::dress)
         for (const char* field : {"figure_url", "nickname"})
             if (data.has(field)) own.set(field, data[field]);
     return Row(board, own);
 }
 
 namespace {
-void showGoods(const ByName& row, const std::vector<AM::Goods>& goods, BaseGame* screen) {
+void showGoods(const ByName& row, const std::vector<AM::RewardItem>& goods, BaseGame* screen) {
     const int shown = std::min(kSlots, int(goods.size()));
     for (int slot = 1; slot <= kSlots; ++slot) {
         Node* cell = row.maybe("quality_" + std::to_string(slot));
         if (!cell) return;
         const int index = slot - 1 - (kSlots - shown);  // the last one stands in the last slot
         cell->setVisible(index >= 0);
-        if (index >= 0) AM::showGoods(cell, goods[size_t(index)].id, goods[size_t(index)].num, screen);
+        if (index >= 0) AM::showItem(cell, goods[size_t(index)].id, goods[size_t(index)].num, screen);
     }
 }
 
-void showPet(const ByName& row, const Row& record, const Look& look, BaseGame* screen) {
+void showPet(const ByName& row, const Row& record, const RowContext& look, BaseGame* screen) {
     const double length = record.pet["len"].number();
-    row.node<Bar>("LoadingBar_1")->setPercent(look.longest > 0 ? std::min(100.0, length * 100 / look.longest) : 0);
+    row.node<Bar>("LoadingBar_1")
+        ->setPercent(look.maxPetLength > 0 ? std::min(100.0, length * 100 / look.maxPetLength) : 0);
     row.setText("Text_totalLen", AM::getSoulSnakeShowLen(length, AM::LengthUnit::codes));
     row.setVisible("Button_compare", !look.own && record.player.accid != PD::user.accid);
     row.node("Button_compare")->onClick([screen = Weak<Node>(screen), pair = Json::list({look.ownPet, record.pet})] {
-        if (there(screen)) Panels::open("SoulSnakeComparePanel", pair, screen.get());
+        if (isValid(screen)) Panels::open("SoulSnakeComparePanel", pair, screen.get());
     });
 }
 
 void colour(const ByName& row, bool own) {
     for (const char* text : {"txt_rank", "txt_nickname", "txt_length", "txt_zhuangban", "txt_star", "join"})
-        if (auto label = row.maybe<Text>(text)) label->setColor(own ? kOwnInk : kInk);
+        if (auto label = row.maybe<Text>(text)) label->setColor(own ? kOwnTextColor : kTextColor);
     if (auto card = row.maybe<Image>("bg"); card && own) card->setPicture("rank/cell_me.png");
 }
 void glow(const ByName& row, int64_t place) {
@@ -192,18 +193,18 @@ void glow(const ByName& row, int64_t place) {
 }
 }  // namespace
 
-void showRow(const ByName& row, const Board& board, const Row& record, const Look& look, BaseGame* screen) {
-    const bool besideGoods =
-        !record.reward.empty() && board.rows != Board::family && board.rows != Board::pet && board.rows != Board::dress;
-    AM::showPlayer(row, record.player, besideGoods ? kBesideGoods : kWide);
-    AM::showPlace(row, record.place);
+void showRow(const ByName& row, const Board& board, const Row& record, const RowContext& look, BaseGame* screen) {
+    const bool besideGoods = !record.reward.empty() && board.rowKind != Board::family && board.rowKind != Board::pet &&
+                             board.rowKind != Board::dress;
+    AM::showPlayer(row, record.player, besideGoods ? kShortNameWidth : kNameWidth);
+    AM::showBoardRank(row, record.rank);
     colour(row, look.own);
-    glow(row, look.own ? 0 : record.place.value_or(0));
+    glow(row, look.own ? 0 : record.rank.value_or(0));
     row.setVisible("Panel_center", true);
     for (const char* value : {"txt_length", "txt_zhuangban"})
         if (Node* text = row.maybe(value)) row.setText(value, record.value), text->setVisible(true);
-    if (board.rows == Board::pet) showPet(row, record, look, screen);
-    if (board.rows == Board::family) {
+    if (board.rowKind == Board::pet) showPet(row, record, look, screen);
+    if (board.rowKind == Board::family) {
         auto badge = row.node("familyIcon");
         showFamilyIcon(badge, FM::getFamilyStyle(record.record["family"]["styles"]));
         row.node("txt_nickname")->setY(badge->y());  // nothing stands below it

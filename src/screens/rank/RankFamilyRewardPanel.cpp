@@ -11,7 +11,7 @@
 #include "src/parts/players/PlayerRow.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/rank/Texts.h"
 
@@ -33,9 +33,9 @@ public:
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
         slot_ = node("ImgIcon")->detach();
-        tiers_.build({.host = node("tabViewNode"), .last = kLast, .silent = true},
+        tiers_.build({.host = node("tabViewNode"), .last = kLast, .muted = true},
                      [this](ListCell& cell, const Tier& tier) {
-                         AM::showPlace(cell, tier.last);
+                         AM::showBoardRank(cell, tier.last);
                          const std::string last = std::to_string(tier.last);
                          const bool one = tier.best == tier.last;
                          cell.setText("txt_rank", one ? last : std::to_string(tier.best) + "-" + last);
@@ -51,13 +51,13 @@ public:
             const Json told = Json::parse(event.value.text());
             for (const Json& row : told["families"]) tiers.emplace_back(row);
             tiers_.show(std::move(tiers));
-            told_ = true;
+            loaded_ = true;
             showOwn();
         });
         listen(FM::MMFAMILY_UPDATE, [this] {
-            if (told_) showOwn();
+            if (loaded_) showOwn();
         });
-        firstLoad(this, [=, this] {
+        loadWithRetry(this, [=, this] {
             SocketClient::sendData({.key = Messages::FAMILY_RANK_REWARDS, .value = Json::object(), .tip = "赛季奖励"});
         });
     }
@@ -72,7 +72,7 @@ private:
             slot->setPosition({x, kSlotY});
             place->addChild(slot);
             const ByName parts(slot);
-            AM::showGoods(parts.node("iconbg"), reward["itemId"].integer(), reward["itemNum"], this);
+            AM::showItem(parts.node("iconbg"), reward["itemId"].integer(), reward["itemNum"], this);
             const int64_t tag = reward["tag"].integer();
             const bool tagged = tag == season || tag == leader;
             parts.setVisible("saiji", tagged);
@@ -95,13 +95,13 @@ private:
         Json rewards = Json::list();
         for (const Tier& tier : tiers_.records())
             if (place >= tier.best && place <= tier.last) rewards = tier.rewards;
-        if (place > 0) AM::showPlace(ByName(own.node("Panel_left")), place);
+        if (place > 0) AM::showBoardRank(ByName(own.node("Panel_left")), place);
         showRewards(own.node("RewardNode"), rewards);
     }
 
     Ref<Node> slot_;  // of one reward
     ListOf<Tier> tiers_;
-    bool told_ = false;
+    bool loaded_ = false;
 };
 
 Panels::Entry entry("RankFamilyRewardPanel", [](const Json&) { return make<RankFamilyRewardPanel>(); });

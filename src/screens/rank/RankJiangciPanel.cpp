@@ -7,7 +7,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/rank/Boards.h"
 #include "src/screens/rank/Texts.h"
@@ -20,9 +20,9 @@ struct Step {
     explicit Step(const Json& row)
         : first(row.has("rank") ? row["rank"][0].integer() : row["min"].integer()),
           last(row.has("rank") ? row["rank"][1].integer() : row["max"].integer()),
-          goods(AM::goodsOf(row)) {}
+          goods(AM::rewardItems(row)) {}
     int64_t first, last;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 
     std::string places() const {
         const std::string before = LG::rankData::jiangciTip[0], after = LG::rankData::jiangciTip[1];
@@ -40,13 +40,13 @@ public:
         load("rank/csb/rankJiangci.csb");
         AM::nodeAction(node("Image_1"));
         onTap("Button_close", [this] { close(); });
-        steps_.build({.host = node("ListView_1"), .gap = {0, 10}, .last = kLast, .silent = true},
+        steps_.build({.host = node("ListView_1"), .gap = {0, 10}, .last = kLast, .muted = true},
                      [this](ListCell& cell, const Step& step) { show(cell, step); });
-        ask();
+        requestRewards();
     }
 
 private:
-    void ask() {
+    void requestRewards() {
         Json params = Json::object();
         const int board = int(para_["board"].integer());
         const bool regions =
@@ -81,7 +81,7 @@ private:
                 break;
             case Ranks::Family:
             case Ranks::Devour:
-                if (para_["is_province"].integer() == 0) setText("nothing/text", LG::rankData::besideRows);
+                if (para_["is_province"].integer() == 0) setText("nothing/text", LG::rankData::rewardsInRows);
                 [[fallthrough]];
             default:
                 return setVisible("nothing", true);
@@ -98,7 +98,8 @@ private:
             setVisible("nothing", steps.empty());
             steps_.show(std::move(steps));
         };
-        firstLoad(this, [=, this] { Machine::requestMsg(link, params, alive(this, answered), {.withAnimi = false}); });
+        loadWithRetry(this,
+                      [=, this] { Machine::requestMsg(link, params, ifValid(this, answered), {.withAnimi = false}); });
     }
 
     // From the right: the last one always stands at the same place.
@@ -112,7 +113,7 @@ private:
             slot->setVisible(true);
             slot->setPosition({strip->width() - kSlot * (double(step.goods.size() - i) - 0.5), strip->height() / 2});
             strip->addChild(slot);
-            AM::showGoods(slot.get(), step.goods[i].id, step.goods[i].num, this);
+            AM::showItem(slot.get(), step.goods[i].id, step.goods[i].num, this);
         }
     }
 

@@ -35,30 +35,31 @@ using namespace Ranks;
 namespace {
 constexpr int kPage = 1200003, kFamilyPage = 1630012;
 constexpr const char* kFrame = "kuangAnimi";  // around a board that was chosen
-constexpr double kInsetKept = 40, kWidestInset = 60;
-constexpr TabRow::Inks kInks{{199, 97, 17}, {106, 108, 165}}, kBarInks{{199, 97, 17}, {209, 219, 255}};
+constexpr double kInsetKept = 40, kMaxInset = 60;
+constexpr TabRow::TextColors kTabTextColors{{199, 97, 17}, {106, 108, 165}},
+    kBarTextColors{{199, 97, 17}, {209, 219, 255}};
 const std::set<int> kWithoutRegions{Family, Dld, Baping}, kWithTips{Wujin, Survive, MeiLi, Team, ShouHu, Dld, Baping};
 
 // The road up the mountain, from the clouds on, and up to which place each spot is for.
 struct Spot {
-    int place;
+    int maxRank;
     Vec2 at;
 };
-constexpr Spot kWay[] = {{1'000'000, {1129, 180}}, {100, {1133, 245}}, {50, {1208, 270}},
-                         {20, {1232, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
-constexpr double kHop = 0.28;
+constexpr Spot kMountainPath[] = {{1'000'000, {1129, 180}}, {100, {1133, 245}}, {50, {1208, 270}},
+                                  {20, {1232, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
+constexpr double kHopSeconds = 0.28;
 constexpr double kClearOfRows = 110;                               // a larger mountain stands further to the right
 constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{451, 115};  // where the tips have room
 
 class RankPanel : public BaseGame {
 public:
     explicit RankPanel(const Json& para) {
-        choice_.board = std::clamp(int(para["board"].integer(MeiLi)), int(MeiLi), kBoards);
+        choice_.board = std::clamp(int(para["board"].integer(MeiLi)), int(MeiLi), kBoardCount);
         choice_.gear = std::clamp(int(para["scope"].integer(1)), 1, 3);
         if (choice_.board == Baping) choice_.mode = std::clamp(int(para["scope"].integer(2)), 1, 2);
-        choice_.period = std::clamp(int(para["period"].integer(Day)), int(Day), kPeriods);
+        choice_.period = std::clamp(int(para["period"].integer(Day)), int(Day), kPeriodCount);
         before_ = choice_.board;
-        if (choice_.board == Family) Machine::pageDot(kFamilyPage, GPD::TYPE_SHOW, "1");
+        if (choice_.board == Family) Machine::trackPage(kFamilyPage, GPD::TYPE_SHOW, "1");
     }
 
     void onEnter() override {
@@ -71,10 +72,10 @@ public:
         if (first) PD::setFuncState(lock, open);
         load("rank/csb/rank.csb");
         fitScreen();
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("whBtn", [this] { showRewards(); });
         onTap("jtBtn", [this] { Panels::open("RankchangeAreaPanel", {{"area", region_}}, this); });
-        listen(TM::NEW_DAY, [this] { changed(true); });
+        listen(TM::NEW_DAY, [this] { resetBoards(true); });
         buildMenu();
         buildTabs();
         showBoard(choice_.board);
@@ -83,8 +84,7 @@ public:
 
 private:
     void fitScreen() {
-        const double inset =
-            Stage::safeArea().x > 0 ? std::clamp(Stage::safeArea().x - kInsetKept, 0.0, kWidestInset) : 0;
+        const double inset = Stage::safeArea().x > 0 ? std::clamp(Stage::safeArea().x - kInsetKept, 0.0, kMaxInset) : 0;
         auto menu = node("img_meunbg");
         AM::setPos(menu, {-1, -1}, {inset, 0});
         menu->setSize({menu->width(), Stage::size().height});
@@ -105,7 +105,7 @@ private:
     void buildMenu() {
         auto sample = node("Button_listItem");
         auto list = node<ListView>("ListView_1");
-        for (int number = 1; number <= kBoards; ++number) {
+        for (int number = 1; number <= kBoardCount; ++number) {
             Ref<Node> entry = sample->clone();
             entry->setName("board_" + std::to_string(number));
             entry->setVisible(true);
@@ -126,13 +126,14 @@ private:
     }
 
     void buildTabs() {
-        regions_.build({.host = *this, .tabs = "topTab", .inks = kBarInks},
+        regions_.build({.host = *this, .tabs = "topTab", .textColors = kBarTextColors},
                        [this](int tab) { chooseRegion(tab == 2); });
-        periods_.build({.host = *this, .count = kPeriods, .tabs = "Image_title/tab", .inks = kInks},
+        periods_.build({.host = *this, .count = kPeriodCount, .tabs = "Image_title/tab", .textColors = kTabTextColors},
                        [this](int tab) { choosePeriod(tab); });
-        gears_.build({.host = *this, .count = 3, .tabs = "diffTab", .inks = kBarInks},
+        gears_.build({.host = *this, .count = 3, .tabs = "diffTab", .textColors = kBarTextColors},
                      [this](int tab) { chooseGear(tab); });
-        modes_.build({.host = *this, .tabs = "bapingTab", .inks = kBarInks}, [this](int tab) { chooseMode(tab); });
+        modes_.build({.host = *this, .tabs = "bapingTab", .textColors = kBarTextColors},
+                     [this](int tab) { chooseMode(tab); });
         regions_.choose(1);
         periods_.choose(choice_.period);
         gears_.choose(choice_.gear);
@@ -149,12 +150,12 @@ private:
         if (!view)
             view = std::make_unique<BoardView>(
                 *this, node("boards"), choice_,
-                BoardView::Heard{.firstPage = [this](BoardView& board, bool paid) { showNews(board, paid); },
-                                 .province =
-                                     [this](const std::string& province) {
-                                         region_ = province;
-                                         showRegionNames();
-                                     }});
+                BoardView::Handlers{.onFirstPage = [this](BoardView& board, bool paid) { onFirstPage(board, paid); },
+                                    .province =
+                                        [this](const std::string& province) {
+                                            region_ = province;
+                                            showRegionNames();
+                                        }});
         return *view;
     }
 
@@ -172,8 +173,8 @@ private:
         setVisible("whBtn", number != Family);
         node("diffTab")->setVisible(number == Dld);
         node("bapingTab")->setVisible(number == Baping);
-        for (int entry = 1; entry <= kBoards; ++entry) markEntry(entry, entry == number);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(materialOf(choice_)));
+        for (int entry = 1; entry <= kBoardCount; ++entry) markEntry(entry, entry == number);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(analyticsCodeOf(choice_)));
         showClimbers(view());
         if (view().dirty()) view().load();
     }
@@ -195,7 +196,7 @@ private:
     void placePeriods() {
         const std::string offered = boardOf(choice_.board).periods;
         double at = firstTab_;
-        for (int period = Day; period <= kPeriods; ++period) {
+        for (int period = Day; period <= kPeriodCount; ++period) {
             Node* tab = periods_.tab(period);
             const bool there = offered.find(char('0' + period)) != offered.npos ||
                                (period == PreSeason && choice_.board == Family && PD::user.familyLastSeason);
@@ -216,8 +217,8 @@ private:
 
     // --- Tabs: every change begins all boards anew
 
-    void changed(bool reloads) {
-        for (int number = 1; number <= kBoards; ++number)
+    void resetBoards(bool reloads) {
+        for (int number = 1; number <= kBoardCount; ++number)
             if (auto& view = views_[size_t(number)]; view && (reloads || number != choice_.board)) view->reset();
         if (reloads) view().load();
     }
@@ -226,7 +227,7 @@ private:
         regions_.choose(regional ? 2 : 1);
         showRegionNames();
         showTips();
-        changed(choice_.board != Dld && choice_.board != Baping);  // these two know no regions
+        resetBoards(choice_.board != Dld && choice_.board != Baping);  // these two know no regions
     }
     void choosePeriod(int period) {
         if (!view().loading()) setPeriod(period);
@@ -234,21 +235,21 @@ private:
     void setPeriod(int period) {
         choice_.period = period;
         periods_.choose(period);
-        changed(true);
+        resetBoards(true);
     }
     void chooseGear(int gear) {
         choice_.gear = gear;
         gears_.choose(gear);
-        changed(true);
+        resetBoards(true);
     }
     void chooseMode(int mode) {
         choice_.mode = mode;
         modes_.choose(mode);
-        changed(true);
+        resetBoards(true);
     }
 
     // "浙江省" is 浙江.
-    static std::string cut(const std::string& region) {
+    static std::string shortRegionName(const std::string& region) {
         for (const char* ending : LG::rankStrchar)
             if (size_t at = region.find(ending); at != region.npos) return region.substr(0, at);
         return region;
@@ -256,7 +257,7 @@ private:
     void showRegionNames() {
         regions_[1].setText("Text_name", LG::worldRank);
         if (!region_.empty())
-            regions_[2].setText("Text_name", cut(region_) + (choice_.regional ? LG::bang : LG::dangqian));
+            regions_[2].setText("Text_name", shortRegionName(region_) + (choice_.regional ? LG::bang : LG::dangqian));
     }
 
     void showTips() {
@@ -267,7 +268,7 @@ private:
         for (const char* text : {"tipNode1", "tipNode2"})
             node(text)->setPosition(besideTabs ? kBesidePeriods : kBesideRegions);
         setVisible("tipNode1", !choice_.regional && kWithTips.contains(choice_.board) &&
-                                   paid_.contains({choice_.board, choice_.period}));
+                                   rewardedBoards_.contains({choice_.board, choice_.period}));
         setVisible("tipNode2", choice_.regional && !kWithoutRegions.contains(choice_.board));
     }
 
@@ -283,9 +284,9 @@ private:
 
     // --- The mountain: the first three, and how far up the player is
 
-    void showNews(BoardView& board, bool paid) {
+    void onFirstPage(BoardView& board, bool paid) {
         const std::pair key{board.number(), choice_.period};
-        paid ? void(paid_.insert(key)) : void(paid_.erase(key));
+        paid ? void(rewardedBoards_.insert(key)) : void(rewardedBoards_.erase(key));
         if (board.number() != choice_.board) return;  // it came late: another is shown
         showTips();
         showClimbers(board);
@@ -301,12 +302,12 @@ private:
             player.accid.clear();  // the list lies above
             AM::showHead(ByName(climber).node("head"), player);
         }
-        climb(board);
+        moveOwnClimber(board);
     }
 
-    void climb(BoardView& board) {
+    void moveOwnClimber(BoardView& board) {
         auto me = node("me");
-        const int64_t place = board.own() ? board.own()->place.value_or(0) : 0;
+        const int64_t place = board.own() ? board.own()->rank.value_or(0) : 0;
         me->setVisible(choice_.board != Family && place > 3);
         if (!me->visible()) return;
         AM::PlayerCard own;
@@ -315,10 +316,10 @@ private:
         AM::showHead(ByName(me).node("head"), own);
         ByName(me).setText("place", std::to_string(place));
         int spot = 0;
-        while (spot + 1 < int(std::size(kWay)) && place <= kWay[spot + 1].place) ++spot;
+        while (spot + 1 < int(std::size(kMountainPath)) && place <= kMountainPath[spot + 1].maxRank) ++spot;
         std::vector<Ref<Action>> hops;
         for (int at = std::min(spot, spot_); at <= spot; ++at)
-            hops.push_back(Act::ease(Ease::backOut, Act::moveTo(kHop, kWay[at].at)));
+            hops.push_back(Act::ease(Ease::backOut, Act::moveTo(kHopSeconds, kMountainPath[at].at)));
         spot_ = spot;
         me->stopActions();
         me->run(Act::sequence(std::move(hops)));
@@ -327,11 +328,11 @@ private:
     Choice choice_;
     int before_ = MeiLi;                      // the board that was shown before
     std::string region_ = PD::user.province;  // until a board names it
-    std::array<std::unique_ptr<BoardView>, kBoards + 1> views_;
-    std::array<Ref<Node>, kBoards + 1> entries_;
+    std::array<std::unique_ptr<BoardView>, kBoardCount + 1> views_;
+    std::array<Ref<Node>, kBoardCount + 1> entries_;
     TabRow regions_, periods_, gears_, modes_;
     double firstTab_ = 0, tabStep_ = 0;
-    std::set<std::pair<int, int>> paid_;  // boards and periods whose rows carry rewards
+    std::set<std::pair<int, int>> rewardedBoards_;  // boards and periods whose rows carry rewards
     int spot_ = 0;
 };
 

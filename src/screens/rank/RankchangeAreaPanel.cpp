@@ -17,7 +17,7 @@
 #include "src/screens/rank/Texts.h"
 
 namespace {
-constexpr const char* kKept = "detalyArea";
+constexpr const char* kRecentKey = "detalyArea";
 constexpr const char* kRegions[] = {"北京",   "天津", "上海", "重庆", "河北", "山西", "辽宁", "吉林", "黑龙江",
                                     "江苏",   "浙江", "安徽", "福建", "江西", "山东", "河南", "湖北", "湖南",
                                     "广东",   "海南", "四川", "贵州", "云南", "陕西", "甘肃", "青海", "台湾",
@@ -28,7 +28,7 @@ public:
     explicit RankchangeAreaPanel(const Json& para) : current_(para["area"].text(kRegions[0])) {}
 
     void onEnter() override {
-        const std::vector<std::string> kept = AM::splitStr(AM::getLocalData(kKept, ""), "-");
+        const std::vector<std::string> kept = AM::splitStr(AM::getLocalData(kRecentKey, ""), "-");
         for (size_t i = 0; i < std::min(kept.size(), recent_.size()); ++i) recent_[i] = kept[i];
         load("rank/csb/changeArea.csb");
         AM::nodeAction(node("bg"));
@@ -57,7 +57,7 @@ private:
             current_ = region;
             showCurrent();
         };
-        Machine::requestMsg("change_location", {{"new_province", region}}, alive(this, answered));
+        Machine::requestMsg("change_location", {{"new_province", region}}, ifValid(this, answered));
     }
 
     void leave() {
@@ -68,7 +68,7 @@ private:
         std::string text;
         for (const std::string& region : kept)
             if (!region.empty()) text += region + "-";
-        AM::saveLocalData(kKept, text);
+        AM::saveLocalData(kRecentKey, text);
         closeAfter([this] { Events::dispatch(TM::UPDATE_RANK_AREA, current_); });
     }
 

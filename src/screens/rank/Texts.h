@@ -17,7 +17,7 @@ inline constexpr Words noFamily = "无家族", joinAFamily = "请先加入一个
 namespace rankData {
 inline constexpr Words tip = "这里是排行榜，看看你排第几名！";
 inline constexpr Words jiangciTip[] = {"第", "名"};
-inline constexpr Words besideRows = "赛季的奖励就写在榜单里";
+inline constexpr Words rewardsInRows = "赛季的奖励就写在榜单里";
 }  // namespace rankData
 
 // When a board is settled, and who is paid; by period.

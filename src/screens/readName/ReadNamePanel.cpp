@@ -27,10 +27,10 @@ inline constexpr Words qingSRXM = "请输入姓名", qingSRSFZH = "随便填几�
 }
 
 namespace {
-constexpr int kPage = 1201201, kRewarded = 1201202, kAbove = 90;
-constexpr double kGuard = 0.5, kNextField = 0.1, kWidth = 525, kSize = 24;
-constexpr Color kInk{106, 108, 165}, kBright{255, 141, 16};
-enum Pushed { minor = 3, adult = 4 };
+constexpr int kPage = 1201201, kRewardPage = 1201202, kGlobalOrder = 90;
+constexpr double kTapGapSeconds = 0.5, kNextFieldDelay = 0.1, kTextWidth = 525, kFontSize = 24;
+constexpr Color kTextColor{106, 108, 165}, kBright{255, 141, 16};
+enum CheckResult { minor = 3, adult = 4 };
 
 bool isNumber(const std::string& text) {
     return std::ranges::all_of(text, [](char c) { return (c >= '0' && c <= '9') || c == 'X' || c == 'x'; });
@@ -40,10 +40,10 @@ class ReadNamePanel : public BaseGame {
 public:
     void onEnter() override {
         load("readName/readName.csb");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        auto text = AM::addRichText(node("explanation"), {.width = kWidth});
-        text->push({.color = kInk, .text = LG::readNameTip1, .size = kSize});
-        text->push({.color = kBright, .text = LG::readNameTip2, .size = kSize});
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
+        auto text = AM::addRichText(node("explanation"), {.width = kTextWidth});
+        text->push({.color = kTextColor, .text = LG::readNameTip1, .size = kFontSize});
+        text->push({.color = kBright, .text = LG::readNameTip2, .size = kFontSize});
         text->setPosition({0, node("explanation")->height()});
         listen(TM::UPDATE_READNAMEVIEW, [this] {
             showPrizes();
@@ -51,32 +51,32 @@ public:
             if (status == minor || status == adult) claim();
         });
         onTap(
-            "sureBtn", [this] { submit(); }, kGuard);
+            "sureBtn", [this] { submit(); }, kTapGapSeconds);
         onTap(
             "changeBtn",
             [] {
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, "999");
                 SocketClient::disConnect();
                 SocketChatClient::disConnect();
                 Machine::requestMsg("logout", {}, {}, {.withAnimi = false});
             },
-            kGuard);
-        if (!Machine::IsAndroid()) node<TextField>("idCard_TextField")->setKeyboard(TextField::Keyboard::web);
-        goOn("name_TextField", "idCard_TextField");
-        goOn("idCard_TextField", "name_TextField");
+            kTapGapSeconds);
+        if (!Machine::IsAndroid()) node<TextField>("idCard_TextField")->setKeyboard(TextField::KeyboardKind::web);
+        linkFields("name_TextField", "idCard_TextField");
+        linkFields("idCard_TextField", "name_TextField");
         showPrizes();
-        AM::setGlobalOrder(view(), kAbove);
+        AM::setGlobalOrder(view(), kGlobalOrder);
     }
 
 private:
     // After one field the keyboard of the other opens, if that is still empty.
-    void goOn(const char* from, const char* to) {
+    void linkFields(const char* from, const char* to) {
         if (!Machine::IsAndroid()) return;
         auto field = node<TextField>(from);
         auto next = node<TextField>(to);
         field->onEvent([field = field.get(), next = next.get()](TextField::Event event) {
             if (event == TextField::Event::ended && !field->text().empty() && next->text().empty())
-                next->after(kNextField, [next] { next->edit(); });
+                next->after(kNextFieldDelay, [next] { next->edit(); });
         });
     }
 
@@ -89,7 +89,7 @@ private:
     }
 
     void submit() {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "1");
         const std::string name = node<TextField>("name_TextField")->text(),
                           number = node<TextField>("idCard_TextField")->text();
         if (name.empty()) return TipMg::showTip(LG::readNameTip::qingSRXM);
@@ -104,12 +104,12 @@ private:
         auto answered = [form = Weak<Node>(this)](const Reply& reply) {
             std::vector<RewardRow> rows;
             if (reply.ok()) {
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
-                Machine::pageDot(kRewarded, GPD::TYPE_SHOW);
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
+                Machine::trackPage(kRewardPage, GPD::TYPE_SHOW);
                 rows =
                     AM::setAwardData({{"gold", PD::readNameInfo.gold}, {"diamonds", PD::readNameInfo.diamonds}}, true);
             }
-            if (!::there(form)) return;
+            if (!::isValid(form)) return;
             form->remove();  // first: the hall shows nothing else while it is there
             auto goOn = [] {
                 AM::realNameCallBack();
@@ -117,7 +117,7 @@ private:
             };
             if (rows.empty() || !RewardMg::showReward(std::move(rows), {.callback = goOn})) goOn();
         };
-        AM::insist("readNameReward", Json::object(), answered);  // nothing offers it again
+        AM::sendUntilAnswered("readNameReward", Json::object(), answered);  // nothing offers it again
     }
 
     bool claiming_ = false;

@@ -58,19 +58,19 @@ void Gallery::show(const std::string& layout) {
     if (!page_) return say(layout + " 无法打开，见日志");
     // Whole screens fill the view; parts of screens stand in its middle.
     page_->setPosition(Stage::centre());
-    if (page_->width() >= Stage::kDesign.width) {
+    if (page_->width() >= Stage::kDesignSize.width) {
         page_->setSize(size());
         Layouts::refresh(*page_);
     }
-    nameTapped(*page_);
+    showNamesOnTap(*page_);
     addChild(page_);
 }
 
-void Gallery::nameTapped(Node& node) {
+void Gallery::showNamesOnTap(Node& node) {
     if (node.touchEnabled() || dynamic_cast<Button*>(&node)) {
         node.onClick([this, &node] { say(node.name()); });
     }
-    for (const Ref<Node>& child : node.children()) nameTapped(*child);
+    for (const Ref<Node>& child : node.children()) showNamesOnTap(*child);
 }
 
 void Gallery::sayPage() {

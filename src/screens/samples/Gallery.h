@@ -15,11 +15,11 @@ public:
     explicit Gallery(std::string first = "gallery/kit");
     void onEnter() override;
     void show(const std::string& layout);
-    const std::string& shown() const { return layout_; }
+    const std::string& shownLayout() const { return layout_; }
 
 private:
     void turn(int by);
-    void nameTapped(Node& node);
+    void showNamesOnTap(Node& node);
     void sayPage();
     void say(const std::string& text);
 

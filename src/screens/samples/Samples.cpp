@@ -33,26 +33,26 @@ private:
 };
 
 template <class F>
-Panels::Factory opens(F show) {
+Panels::Factory popupFactory(F show) {
     return [show](const Json& para) { return make<Opener>([show, para] { show(para); }); };
 }
 
-std::function<void()> says(const char* what) {
+std::function<void()> logCallback(const char* what) {
     return [what] { Log::info(what); };
 }
 
 template <class T>
-std::optional<T> maybe(const Json& value) {
+std::optional<T> optionalNumber(const Json& value) {
     if (!value.exists()) return {};
     return T(value.number());
 }
 
-Panels::Entry dialog("Dialog", opens([](const Json& para) {
+Panels::Entry dialog("Dialog", popupFactory([](const Json& para) {
                          DialogPara dialog{.showType = int(para["showType"].integer(1)),
-                                           .func = says("dialog: func"),
-                                           .func2 = says("dialog: func2"),
-                                           .func3 = says("dialog: func3"),
-                                           .alpha = maybe<int>(para["alpha"]),
+                                           .func = logCallback("dialog: func"),
+                                           .func2 = logCallback("dialog: func2"),
+                                           .func3 = logCallback("dialog: func3"),
+                                           .alpha = optionalNumber<int>(para["alpha"]),
                                            .title = para["title"].text("标题"),
                                            .cofirmText = para["cofirmText"].text(),
                                            .cancelText = para["cancelText"].text(),
@@ -62,21 +62,23 @@ Panels::Entry dialog("Dialog", opens([](const Json& para) {
                      }));
 
 LoadPara loadPara(const Json& para) {
-    return {.content = para["content"].text(), .type = maybe<int>(para["type"]), .posy = maybe<double>(para["posy"])};
+    return {.content = para["content"].text(),
+            .type = optionalNumber<int>(para["type"]),
+            .posy = optionalNumber<double>(para["posy"])};
 }
 // {"remove": true} takes one away again.
-Panels::Entry overlay("Load", opens([](const Json& para) {
+Panels::Entry overlay("Load", popupFactory([](const Json& para) {
                           if (para["remove"].flag()) LoadMg::removeLoad(para["all"].flag());
                           else LoadMg::showLoad(loadPara(para));
                       }));
-Panels::Entry overlay2("Load2", opens([](const Json& para) {
+Panels::Entry overlay2("Load2", popupFactory([](const Json& para) {
                            if (para["remove"].flag()) LoadMg2::removeLoad(para["all"].flag());
                            else LoadMg2::showLoad(loadPara(para));
                        }));
 
-Panels::Entry tip("Tip", opens([](const Json& para) {
-                      TipMg::showTip(para["content"].text(), {.posx = maybe<double>(para["posx"]),
-                                                              .posy = maybe<double>(para["posy"]),
+Panels::Entry tip("Tip", popupFactory([](const Json& para) {
+                      TipMg::showTip(para["content"].text(), {.posx = optionalNumber<double>(para["posx"]),
+                                                              .posy = optionalNumber<double>(para["posy"]),
                                                               .delaytime = para["delaytime"].number(1)});
                   }));
 
@@ -86,7 +88,7 @@ std::optional<Vec2> point(const Json& value) {
 }
 
 // Points at the node named by "target"; without one, shows the notice.
-Panels::Entry guide("Guide", opens([](const Json& para) {
+Panels::Entry guide("Guide", popupFactory([](const Json& para) {
                         auto target = Stage::scene()->find(para["target"].text());
                         const bool force = para["forceGuide"].flag();
                         GuidePara guide{
@@ -94,12 +96,12 @@ Panels::Entry guide("Guide", opens([](const Json& para) {
                             .forceGuide = force,
                             .closeCallback = [](bool in) { Log::info(in ? "guide: target" : "guide: else"); },
                             .alphaBg = para["alphaBg"].flag(),
-                            .alphaBgNum = maybe<int>(para["alphaBgNum"]),
+                            .alphaBgNum = optionalNumber<int>(para["alphaBgNum"]),
                             .showFade = para["showFade"].flag(),
                             .tipStr = para["tipStr"].text(),
                             .noTargetTipStr = para["noTargetTipStr"].text(),
                             .noTargetTipPos = point(para["noTargetTipPos"]),
-                            .noTargetTipScale = maybe<double>(para["noTargetTipScale"]),
+                            .noTargetTipScale = optionalNumber<double>(para["noTargetTipScale"]),
                             .donotPlayHand = para["donotPlayHand"].flag()};
                         if (target) {
                             guide.pos = target->worldPoint({target->width() / 2, target->height() / 2});
@@ -109,12 +111,12 @@ Panels::Entry guide("Guide", opens([](const Json& para) {
                         AM::createGuide(std::move(guide));
                     }));
 
-Panels::Entry useDiamond("UseDiamond", opens([](const Json& para) {
+Panels::Entry useDiamond("UseDiamond", popupFactory([](const Json& para) {
                              UseDiamond::ask("UseDiamondDialog_today_Select_accept", para["text"].text(),
-                                             says("diamonds are spent"), para["price"].number());
+                                             logCallback("diamonds are spent"), para["price"].number());
                          }));
 
-Panels::Entry wifi("Wifi", opens([](const Json& para) {
+Panels::Entry wifi("Wifi", popupFactory([](const Json& para) {
                        PD::heart_delay_time = para["ms"].number(30);
                        WifiNode::create({.parent = MainScene::root(),
                                          .pos = point(para["pos"]).value_or(Vec2{930, 700}),
@@ -128,26 +130,26 @@ std::vector<RewardRow> rows(const Json& para) {
 }
 
 // {"rows": [[10002, 50], [10006, 45001, 2]], "frame": 3}: reward kinds are those of TM::RewardKind.
-Panels::Entry reward("Reward", opens([](const Json& para) {
+Panels::Entry reward("Reward", popupFactory([](const Json& para) {
                          RewardPara reward{.frame = int(para["frame"].integer(1)),
-                                           .callback = says("reward: callback"),
+                                           .callback = logCallback("reward: callback"),
                                            .tipStr = para["tipStr"].text(),
                                            .settleData = para["settleData"],
                                            .hasChest = para["hasChest"].flag(),
                                            .gotoFaimily = para["gotoFaimily"].flag()};
                          if (para.has("button"))
-                             reward.addBtnData = {para["button"].text(), says("reward: second button")};
+                             reward.addBtnData = {para["button"].text(), logCallback("reward: second button")};
                          if (reward.settleData.exists()) PM.fightMode = fightMode_dj;  // where the family invites
                          RewardMg::showReward(rows(para), std::move(reward));
                      }));
 
 // {"gold": 100, "prop": [{"id": 45001, "num": 2}]}: a reply's reward record is booked, and shown.
-Panels::Entry award("Award", opens([](const Json& para) {
-                        AM::showCommonAward(para, {.callback = says("award: callback"),
-                                                   .allEndCallback = says("award: allEndCallback")});
+Panels::Entry award("Award", popupFactory([](const Json& para) {
+                        AM::showCommonAward(para, {.callback = logCallback("award: callback"),
+                                                   .allEndCallback = logCallback("award: allEndCallback")});
                     }));
 
-Panels::Entry newSkin("RewardSkin", opens([](const Json& para) {
+Panels::Entry newSkin("RewardSkin", popupFactory([](const Json& para) {
                           RewardMg::showNewSkin(rows(para), [](std::optional<bool> used) {
                               Log::info(!used   ? "new skin: confirmed"
                                         : *used ? "new skin: in use"
@@ -155,9 +157,9 @@ Panels::Entry newSkin("RewardSkin", opens([](const Json& para) {
                           });
                       }));
 
-Panels::Entry getSkin("GetSkin", opens([](const Json& para) {
+Panels::Entry getSkin("GetSkin", popupFactory([](const Json& para) {
                           AM::showSkinThemeInfo(MainScene::root(), para["skin"].integer(),
-                                                {.callback = says("skin: callback"),
+                                                {.callback = logCallback("skin: callback"),
                                                  .changeId = para["changeId"].integer(),
                                                  .changeNum = para["changeNum"].integer()});
                       }));

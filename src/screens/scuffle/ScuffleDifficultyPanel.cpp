@@ -24,7 +24,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/scuffle/Texts.h"
 
@@ -33,15 +33,15 @@ Table<PlainRow> dld_difficulty("dld_difficulty");  // what each difficulty looks
 }
 
 namespace {
-constexpr int kPage = 1608002, kUsualLook = 2;
-constexpr double kCardWide = 440, kCardUp = 270, kPressed = 1.04, kPresses = 0.1;
+constexpr int kPage = 1608002, kDefaultDifficulty = 2;
+constexpr double kCardWide = 440, kCardUp = 270, kPressedScale = 1.04, kPressSeconds = 0.1;
 constexpr double kRewardUp = 47, kRewardLess = 5;
-constexpr int64_t kPatience = 2;  // seconds for a room, before another one may be asked for
+constexpr int64_t kRoomRetrySeconds = 2;  // seconds for a room, before another one may be asked for
 constexpr const char* kNoMap = "配置参数错误";
 
-const PlainRow* lookOf(int64_t gear) {
+const PlainRow* difficultyRow(int64_t gear) {
     const PlainRow* row = GD::dld_difficulty[gear];
-    return row ? row : GD::dld_difficulty[kUsualLook];
+    return row ? row : GD::dld_difficulty[kDefaultDifficulty];
 }
 
 // How many computer snakes the mode's map has.
@@ -57,8 +57,8 @@ public:
     void onEnter() override {
         PD::IsDldNewDifficulty = false;
         load("scuffle/scuffleDifficultyPanel.csb");
-        comeWhenFilled(view());  // white paper until the panels are there
-        AM::placeMusic(this, "fair");
+        hideUntilFilled(view());  // white paper until the panels are there
+        AM::playMusicWhileOpen(this, "fair");
         AM::nodeAction(node("pages"));
         AM::setSizeRefresh(node("bg_top"), 1);
         AM::setPos(node("pages"), {0, 1});
@@ -66,19 +66,19 @@ public:
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("txt_rewardNum"), {1, 1});
         AM::setPos(node("btn_Close"), {1, 1});
-        card_ = take("difficultyItem");
-        reward_ = take("rewardItem");
-        tellPage(kPage, "btn_Close");
-        onNewDay([this] { request(); }, [this] { return starting_; });
+        card_ = cloneSample("difficultyItem");
+        reward_ = cloneSample("rewardItem");
+        trackVisit(kPage, "btn_Close");
+        onOutdated([this] { request(); }, [this] { return starting_; });
         request();
         listen(TM::UPDATE_BIGFIGHTBASICCONF, [this] { after(0, [this] { show(); }); });  // the rules came late
     }
 
 private:
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("big_fight_activityInfo", {}, alive(this, [this](const Reply& reply) {
-                                    filled(view());
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("big_fight_activityInfo", {}, ifValid(this, [this](const Reply& reply) {
+                                    showFilled(view());
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
                                     progress_ = reply.data();
                                     show();
@@ -86,7 +86,7 @@ private:
         });
     }
 
-    Ref<Node> take(const char* name) {
+    Ref<Node> cloneSample(const char* name) {
         Ref<Node> sample = node(name)->clone();
         sample->setVisible(true);
         return sample;
@@ -128,7 +128,7 @@ private:
     }
 
     void fill(const Ref<Node>& card, int64_t gear, bool open) {
-        const PlainRow* look = lookOf(gear);
+        const PlainRow* look = difficultyRow(gear);
         if (!look) return;
         const ByName in(card);
         const std::string title = "scuffle/" + (*look)["titleUrl"].text(), back = "scuffle/" + (*look)["bgUrl"].text();
@@ -154,7 +154,7 @@ private:
         if (!open || !rules) return;
         card->onTouch([card = card.get()](TouchPhase phase, const Touch&) {
             if (phase == TouchPhase::moved) return;
-            card->run(Act::scaleTo(kPresses, phase == TouchPhase::began ? kPressed : 1));
+            card->run(Act::scaleTo(kPressSeconds, phase == TouchPhase::began ? kPressedScale : 1));
         });
         card->onClick([this, gear, rules = *rules] { begin(gear, rules); });
     }
@@ -183,28 +183,28 @@ private:
         AM::playSound(TM::CLICK_BUT);
         const auto snakes = snakesOfMap();
         if (!snakes) return TipMg::showTip(kNoMap);
-        if (starting_ || Clock::seconds() - asked_ < kPatience) return;
+        if (starting_ || Clock::seconds() - requestTime_ < kRoomRetrySeconds) return;
         starting_ = true;
         const TrialSkin road{.model = PD::model_before::bigFight,
-                             .start = alive(this,
-                                            [this, gear, rules, snakes](bool trial, std::function<void()> store) {
-                                                askRoom(gear, rules, *snakes, trial, std::move(store));
-                                            }),
-                             .stays = alive(this, [this] { starting_ = false; })};
+                             .start = ifValid(this,
+                                              [this, gear, rules, snakes](bool trial, std::function<void()> store) {
+                                                  requestRoom(gear, rules, *snakes, trial, std::move(store));
+                                              }),
+                             .onStay = ifValid(this, [this] { starting_ = false; })};
         road.offer();
     }
 
-    void askRoom(int64_t gear, const FightGear& rules, int64_t snakes, bool trial, std::function<void()> store) {
+    void requestRoom(int64_t gear, const FightGear& rules, int64_t snakes, bool trial, std::function<void()> store) {
         starting_ = true;
-        asked_ = Clock::seconds();
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(gear + 1));
+        requestTime_ = Clock::seconds();
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(gear + 1));
         store();
         auto answered = [this, gear, rules, snakes](const Reply& reply) {
             starting_ = false;
-            asked_ = 0;
+            requestTime_ = 0;
             if (!reply.ok()) return TipMg::showTip(reply.message());
             PM.fightMode = fightMode_melee;
-            const PlainRow* look = lookOf(gear);
+            const PlainRow* look = difficultyRow(gear);
             PD::dldChangedData = {{"aiNum", snakes},
                                   {"difficulty", gear},
                                   {"difficultyImgUrl", "scuffle/" + (look ? (*look)["titleUrl"].text() : "") + ".png"},
@@ -218,13 +218,13 @@ private:
         };
         Machine::requestMsg("big_fight_roomId",
                             {{"aiNum", snakes}, {"target", rules.target}, {"is_trial", trial ? 1 : 0}},
-                            alive(this, answered));
+                            ifValid(this, answered));
     }
 
     Ref<Node> card_, reward_;
     Json progress_;
     bool starting_ = false;
-    int64_t asked_ = 0;
+    int64_t requestTime_ = 0;
 };
 
 Panels::Entry entry("ScuffleDifficultyPanel", [](const Json&) { return make<ScuffleDifficultyPanel>(); });

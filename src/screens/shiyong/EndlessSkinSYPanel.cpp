@@ -10,7 +10,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/NextMatch.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
@@ -22,8 +22,8 @@
 
 namespace {
 constexpr int64_t nullAttr = 1000;  // the potential that is none
-constexpr double kDearTap = 1;      // seconds in which a second tap pays for nothing
-constexpr double kTurns = 5, kNextReel = 0.5, kRests = 0.1;
+constexpr double kPayDelay = 1;     // seconds in which a second tap pays for nothing
+constexpr double kSpinSeconds = 5, kReelInterval = 0.5, kStopSeconds = 0.1;
 
 struct Mode {
     const std::string& model;
@@ -60,8 +60,8 @@ public:
         fill(right, attrs);
         setVisible("btn_change", whole);
         if (!whole) return;
-        for (Place which : {left, middle, right}) reel(which).turns->show(reel(which).find(pick(which)));
-        showBody(pick(middle));
+        for (Place which : {left, middle, right}) reel(which).widget->show(reel(which).find(pickedId(which)));
+        showBody(pickedId(middle));
         prepareChange();
         updateBtnShow();
     }
@@ -73,12 +73,12 @@ private:
 
     struct Strip {
         std::vector<int64_t> ids;
-        Reel* turns = nullptr;
+        Reel* widget = nullptr;
         int find(int64_t id) const { return int(std::ranges::find(ids, id) - ids.begin()); }  // their number: none
     };
     Strip& reel(Place which) { return reels_[which - 1]; }
 
-    int64_t pick(Place which) const {
+    int64_t pickedId(Place which) const {
         if (which == middle) return offer_["trialSkinId"].integer();
         return offer_["attrIds"][which == left ? 0 : 1].integer(nullAttr);
     }
@@ -89,9 +89,9 @@ private:
             TipMg::showTip(why + std::to_string(id));
             return true;
         };
-        if (missing(numbers(offer_["skinIds"]), pick(middle), LG::cannotFindSkin)) return false;
+        if (missing(numbers(offer_["skinIds"]), pickedId(middle), LG::cannotFindSkin)) return false;
         for (Place which : {left, right}) {
-            if (pick(which) != nullAttr && missing(attrs, pick(which), LG::cannotFindAttr)) return false;
+            if (pickedId(which) != nullAttr && missing(attrs, pickedId(which), LG::cannotFindAttr)) return false;
         }
         return true;
     }
@@ -106,7 +106,7 @@ private:
     void fill(Place which, std::vector<int64_t> ids) {
         std::vector<Ref<Node>> cells;
         for (int64_t id : ids) cells.push_back(cell(which == middle ? skin(id) : potential(id)));
-        reel(which) = {std::move(ids), place(which)->add<Reel>(place(which)->size(), std::move(cells))};
+        reel(which) = {std::move(ids), nodeAt(which)->add<Reel>(nodeAt(which)->size(), std::move(cells))};
     }
 
     // At least once around, and on to what was picked. Where that is not on the reel, it stops where it was.
@@ -117,17 +117,18 @@ private:
         node("body")->removeChildren();
         for (Place which : {left, middle, right}) {
             const Strip& strip = reel(which);
-            const int found = strip.find(pick(which)), all = strip.turns->count();
-            strip.turns->turn({.cells = all + (found < all ? strip.turns->ahead(found) : all),
-                               .seconds = kTurns,
-                               .delay = kNextReel * (which - 1),
-                               .stopped = [this, which] { after(kRests, [this, which] { stopped(which); }); }});
+            const int found = strip.find(pickedId(which)), all = strip.widget->count();
+            strip.widget->turn(
+                {.cells = all + (found < all ? strip.widget->stepsTo(found) : all),
+                 .seconds = kSpinSeconds,
+                 .delay = kReelInterval * (which - 1),
+                 .stopped = [this, which] { after(kStopSeconds, [this, which] { onReelStopped(which); }); }});
         }
     }
 
-    void stopped(Place which) {
+    void onReelStopped(Place which) {
         showUsable(true);
-        if (which == middle) showBody(pick(middle));
+        if (which == middle) showBody(pickedId(middle));
         if (which != right) return;
         isInSlot_ = false;
         showClose();
@@ -145,25 +146,25 @@ private:
 
     // --- Others for a price
 
-    bool inGold() const { return offer_["refreshGold"].number() > 0; }
+    bool costsGold() const { return offer_["refreshGold"].number() > 0; }
 
     void updateBtnShow() {
-        setPicture("btn_change/line/icon", inGold() ? "hall/money_1.png" : "hall/money_2.png");
+        setPicture("btn_change/line/icon", costsGold() ? "hall/money_1.png" : "hall/money_2.png");
         setText("btn_change/line/text",
-                Json(offer_[inGold() ? "refreshGold" : "refreshDiamonds"].number()).text() + LG::changeTip);
+                Json(offer_[costsGold() ? "refreshGold" : "refreshDiamonds"].number()).text() + LG::changeTip);
     }
 
     // The button takes hold when it is pressed, and lets go wherever the finger is then. What comes at once was meant for
     // the window before, and would pay; the rule of TapWindow.h holds back clicks only, and counts from the last one, not
     // from when the server's offer has come.
     void prepareChange() {
-        after(kDearTap, [this] { mayPay_ = true; });
-        press_ = AM::addSpine(node("btn_change/press"), "spine/shiyong/choujiang_anyaqi");
-        AM::stopSpineFrame(press_);
+        after(kPayDelay, [this] { canPay_ = true; });
+        pressEffect_ = AM::addSpine(node("btn_change/press"), "spine/shiyong/choujiang_anyaqi");
+        AM::stopSpineFrame(pressEffect_);
         node("btn_change")->onTouch([this](TouchPhase phase, const Touch&) {
-            if (phase == TouchPhase::began && mayPay_ && !mustWait() && !watching_) {
+            if (phase == TouchPhase::began && canPay_ && !mustWait() && !watchingAd_) {
                 pressed_ = true;
-                AM::playSpine(press_, {.loop = false});
+                AM::playSpine(pressEffect_, {.loop = false});
             } else if (phase == TouchPhase::ended || phase == TouchPhase::cancelled) {
                 if (!isInSlot_ && std::exchange(pressed_, false)) change();
             }
@@ -171,10 +172,10 @@ private:
     }
 
     void change() {
-        AM::stopSpineFrame(press_);
-        dot(GPD::TYPE_CLICK, "2");
-        const double price = offer_[inGold() ? "refreshGold" : "refreshDiamonds"].number();
-        if (!AM::moneyNoEnoughTip(this, inGold() ? AM::Money::gold : AM::Money::diamonds, price)) refreshQianNeng();
+        AM::stopSpineFrame(pressEffect_);
+        track(GPD::TYPE_CLICK, "2");
+        const double price = offer_[costsGold() ? "refreshGold" : "refreshDiamonds"].number();
+        if (!AM::moneyNoEnoughTip(this, costsGold() ? AM::Money::gold : AM::Money::diamonds, price)) refreshQianNeng();
     }
 
     // Nothing covers the screen meanwhile: who does not want to wait for it goes into the match.
@@ -195,42 +196,42 @@ private:
         };
         changing_ = true;
         Machine::claim(node("btn_change"), "refreshQianNeng", {{"matchId", offer_["matchId"]}, {"model", mode_.model}},
-                       {.book = book, .show = show, .withAnimi = false});
+                       {.apply = book, .show = show, .withAnimi = false});
     }
 
     // --- The decision
 
-    void tapClose() override {
+    void onCloseTapped() override {
         if (mustWait()) return;
-        dot(GPD::TYPE_CLOSE);
+        track(GPD::TYPE_CLOSE);
         decide();
     }
 
-    void tapUse() override {
+    void onUseTapped() override {
         if (changing_) return TipMg::showTip(LG::waitRotateOver);  // what was paid for is on its way
-        if (watching_ || mustWait()) return;
+        if (watchingAd_ || mustWait()) return;
         reqUseSkin();
     }
 
     void reqUseSkin() {
-        dot(GPD::TYPE_CLICK, "1");
+        track(GPD::TYPE_CLICK, "1");
         std::string picked;
         for (const Json& id : offer_["attrIds"]) picked += (picked.empty() ? "" : ",") + id.text();
-        dot(GPD::TYPE_CLICK, picked);
-        watching_ = true;
+        track(GPD::TYPE_CLICK, picked);
+        watchingAd_ = true;
         Machine::watchAd(this, ad(), [this](bool seen) {
-            watching_ = false;
+            watchingAd_ = false;
             if (!seen) return;
-            dot(GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
+            track(GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
             decide(offer_);
         });
     }
 
     const Mode& mode_;
     Strip reels_[3];
-    Skeleton* press_ = nullptr;
-    bool isInSlot_ = false, pressed_ = false, mayPay_ = false;
-    bool changing_ = false, watching_ = false;  // a request for it is out
+    Skeleton* pressEffect_ = nullptr;
+    bool isInSlot_ = false, pressed_ = false, canPay_ = false;
+    bool changing_ = false, watchingAd_ = false;  // a request for it is out
 };
 
 Panels::Entry entry("EndlessSkinSYPanel", [](const Json& offer) { return make<EndlessSkinSYPanel>(offer); });

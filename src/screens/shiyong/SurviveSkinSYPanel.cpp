@@ -37,37 +37,38 @@ public:
 private:
     void show(Place where, const Content& content) {
         Ref<Node> made = cell(content);
-        made->setPosition({place(where)->width() / 2, place(where)->height() / 2});
-        place(where)->addChild(made);
+        made->setPosition({nodeAt(where)->width() / 2, nodeAt(where)->height() / 2});
+        nodeAt(where)->addChild(made);
     }
 
     // An advert that never comes is no reason to wait. The match itself begins once.
-    void tapClose() override {
+    void onCloseTapped() override {
         if (starting_) return;
-        dot(GPD::TYPE_CLICK, "2");
+        track(GPD::TYPE_CLICK, "2");
         decide();
     }
 
-    void tapUse() override {
-        if (watching_ || starting_) return;
-        dot(GPD::TYPE_CLICK, "1");
-        if (!PM.advOpen || TrialSkin::kept(PD::model_before::survival).exists()) return begin();
-        watching_ = true;
+    void onUseTapped() override {
+        if (watchingAd_ || starting_) return;
+        track(GPD::TYPE_CLICK, "1");
+        if (!PM.advOpen || TrialSkin::savedTrial(PD::model_before::survival).exists()) return begin();
+        watchingAd_ = true;
         Machine::watchAd(this, ad(), [this](bool seen) {
-            watching_ = false;
+            watchingAd_ = false;
             if (!seen) return;
-            dot(GPD::TYPE_CLICK, PD::user.isVip ? "102" : "101");
-            TrialSkin::keep(PD::model_before::survival, offer_);
+            track(GPD::TYPE_CLICK, PD::user.isVip ? "102" : "101");
+            TrialSkin::saveTrial(PD::model_before::survival, offer_);
             begin();
         });
     }
 
     void begin() {
         starting_ = true;
-        AM::surviveUseSYSkin(true, alive(this, [this] { decide(offer_); }), alive(this, [this] { starting_ = false; }));
+        AM::surviveUseSYSkin(true, ifValid(this, [this] { decide(offer_); }),
+                             ifValid(this, [this] { starting_ = false; }));
     }
 
-    bool watching_ = false, starting_ = false;
+    bool watchingAd_ = false, starting_ = false;
 };
 
 Panels::Entry entry("SurviveSkinSYPanel", [](const Json& offer) { return make<SurviveSkinSYPanel>(offer); });

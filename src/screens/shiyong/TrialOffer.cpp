@@ -17,8 +17,8 @@
 #include "src/parts/widgets/Layout.h"
 
 namespace {
-constexpr double kCloseFades = 0.5;
-constexpr double kFace = 246, kNeck = 1.15, kNeckUp = 44, kNeckAside = 12;  // it fills its bay
+constexpr double kCloseFadeSeconds = 0.5;
+constexpr double kFaceSize = 246, kNeckScale = 1.15, kNeckUp = 44, kNeckAside = 12;  // it fills its bay
 constexpr int kNeckSegments = 4, kUpright = -90;
 const std::vector<Vec2> kRoof{{1158, 700}, {1130, 664}, {1080, 640}, {1010, 648},
                               {950, 660},  {880, 652},  {800, 650},  {700, 660}};
@@ -27,9 +27,9 @@ const std::vector<Vec2> kRoof{{1158, 700}, {1130, 664}, {1080, 640}, {1010, 648}
 TrialOffer::TrialOffer(const Json& offer, std::string ad, int page) : offer_(offer), ad_(std::move(ad)), page_(page) {}
 
 void TrialOffer::onEnter() {
-    dot(GPD::TYPE_SHOW);
+    track(GPD::TYPE_SHOW);
     load("shiyong/shiyongPanel.csb");
-    AM::placeMusic(this, "fair");
+    AM::playMusicWhileOpen(this, "fair");
     AM::nodeAction(node("bg"));
     AM::setPos(node("btn_close"), {1, 1});
     if (Skeleton* light = AM::addSpine(node("light"), "spine/shiyong/choujiang_jiemian")) light->setOrder(-1);
@@ -38,8 +38,8 @@ void TrialOffer::onEnter() {
     setVisible("btn_use/line/icon", PM.advOpen);
     AM::preloadAd(ad_);
     showClose();
-    onTap("btn_close", [this] { tapClose(); });
-    onTap("btn_use", [this] { tapUse(); });
+    onTap("btn_close", [this] { onCloseTapped(); });
+    onTap("btn_use", [this] { onUseTapped(); });
 }
 
 TrialOffer::Content TrialOffer::skin(int64_t id) {
@@ -58,30 +58,30 @@ Ref<Node> TrialOffer::cell(const Content& content) {
     cell.setVisible("icon", !content.icon.empty());
     if (!content.icon.empty()) cell.setPicture("icon", content.icon);
     if (!content.skinID) return made;
-    AM::showFace(cell.node("snake"), content.skinID, kFace);
+    AM::showFace(cell.node("snake"), content.skinID, kFaceSize);
     for (int i = 1; i <= kNeckSegments; ++i) {
         Ref<Node> segment = AM::skinSegment(content.skinID, i + 1);
         segment->setPosition({kNeckAside * i, kNeckUp * i});
         segment->setRotation(kUpright);
-        segment->setScale(kNeck);
+        segment->setScale(kNeckScale);
         cell.node("snake")->addChild(segment, -i);
     }
     return made;
 }
 
 void TrialOffer::showBody(int64_t skinID) {
-    seatSnake(node("body"), {.skinID = skinID, .radius = 42, .headRadius = 50, .slimFor = 150}, kRoof);
+    showSnakeAt(node("body"), {.skinID = skinID, .radius = 42, .headRadius = 50, .taperLength = 150}, kRoof);
 }
 
-Found<Node> TrialOffer::place(Place which) const { return node("place_" + std::to_string(which)); }
+CheckedPtr<Node> TrialOffer::nodeAt(Place which) const { return node("place_" + std::to_string(which)); }
 
 void TrialOffer::showClose() {
     auto button = node("btn_close");
     button->setVisible(true);
     button->setOpacity(0);
-    button->run(Act::fadeIn(kCloseFades));
+    button->run(Act::fadeIn(kCloseFadeSeconds));
 }
 
-void TrialOffer::dot(const std::string& ptype, const std::string& material) const {
-    Machine::pageDot(page_, ptype, material);
+void TrialOffer::track(const std::string& ptype, const std::string& material) const {
+    Machine::trackPage(page_, ptype, material);
 }

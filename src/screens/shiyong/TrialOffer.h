@@ -14,8 +14,8 @@ protected:
     enum Place { left = 1, middle, right };
     TrialOffer(const Json& offer, std::string ad, int page);
 
-    virtual void tapUse() = 0;
-    virtual void tapClose() = 0;
+    virtual void onUseTapped() = 0;
+    virtual void onCloseTapped() = 0;
 
     // What stands in a place.
     struct Content {
@@ -25,11 +25,11 @@ protected:
     };
     static Content skin(int64_t id);
     static Ref<Node> cell(const Content& content);
-    Found<Node> place(Place which) const;
+    CheckedPtr<Node> nodeAt(Place which) const;
     void showBody(int64_t skinID);  // of who looks out of the middle: it lies behind the gate and over a roof
 
     void showClose();
-    void dot(const std::string& ptype, const std::string& material = {}) const;
+    void track(const std::string& ptype, const std::string& material = {}) const;
     const std::string& ad() const { return ad_; }
 
     Json offer_;

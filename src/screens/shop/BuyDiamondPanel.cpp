@@ -13,7 +13,7 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 
@@ -36,16 +36,16 @@ public:
             if (reply.ok()) showPack();
             else TipMg::showTip(reply.message());
         };
-        firstLoad(this, [this, answered] { AM::getShopList(alive(this, answered)); });
+        loadWithRetry(this, [this, answered] { AM::getShopList(ifValid(this, answered)); });
     }
 
 private:
     // The first that is enough, else the last.
     void showPack() {
         for (const char* shown : {"iconNode", "diamond"}) setVisible(shown, true);
-        const std::vector<PD::Pack> packs = PD::packs();
+        const std::vector<PD::DiamondPack> packs = PD::diamondPacks();
         if (packs.empty()) return;
-        auto enough = std::ranges::find_if(packs, [this](const PD::Pack& pack) { return pack.sum() >= need_; });
+        auto enough = std::ranges::find_if(packs, [this](const PD::DiamondPack& pack) { return pack.sum() >= need_; });
         if (enough == packs.end()) --enough;
         pack_ = *enough;
         const std::string number = std::to_string(std::min(int(enough - packs.begin()) + 1, kPictures));
@@ -67,7 +67,7 @@ private:
                      AM::checkEvaluateSave(PD::evaluateType::recharge1);
                      if (here) TipMg::showTip(LG::buySuccess);
                  },
-                 {.unsure = [] { AM::getShopList(); }});
+                 {.onUncertain = [] { AM::getShopList(); }});
     }
     // Colourful diamonds pay for nothing themselves.
     static void exchange(double num) {
@@ -76,11 +76,11 @@ private:
             PM.colorfulDiamonds -= num;
             PD::setDiamond(num, true);
         };
-        Machine::requestMsg("colorful_exchange", {{"num", num}}, book, {.books = true});
+        Machine::requestMsg("colorful_exchange", {{"num", num}}, book, {.changesAccount = true});
     }
 
     const double need_;
-    std::optional<PD::Pack> pack_;
+    std::optional<PD::DiamondPack> pack_;
 };
 
 Panels::Entry entry("BuyDiamondPanel", [](const Json& para) -> Ref<BaseGame> {

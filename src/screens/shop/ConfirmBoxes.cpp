@@ -9,7 +9,7 @@
 #include "src/screens/shop/Texts.h"
 
 namespace {
-constexpr double kGuard = 0.5, kGap = 8;
+constexpr double kTapGapSeconds = 0.5, kGap = 8;
 
 const char* iconOf(AM::Money money) { return money == AM::Money::diamonds ? "hall/money_2.png" : "hall/money_1.png"; }
 
@@ -58,5 +58,5 @@ void PropUnEnouthPanel::onEnter() {
             if (!AM::moneyNoEnoughTip(parent(), missing_.payType, missing_.payNum, this) && missing_.callBack)
                 missing_.callBack();
         },
-        kGuard);
+        kTapGapSeconds);
 }

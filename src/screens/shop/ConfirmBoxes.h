@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/windows/BaseGame.h"
 
 struct MissingItems {

@@ -24,12 +24,12 @@
 namespace {
 constexpr int kPage = 1601102, kAsked = 1, kPaid = 2;  // beside the price, in dots
 constexpr size_t kFit = 4;
-constexpr double kWait = 0.5, kSlides = 0.8;
+constexpr double kPaidDelay = 0.5, kSlideSeconds = 0.8;
 constexpr Vec2 kTopOfSlide{1240, 640};
 constexpr const char* kSky = "spine/exclusiveOffer/zhuanshutehui_tankuang";
 
-void dot(const Purchase& goods, int what) {
-    Machine::pageDot(kPage, GPD::TYPE_CLICK, Json(goods.price.number() + what).text());
+void trackClick(const Purchase& goods, int what) {
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, Json(goods.price.number() + what).text());
 }
 
 // The last one takes the offer out of the hall.
@@ -48,7 +48,7 @@ public:
     ExclusiveOffer() { setName("ExclusiveOfferPanel"); }
 
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("exclusiveOffer/exclusiveOffer.csb");
         AM::nodeAction(node("Image_1"));
         AM::addSpine(node("Node_bgeff"), kSky, {.playName = "animation_liuxing"});
@@ -58,9 +58,9 @@ public:
         auto star = node("star");
         const Vec2 home = star->position();
         star->setPosition(kTopOfSlide);
-        star->run(Act::ease(Ease::sineInOut, Act::moveTo(kSlides, home)));
+        star->run(Act::ease(Ease::sineInOut, Act::moveTo(kSlideSeconds, home)));
         onTap("Button_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             leave();
         });
         onTap("Button_buy", [this] { buy(); });
@@ -70,7 +70,8 @@ public:
 
 private:
     void request() {
-        AM::getSpecialGiftBag(alive(this, [this](bool offered) { offered ? show(PD::specialGiftBagData) : leave(); }));
+        AM::getSpecialGiftBag(
+            ifValid(this, [this](bool offered) { offered ? show(PD::specialGiftBagData) : leave(); }));
     }
 
     void leave() {
@@ -86,19 +87,19 @@ private:
         const int64_t most = bag["canBuys"].integer();
         setVisible("limit", most > 0);
         setText("Text_times", std::to_string(most) + LG::ci);
-        sold_ = bag["commodity"];
-        setText("BitmapFontLabel_money", "￥" + sold_["price"].text());
+        product_ = bag["commodity"];
+        setText("BitmapFontLabel_money", "￥" + product_["price"].text());
         auto list = node<ListView>("ListView_1");
         list->clear();
-        list->setBar(size_t(sold_["prop"].size()) > kFit);
-        goods_.show(list, int(sold_["prop"].size()), [this](int index) { addGoods(sold_["prop"][index]); });
+        list->setBar(size_t(product_["prop"].size()) > kFit);
+        goods_.show(list, int(product_["prop"].size()), [this](int index) { addItem(product_["prop"][index]); });
     }
 
-    void addGoods(const Json& goods) {
+    void addItem(const Json& goods) {
         Ref<Node> cell = sample_->clone();
         const ByName in(cell);
         const int64_t id = goods["id"].integer();
-        AM::showGoods(in.node("Image_item"), id, goods["num"], this);
+        AM::showItem(in.node("Image_item"), id, goods["num"], this);
         const Item* item = GD::items[id];
         in.setText("Text_name", item ? AM::plainName(item->itemName) : "");
         in.setVisible("Image_limit", goods["isLimited"].integer() == 1);
@@ -106,21 +107,21 @@ private:
     }
 
     void buy() {
-        const Purchase goods = Purchase::of(sold_);
+        const Purchase goods = Purchase::of(product_);
         if (goods.id == 0) return;
-        dot(goods, kAsked);
+        trackClick(goods, kAsked);
         PMG::buy(this, goods,
-                 [sold = sold_](ExclusiveOffer* here) {
+                 [sold = product_](ExclusiveOffer* here) {
                      countSale(sold["id"]);
                      AM::showCommonAward(sold, {.callback = UpDressMg::askAfterPayment, .hidden = !here});
                      if (here) here->leave();
                  },
-                 {.wait = kWait, .told = [goods](PMG::PayStep step, Purchase::PayType) {
-                      if (step == PMG::PayStep::paid) dot(goods, kPaid);
+                 {.creditDelay = kPaidDelay, .onStep = [goods](PMG::PayStep step, Purchase::PayType) {
+                      if (step == PMG::PayStep::paid) trackClick(goods, kPaid);
                   }});
     }
 
-    Json sold_;
+    Json product_;
     Ref<Node> sample_;
     OneByOne goods_;
 };

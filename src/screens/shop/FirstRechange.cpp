@@ -28,10 +28,10 @@
 #include "src/screens/shop/Texts.h"
 
 namespace {
-constexpr int kPage = 1400001, kOfferShop = 2, kBuyDot = 9;
-constexpr double kSnake = 1, kChosenSnake = 1.25, kOtherSnake = 0.98;
-constexpr double kTips = 11.5, kTipSeconds = 0.5;      // degrees
-constexpr double kSwarmAt[] = {973, 361}, kFly = 0.7;  // above each of the two
+constexpr int kPage = 1400001, kOfferShop = 2, kBuyClick = 9;
+constexpr double kSnakeScale = 1, kChosenSnakeScale = 1.25, kOtherSnakeScale = 0.98;
+constexpr double kTiltDegrees = 11.5, kTiltSeconds = 0.5;     // degrees
+constexpr double kSwarmAt[] = {973, 361}, kFlySeconds = 0.7;  // above each of the two
 
 struct Offer {
     explicit Offer(const Json& pack)
@@ -72,9 +72,9 @@ public:
         AM::addSpine(node("Image_bottom"), "spine/first_rechange/xdpf_xia_jiemian");
         AM::addSpine(node("img_bg"), "spine/first_rechange/xdpf_shang_jiemian");
         AM::addSpine(node("btn_cz/node_ani"), "spine/first_rechange/qlv_6yuan_anniu");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
             AM::showNextPop();
         });
@@ -95,22 +95,22 @@ private:
 
     void request() {
         Machine::requestMsg("first_rechange", {{"showId", kOfferShop}},
-                            alive(this,
-                                  [this](const Reply& reply) {
-                                      if (reply.ok()) return show(reply.data()["list"]);
-                                      TipMg::showTip(reply.message());
-                                      close();
-                                  }),
+                            ifValid(this,
+                                    [this](const Reply& reply) {
+                                        if (reply.ok()) return show(reply.data()["list"]);
+                                        TipMg::showTip(reply.message());
+                                        close();
+                                    }),
                             {.withAnimi = false});
         Machine::requestMsg("mall_list", {},
-                            alive(this,
-                                  [this](const Reply& reply) {
-                                      if (!reply.ok()) return TipMg::showTip(reply.message());
-                                      for (const Json& skin : reply.data()["list"]) {
-                                          if (skin["state"].integer() == 1) owned_.insert(skin["id"].integer());
-                                      }
-                                      showOwned();
-                                  }),
+                            ifValid(this,
+                                    [this](const Reply& reply) {
+                                        if (!reply.ok()) return TipMg::showTip(reply.message());
+                                        for (const Json& skin : reply.data()["list"]) {
+                                            if (skin["state"].integer() == 1) owned_.insert(skin["id"].integer());
+                                        }
+                                        showOwned();
+                                    }),
                             {.withAnimi = false});
     }
 
@@ -123,7 +123,7 @@ private:
             const ByName in = part(card);
             const int64_t id = offer_->skins[size_t(card)].id;
             node(nameOf(card))->setVisible(id > 0);
-            seatSnake(in.node("img_skin"), id, kSnake, true);
+            showSnakeAt(in.node("img_skin"), id, kSnakeScale, true);
             const SkinClient* skin = GD::skinClient[id];  // an unknown one has no name
             for (const char* label : {"skin_name1", "skin_name2"}) in.setText(label, skin ? skin->name : "");
             mark(card, false);
@@ -153,25 +153,26 @@ private:
         for (int each : {0, 1}) {
             mark(each, each == card);
             auto snake = part(each).node("img_skin");
-            seatSnake(snake, offer_->skins[size_t(each)].id, kSnake, each != card);
+            showSnakeAt(snake, offer_->skins[size_t(each)].id, kSnakeScale, each != card);
             snake->stopActions();
-            snake->run(Act::ease(Ease::backOut, Act::scaleTo(kTipSeconds, each == card ? kChosenSnake : kOtherSnake)));
+            snake->run(Act::ease(Ease::backOut,
+                                 Act::scaleTo(kTiltSeconds, each == card ? kChosenSnakeScale : kOtherSnakeScale)));
         }
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(card + 1));
-        tip(node("seesaw"), card == 0 ? -kTips : kTips);
-        for (int each : {0, 1}) tip(node(nameOf(each)), card == 0 ? kTips : -kTips);  // they stay upright
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(card + 1));
+        tip(node("seesaw"), card == 0 ? -kTiltDegrees : kTiltDegrees);
+        for (int each : {0, 1}) tip(node(nameOf(each)), card == 0 ? kTiltDegrees : -kTiltDegrees);  // they stay upright
         auto swarm = node("swarm");
         swarm->stopActions();
-        swarm->run(Act::ease(Ease::sineInOut, Act::moveTo(kFly, {kSwarmAt[card], swarm->y()})));
+        swarm->run(Act::ease(Ease::sineInOut, Act::moveTo(kFlySeconds, {kSwarmAt[card], swarm->y()})));
     }
-    static void tip(Found<Node> what, double degrees) {
+    static void tip(CheckedPtr<Node> what, double degrees) {
         what->stopActions();
-        what->run(Act::ease(Ease::backOut, Act::rotateTo(kTipSeconds, degrees)));
+        what->run(Act::ease(Ease::backOut, Act::rotateTo(kTiltSeconds, degrees)));
     }
 
     void buy() {
         if (!offer_) return;
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBuyDot));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(kBuyClick));
         if (chosen_ < 0) return TipMg::showTip(LG::firstRechangeTip::xinyiPF);
         const Offer::Skin skin = offer_->skins[size_t(chosen_)];
         Purchase goods = offer_->goods;
@@ -182,7 +183,7 @@ private:
             PD::setDiamond(offer.diamonds, true);
             if (here) here->celebrate(offer, skin);
         };
-        PMG::buy(this, goods, paid, {.unsure = [this] { request(); }});
+        PMG::buy(this, goods, paid, {.onUncertain = [this] { request(); }});
     }
 
     void celebrate(const Offer& offer, const Offer::Skin& skin) {
@@ -191,22 +192,22 @@ private:
         RewardMg::showReward(
             {Json::list({TM::HEART_DIAMOND, offer.diamonds}), Json::list({TM::HEART_COIN, offer.gold}),
              Json::list({TM::SKIN_TYPE, skin.id, skin.debris})},
-            {.frame = RewardMg::grid, .callback = alive(this, [this, skin] { askDressGain(skin.id); })});
+            {.frame = RewardMg::grid, .callback = ifValid(this, [this, skin] { requestDressGain(skin.id); })});
     }
 
-    void askDressGain(int64_t skin) {
+    void requestDressGain(int64_t skin) {
         Machine::requestMsg("first_gift_callback", {{"skinId", skin}},
-                            alive(this,
-                                  [this](const Reply& reply) {
-                                      if (reply.ok()) {
-                                          UpDressMg::showUpDress(reply.data()["dressInfo"]);
-                                          AM::checkEvaluateSave(PD::evaluateType::recharge2);
-                                      } else {
-                                          TipMg::showTip(reply.message());
-                                      }
-                                      close();
-                                  }),
-                            {.withAnimi = false, .books = true});
+                            ifValid(this,
+                                    [this](const Reply& reply) {
+                                        if (reply.ok()) {
+                                            UpDressMg::showUpDress(reply.data()["dressInfo"]);
+                                            AM::checkEvaluateSave(PD::evaluateType::recharge2);
+                                        } else {
+                                            TipMg::showTip(reply.message());
+                                        }
+                                        close();
+                                    }),
+                            {.withAnimi = false, .changesAccount = true});
     }
 
     std::optional<Offer> offer_;

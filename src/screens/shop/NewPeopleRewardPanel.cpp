@@ -15,7 +15,7 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
 #include "src/player/HallState.h"
@@ -23,7 +23,7 @@
 
 namespace {
 constexpr int kPage = 1602001, kBought = 10;
-constexpr double kGuard = 0.5, kSways = 1.2, kSwaySeconds[] = {2.3, 2.9};
+constexpr double kTapGapSeconds = 0.5, kSwayDegrees = 1.2, kSwaySeconds[] = {2.3, 2.9};
 
 struct Nest {
     const char* name;
@@ -32,12 +32,12 @@ struct Nest {
     double baby;          // its size
 };
 constexpr Nest kNests[] = {{"left_bag", 2, 130, 120, 0.55}, {"right_bag", 3, 100, 110, 1}};
-constexpr double kShakes = 0.08, kShaken = 9, kLooksOut = 0.4;  // the last but one in degrees
+constexpr double kShakeSeconds = 0.08, kShakeDegrees = 9, kLookOutSeconds = 0.4;  // the last but one in degrees
 constexpr int kPacks = 2;
 
 // In lists the money comes last.
-std::vector<AM::Goods> contentOf(const Json& pack) {
-    std::vector<AM::Goods> goods;
+std::vector<AM::RewardItem> contentOf(const Json& pack) {
+    std::vector<AM::RewardItem> goods;
     for (const Json& prop : pack["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
     if (pack["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, pack["diamonds"]});
     if (pack["gold"].number() > 0) goods.push_back({TM::ID_GOLD, pack["gold"]});
@@ -56,9 +56,9 @@ public:
         AM::addSpine(node("ami"), "spine/newPeopleReward/tankuang_xinrenlibao_shu");
         AM::saveLocalData("newPeople_dot", AM::today());
         if (HallPanel* hall = HallPanel::current()) hall->showDot("btn_newPeopleReward", false);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         onTap("closeBtn", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
         for (int i = 0; i < kPacks; ++i) {
@@ -66,7 +66,7 @@ public:
             for (const char* later : {"mask", "canBuyBtn", "notBuyBtn"}) nest(i).setVisible(later, false);
             sway(node(kNests[i].name), kSwaySeconds[i]);
         }
-        onNewDay([this] { request(); });
+        onOutdated([this] { request(); });
         request();
     }
 
@@ -74,12 +74,12 @@ private:
     ByName nest(int index) const { return ByName(node(kNests[index].name)); }
     static void sway(Node* nest, double seconds) {
         auto to = [seconds](double degrees) { return Act::ease(Ease::sineInOut, Act::rotateTo(seconds, degrees)); };
-        nest->run(Act::forever(Act::sequence({to(kSways), to(-kSways)})));
+        nest->run(Act::forever(Act::sequence({to(kSwayDegrees), to(-kSwayDegrees)})));
     }
 
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("new_user_bag", {}, alive(this, [this](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("new_user_bag", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
                                     packs_ = reply.data()["list"];
                                     for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
@@ -96,10 +96,11 @@ private:
         auto lookOut = [egg, size = kNests[index].baby] {
             egg->setPicture("newcomer/baby");
             egg->setScale(size / 2);
-            egg->run(Act::ease(Ease::backOut, Act::scaleTo(kLooksOut, size)));
+            egg->run(Act::ease(Ease::backOut, Act::scaleTo(kLookOutSeconds, size)));
         };
-        const auto shake = Act::sequence({Act::rotateTo(kShakes, kShaken), Act::rotateTo(kShakes, -kShaken)});
-        egg->run(Act::sequence({Act::repeat(3, shake), Act::rotateTo(kShakes, 0), Act::call(lookOut)}));
+        const auto shake =
+            Act::sequence({Act::rotateTo(kShakeSeconds, kShakeDegrees), Act::rotateTo(kShakeSeconds, -kShakeDegrees)});
+        egg->run(Act::sequence({Act::repeat(3, shake), Act::rotateTo(kShakeSeconds, 0), Act::call(lookOut)}));
     }
 
     void show(int index) {
@@ -115,12 +116,12 @@ private:
         in.setVisible("notBuyBtn", sold);
         in.setVisible("mask", sold);
         in.onTap(
-            "canBuyBtn", [this, index] { buy(index); }, kGuard);
+            "canBuyBtn", [this, index] { buy(index); }, kTapGapSeconds);
         showContent(index, sold);
     }
 
     void showContent(int index, bool sold) {
-        const std::vector<AM::Goods> goods = contentOf(packs_[index]);
+        const std::vector<AM::RewardItem> goods = contentOf(packs_[index]);
         const Nest& row = kNests[index];
         auto list = nest(index).node<ScrollView>("itemList");
         list->removeChildren();
@@ -134,13 +135,13 @@ private:
                 {list->width() / 2 + fromMiddle * row.across, height - (i / row.columns + 0.5) * row.down});
             list->addChild(item);
             const ByName parts(item);
-            AM::showGoods(parts.node("cell"), goods[size_t(i)].id, goods[size_t(i)].num, this);
+            AM::showItem(parts.node("cell"), goods[size_t(i)].id, goods[size_t(i)].num, this);
             if (!sold) AM::addSpine(parts.node("amiNode"), "spine/newPeopleReward/tankuang_xinrenlibao_jiangpin");
         }
     }
 
     void buy(int index) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(index + 1));
         const Json pack = packs_[index];
         const bool last = !packs_[1 - index]["canBuy"].flag();
         auto paid = [=](NewPeopleRewardPanel* here) {
@@ -153,12 +154,12 @@ private:
             if (here) {
                 here->packs_.item(index).set("canBuy", false);
                 here->show(index);
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
                 TipMg::showTip(LG::buySuccess);
             }
-            AM::showCommonAward(pack, {.callback = alive(here, closed), .hidden = !here});
+            AM::showCommonAward(pack, {.callback = ifValid(here, closed), .hidden = !here});
         };
-        PMG::buy(this, Purchase::of(pack), paid, {.unsure = [this] { request(); }});
+        PMG::buy(this, Purchase::of(pack), paid, {.onUncertain = [this] { request(); }});
     }
 
     Json packs_;

@@ -24,24 +24,24 @@ public:
     explicit ShopColorCashPanel(const Json& para) : first_(std::max(1, int(std::ceil(para["need"].number())))) {}
 
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("shop/colorCash.csb");
         AM::nodeAction(node("bg"));
-        count_.build({.less = node("in/btn_sub"),
-                      .more = node("in/btn_add"),
+        count_.build({.minusButton = node("in/btn_sub"),
+                      .plusButton = node("in/btn_add"),
                       .number = node("in/tf"),
-                      .stepped = [] { Machine::pageDot(kPage, GPD::TYPE_CLICK, "2"); },
-                      .plain = true});
+                      .stepped = [] { Machine::trackPage(kPage, GPD::TYPE_CLICK, "2"); },
+                      .singleStep = true});
         showBalances();
         count_.set(first_);
         node("in/btn_addall")->onClick([this] { count_.set(int(PM.colorfulDiamonds)); });
-        listen(TM::AFRESH, [this] {
+        listen(TM::ACCOUNT_RELOADED, [this] {
             showBalances();
             count_.set(count_.count());
         });
         node("btn_dh")->onClick([this] { exchange(); });
         node("btn_close")->onClick([this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
     }
@@ -63,15 +63,15 @@ private:
             PD::setDiamond(num, true);
         };
         auto show = [this](const Reply& reply) {
-            Machine::pageDot(kOutcome, GPD::TYPE_CLICK, reply.ok() ? "1" : "2");
-            if (reply.unanswered()) AM::getShopList(alive(this, [this](const Reply&) { showBalances(); }));
+            Machine::trackPage(kOutcome, GPD::TYPE_CLICK, reply.ok() ? "1" : "2");
+            if (reply.unanswered()) AM::getShopList(ifValid(this, [this](const Reply&) { showBalances(); }));
             if (!reply.ok()) return TipMg::showTip(reply.message());
             TipMg::showTip(LG::shopColorCashData::exchangeTip);
             showBalances();
             count_.set(1);
         };
         Machine::claim(node("btn_dh"), "colorful_exchange", typed ? Json{{"num", num}} : Json::object(),
-                       {.book = book, .show = show});
+                       {.apply = book, .show = show});
     }
 
     const int first_;  // so many are needed

@@ -18,7 +18,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/shop/Texts.h"
@@ -29,7 +29,7 @@ constexpr int kColumns = 4, kPictures = 8, kLowPictures = 4;
 constexpr double kFirstColumn = 155, kColumn = 257, kRow = 305, kShelf = 116, kLower = 30;
 constexpr double kSwing = 0.4, kBeam = 740, kLampAim = 94;  // seconds; how long the light is drawn; below a row's top
 constexpr const char* kGems = "spine/shop/sc_jm_zs";
-constexpr int kGreen = 100, kBlue = 200, kPaid = 1, kFailed = 2;  // what dots tell of the way to pay
+constexpr int kWeChatClicks = 100, kOtherPayClicks = 200, kPaid = 1, kFailed = 2;  // what dots tell of the way to pay
 constexpr int kMatchTap = 10000, kMatchPaid = 20000, kEndless = 1000, kSurvival = 2000;  // and of a match
 
 class ShopPanel : public BaseGame {
@@ -38,13 +38,13 @@ public:
 
     void onEnter() override {
         if (PM.isOpenShopPanel) return close();
-        PM.isOpenShopPanel = isTheOne_ = true;
+        PM.isOpenShopPanel = isOnlyShop_ = true;
         load("shop/shop.csb");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         AM::nodeAction(node("bg"));
-        AM::placeMusic(this, "shop");
+        AM::playMusicWhileOpen(this, "shop");
         onTap("close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
         onTap("btn_dh", [this] { addChild(Panels::create("ShopColorCashPanel")); });
@@ -55,12 +55,12 @@ public:
         listen(TM::UPDATE_DIAMOND, [this] { showBalance(); });
         showBalance();
         if (PD::shopListData["list"].size() > 0) return showPacks();
-        firstLoad(
-            this, [this] { AM::getShopList(alive(this, [this](const Reply&) { showBalance(), showPacks(); })); },
+        loadWithRetry(
+            this, [this] { AM::getShopList(ifValid(this, [this](const Reply&) { showBalance(), showPacks(); })); },
             "packs");
     }
     void onExit() override {
-        if (isTheOne_) PM.isOpenShopPanel = false;
+        if (isOnlyShop_) PM.isOpenShopPanel = false;
     }
 
 private:
@@ -69,13 +69,13 @@ private:
         const std::string colour = Json(PM.colorfulDiamonds).text();
         setText("colour", colour);
         using namespace LG::shopColorCashData;
-        setText("btn_dh/word", AM::fill(PM.colorfulDiamonds > 0 ? canExchange : exchange, {colour}));
+        setText("btn_dh/word", AM::formatText(PM.colorfulDiamonds > 0 ? canExchange : exchange, {colour}));
     }
 
     // --- The shelves
 
     void showPacks() {
-        packs_ = PD::packs();
+        packs_ = PD::diamondPacks();
         auto view = node<ScrollView>("packs");
         const int count = int(packs_.size()), rows = (count + kColumns - 1) / kColumns;
         const double height = std::max(view->height(), rows * kRow);
@@ -91,7 +91,7 @@ private:
     }
 
     void addPack(int index, double height) {
-        const PD::Pack& pack = packs_[size_t(index)];
+        const PD::DiamondPack& pack = packs_[size_t(index)];
         Ref<Node> cell = sample_->clone();
         cell->setName(nameOf(index));
         const double column = kColumn + AM::getGapSize().width / kColumns;  // a wide screen has more room between them
@@ -124,7 +124,7 @@ private:
         colour(index, "kit/button-yellow");
         lit_ = index;
         auto lamp = node("lamp"), pack = node(nameOf(index));
-        const Vec2 aim = lamp->parent()->ownPoint(pack->worldPoint({pack->width() / 2, pack->height() - kLampAim}));
+        const Vec2 aim = lamp->parent()->localPoint(pack->worldPoint({pack->width() / 2, pack->height() - kLampAim}));
         const Vec2 way{aim.x - lamp->x(), aim.y - lamp->y()};
         const double angle = -std::atan2(way.y, way.x) * 180 / M_PI, length = std::hypot(way.x, way.y) / kBeam;
         node("sparks")->removeChildren();
@@ -138,9 +138,9 @@ private:
 
     void choose(int index) {
         light(index, kSwing);
-        const PD::Pack pack = packs_[size_t(index)];
-        dot(pack, 0);
-        matchDot(pack, kMatchTap);
+        const PD::DiamondPack pack = packs_[size_t(index)];
+        trackClick(pack, 0);
+        trackMatchClick(pack, kMatchTap);
         PMG::buy(this, pack.goods,
                  [sum = pack.sum(), colourful = PM.isColor](ShopPanel* here) {
                      if (!colourful) {
@@ -154,35 +154,36 @@ private:
                      here->showBalance();
                      TipMg::showTip(LG::buySuccess);
                  },
-                 {.told = [this, pack](PMG::PayStep step, Purchase::PayType type) { tell(pack, step, type); },
-                  .unsure = [this] { AM::getShopList(alive(this, [this](const Reply&) { showBalance(); })); }});
+                 {.onStep = [this, pack](PMG::PayStep step, Purchase::PayType type) { trackPayment(pack, step, type); },
+                  .onUncertain = [this] { AM::getShopList(ifValid(this, [this](const Reply&) { showBalance(); })); }});
     }
 
     // --- What analytics hear
 
-    static void dot(const PD::Pack& pack, int more) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, Json(pack.goods.price.number() + more).text());
+    static void trackClick(const PD::DiamondPack& pack, int more) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, Json(pack.goods.price.number() + more).text());
     }
-    void matchDot(const PD::Pack& pack, int what) const {
-        if (fightMode_ == fightMode_dj) dot(pack, what + kEndless);
-        if (fightMode_ == fightMode_survival) dot(pack, what + kSurvival);
+    void trackMatchClick(const PD::DiamondPack& pack, int what) const {
+        if (fightMode_ == fightMode_dj) trackClick(pack, what + kEndless);
+        if (fightMode_ == fightMode_survival) trackClick(pack, what + kSurvival);
     }
 
-    void tell(const PD::Pack& pack, PMG::PayStep step, Purchase::PayType type) const {
+    void trackPayment(const PD::DiamondPack& pack, PMG::PayStep step, Purchase::PayType type) const {
         using enum PMG::PayStep;
         const int page = kPage + 1 + std::clamp(pack.slot, 0, kPictures - 1);
-        if (step == choosing) return Machine::pageDot(page, GPD::TYPE_SHOW);
-        if (step == closed) return Machine::pageDot(page, GPD::TYPE_CLOSE);
-        if (step == paid) matchDot(pack, kMatchPaid);
+        if (step == choosing) return Machine::trackPage(page, GPD::TYPE_SHOW);
+        if (step == closed) return Machine::trackPage(page, GPD::TYPE_CLOSE);
+        if (step == paid) trackMatchClick(pack, kMatchPaid);
         if (type == Purchase::channel) return;
-        if (step == paid) Machine::pageDot(page, GPD::TYPE_CLOSE);
+        if (step == paid) Machine::trackPage(page, GPD::TYPE_CLOSE);
         const int end = step == paid ? kPaid : step == failed ? kFailed : 0;
-        Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string((type == Purchase::weChat ? kGreen : kBlue) + end));
+        Machine::trackPage(page, GPD::TYPE_CLICK,
+                           std::to_string((type == Purchase::weChat ? kWeChatClicks : kOtherPayClicks) + end));
     }
 
     const int fightMode_;  // of the match that it was opened in; 0: none
-    bool isTheOne_ = false;
-    std::vector<PD::Pack> packs_;
+    bool isOnlyShop_ = false;
+    std::vector<PD::DiamondPack> packs_;
     Ref<Node> sample_;
     OneByOne cells_;
     int lit_ = -1;

@@ -9,18 +9,19 @@
 #include "src/screens/shop/Texts.h"
 
 namespace {
-constexpr int kRunsOut = 1;
+constexpr int kExpiring = 1;
 constexpr double kWidth = 590, kSize = 30;
-constexpr Color kInk{95, 97, 155}, kRed{255, 64, 73};
+constexpr Color kTextColor{95, 97, 155}, kRed{255, 64, 73};
 
 class VipFreeAdOverPanel : public BaseGame {
 public:
-    explicit VipFreeAdOverPanel(const Json& para) : runsOut_(para["kind"].integer() == kRunsOut) {}
+    explicit VipFreeAdOverPanel(const Json& para) : isExpiring_(para["kind"].integer() == kExpiring) {}
 
     void onEnter() override {
         load("vipFreeAd/vipFreeAdOverTime.csb");
         AM::nodeAction(node("Image_1"));
-        AM::saveLocalData((runsOut_ ? "vip_popup_type_" : "vip_expire_popup_") + PD::user.accid, "");  // once a due day
+        AM::saveLocalData((isExpiring_ ? "vip_popup_type_" : "vip_expire_popup_") + PD::user.accid,
+                          "");  // once a due day
         write();
         for (const char* leaves : {"Button_close", "Button_cancel"}) {
             onTap(leaves, [this] {
@@ -36,16 +37,16 @@ private:
         using namespace LG::vipFreeTip;
         auto text =
             AM::addRichText(node("Node_1"), {.width = kWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-        const std::string first = std::string(nindeTQ) + (runsOut_ ? jijiangDQ : yidaoqi) + daoqiWFXS;
-        for (const auto& [words, ink] : {std::pair<std::string, Color>{first, kInk},
+        const std::string first = std::string(nindeTQ) + (isExpiring_ ? jijiangDQ : yidaoqi) + daoqiWFXS;
+        for (const auto& [words, ink] : {std::pair<std::string, Color>{first, kTextColor},
                                          {mianGG, kRed},
-                                         {detequanhe, kInk},
+                                         {detequanhe, kTextColor},
                                          {lingquJL, kRed},
-                                         {qingJSCL, kInk}})
+                                         {qingJSCL, kTextColor}})
             text->push({.color = ink, .text = words, .size = kSize});
     }
 
-    const bool runsOut_;
+    const bool isExpiring_;
 };
 
 Panels::Entry entry("VipFreeAdOverPanel", [](const Json& para) { return make<VipFreeAdOverPanel>(para); });

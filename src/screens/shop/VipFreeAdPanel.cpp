@@ -38,38 +38,39 @@
 
 namespace {
 constexpr int kPage = 1600001, kNotVip = 1600002, kVip = 1600003, kFromAd = 1600005, kFromRevive = 1600006;
-enum Opened { byPlayer = 1, afterAd, whileReviving };
+enum OpenReason { byPlayer = 1, afterAd, whileReviving };
 enum Outcome { sold = 1, notSold };  // what the phone is told in the end
-enum Dot { buysWeek = 1, buysMonth, claims, asksHelp };
+enum ClickCode { weekTapped = 1, monthTapped, claimTapped, helpTapped };
 constexpr int kSubscription = 2;    // the kind of price, by the store's own rules
 constexpr int kSubscribedMode = 2;  // of a pair: the player has the one that renews itself
 
-constexpr double kWait = 0.5, kPulse = 0.5, kGrows = 1.1, kRocks = 2, kRockSeconds = 1.8, kLight = 1.3;
+constexpr double kPaidDelay = 0.5, kPulseSeconds = 0.5, kPulseScale = 1.1, kRockDegrees = 2, kRockSeconds = 1.8,
+                 kLightScale = 1.3;
 constexpr int kFromRight = 5;
-constexpr double kShut = 0.5, kNextCase = 0.15, kClacks = 0.4;  // the height of a closed suitcase; seconds
+constexpr double kShut = 0.5, kCaseInterval = 0.15, kClackSeconds = 0.4;  // the height of a closed suitcase; seconds
 constexpr size_t kGifts = 4, kGoods = 3;
 constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 212;              // of the buttons
 constexpr Vec2 kCorner{104, 90};                                                  // of a narrow one
 constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32, kOneLine = 250;  // the last: size by letters
-constexpr double kSkinRow = 63, kSkinIcon = 0.7;
-constexpr Color kInk{58, 62, 123}, kRed{255, 64, 73};
+constexpr double kSkinRow = 63, kSkinIconScale = 0.7;
+constexpr Color kTextColor{58, 62, 123}, kRed{255, 64, 73};
 
 // The four packs, as the server lists them: those that renew themselves, then the same to be bought once.
 enum Position { weekly, monthly, weeklyOnce, monthlyOnce };
-constexpr int kOnce = 2;  // from one to the other
-struct Place {
+constexpr int kOnceOffset = 2;  // from one to the other
+struct PackButton {
     const char* button;
-    bool subscribes;
+    bool isSubscription;
 };
-constexpr Place kPlaces[] = {
+constexpr PackButton kPackButtons[] = {
     {"Button_buy7Day", true}, {"Button_buy30Day", true}, {"Button_buy7Day_add", false}, {"Button_buy30Day_add", false}};
 constexpr const char* kPanels[] = {"Image_day_1", "Image_day_2"};
 
 // Which of a pair's two buttons stand there. `subscribed`: to the one that renews itself.
-struct Shown {
-    bool subscription, once, dead = false;  // dead: the subscription, which the player has
+struct ButtonPair {
+    bool subscription, once, disabled = false;  // dead: the subscription, which the player has
 };
-Shown shownIn(int mode, bool subscribed) {
+ButtonPair buttonsFor(int mode, bool subscribed) {
     switch (mode) {
         case 1:
             return {true, false};
@@ -83,20 +84,20 @@ Shown shownIn(int mode, bool subscribed) {
             return {false, true};
     }
 }
-bool channelChooses() {
-    return shell().platform() == Platform::ios || PM.onChannel("huawei") || PM.onChannel("androidbase");
+bool hasChannelModes() {
+    return shell().platform() == Platform::ios || PM.isChannel("huawei") || PM.isChannel("androidbase");
 }
 int modeOf(Position pair) { return pair == weekly ? PD::user.vipPanelBuyWeekType : PD::user.vipPanelBuyMonthType; }
 
 bool isVipTime(int64_t item) {
     return item == TM::ID_VIP_DAY || item == TM::ID_VIP_WEEK || item == TM::ID_VIP_MONTH || item == TM::ID_VIP_FOREVER;
 }
-std::vector<AM::Goods> contentOf(const Json& pack) {
-    std::vector<AM::Goods> goods = AM::goodsOf(pack);
-    std::erase_if(goods, [](const AM::Goods& one) { return isVipTime(one.id); });
+std::vector<AM::RewardItem> contentOf(const Json& pack) {
+    std::vector<AM::RewardItem> goods = AM::rewardItems(pack);
+    std::erase_if(goods, [](const AM::RewardItem& one) { return isVipTime(one.id); });
     return goods;
 }
-bool isChest(const AM::Goods& goods) {
+bool isChest(const AM::RewardItem& goods) {
     const Item* item = GD::items[goods.id];
     return item && item->itemTpye == BD::SELF_SELECTED_BOX;
 }
@@ -106,8 +107,8 @@ public:
     explicit VipFreeAdPanel(const Json& para) : openType_(int(para["openType"].integer(byPlayer))) {}
 
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        dot(GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
+        track(GPD::TYPE_SHOW);
         AM::saveLocalData("enter_vip_" + PD::user.accid, PD::gameTime().day);
         if (!wasVip_) Events::dispatch(TM::UPDATE_VIP_ENTER, false);
         using Lock = PD::funcLockStateEnums;
@@ -124,47 +125,47 @@ public:
         showTime();
         showChest(0);
         placeButtons();
-        onNewDay([this] { request(); });
+        onOutdated([this] { request(); });
         request();
     }
 
 private:
     // --- What analytics hear: whether a VIP looked, and who came here from an advert or a revival
 
-    void dot(const std::string& action, const std::string& what = {}) const {
-        Machine::pageDot(wasVip_ ? kVip : kNotVip, action, what);
-        dotOfWay(action, what);
+    void track(const std::string& action, const std::string& what = {}) const {
+        Machine::trackPage(wasVip_ ? kVip : kNotVip, action, what);
+        trackOrigin(action, what);
     }
-    void dotOfWay(const std::string& action, const std::string& what = {}) const {
+    void trackOrigin(const std::string& action, const std::string& what = {}) const {
         if (wasVip_) return;
-        if (openType_ == afterAd) Machine::pageDot(kFromAd, action, what);
-        if (openType_ == whileReviving) Machine::pageDot(kFromRevive, action, what);
+        if (openType_ == afterAd) Machine::trackPage(kFromAd, action, what);
+        if (openType_ == whileReviving) Machine::trackPage(kFromRevive, action, what);
     }
-    void tapped(Dot what) const {
+    void trackClick(ClickCode what) const {
         const std::string number = std::to_string(what);
-        if (what != asksHelp) Machine::pageDot(kPage, GPD::TYPE_CLICK, number);
-        dot(GPD::TYPE_CLICK, number);
+        if (what != helpTapped) Machine::trackPage(kPage, GPD::TYPE_CLICK, number);
+        track(GPD::TYPE_CLICK, number);
     }
-    void soldDot(int position) const {
+    void trackSale(int position) const {
         const int pack = position % 2 + 1;  // 7 days, 30 days
         const std::string usual = std::to_string(pack * 10 + 1), fromAd = std::to_string(pack * 100 + 1);
-        if (kPlaces[position].subscribes && openType_ != whileReviving)
-            Machine::pageDot(wasVip_ ? kVip : kNotVip, GPD::TYPE_CLICK, openType_ == afterAd ? fromAd : usual);
-        dotOfWay(GPD::TYPE_CLICK, usual);
+        if (kPackButtons[position].isSubscription && openType_ != whileReviving)
+            Machine::trackPage(wasVip_ ? kVip : kNotVip, GPD::TYPE_CLICK, openType_ == afterAd ? fromAd : usual);
+        trackOrigin(GPD::TYPE_CLICK, usual);
     }
 
     // --- The window
 
     void bindButtons() {
         onTap("Button_close", [this] {
-            dotOfWay(GPD::TYPE_CLOSE);
+            trackOrigin(GPD::TYPE_CLOSE);
             leave();
             if (flyBox_) Events::dispatch(TM::UPDATE_FLYBOX);
         });
         onTap("Button_help", [this] { help(); });
         onTap("Button_get", [this] { claim(); });
-        for (int position = 0; position < int(std::size(kPlaces)); ++position)
-            onTap(kPlaces[position].button, [this, position] { tapPack(position); });
+        for (int position = 0; position < int(std::size(kPackButtons)); ++position)
+            onTap(kPackButtons[position].button, [this, position] { onPackTapped(position); });
         for (const std::string panel : kPanels) {
             const ByName term(node(panel + "/term"));
             auto tick = [this, panel](bool on) {
@@ -185,20 +186,21 @@ private:
         AM::nodeAction(node("Image_1"));
         AM::nodeAction(node("banner"), kFromRight);
         auto turn = [](double degrees) { return Act::ease(Ease::sineInOut, Act::rotateTo(kRockSeconds, degrees)); };
-        node("hammock")->run(Act::forever(Act::sequence({turn(kRocks), turn(-kRocks)})));
+        node("hammock")->run(Act::forever(Act::sequence({turn(kRockDegrees), turn(-kRockDegrees)})));
         for (int i : {0, 1}) {
             auto suitcase = node(kPanels[i]);
             suitcase->setScale(1, kShut);
-            suitcase->run(
-                Act::sequence({Act::wait((i + 1) * kNextCase), Act::ease(Ease::backOut, Act::scaleTo(kClacks, 1, 1))}));
+            suitcase->run(Act::sequence(
+                {Act::wait((i + 1) * kCaseInterval), Act::ease(Ease::backOut, Act::scaleTo(kClackSeconds, 1, 1))}));
         }
         for (const char* effect : {"tjtq", "xingxingdi", "caidai"})
             AM::addSpine(node(effect), "spine/vipFreeAd/tianjiangtequan", {.playName = effect});
-        for (const Place& place : kPlaces)
+        for (const PackButton& place : kPackButtons)
             AM::addSpine(node(place.button), "spine/vipFreeAd/tianjiangtequan", {.playName = "button_dingyue"});
         for (Position month : {monthly, monthlyOnce}) {
-            node(kPlaces[month].button)
-                ->run(Act::forever(Act::sequence({Act::scaleTo(kPulse, kGrows), Act::scaleTo(kPulse, 1)})));
+            node(kPackButtons[month].button)
+                ->run(Act::forever(
+                    Act::sequence({Act::scaleTo(kPulseSeconds, kPulseScale), Act::scaleTo(kPulseSeconds, 1)})));
         }
     }
 
@@ -210,9 +212,9 @@ private:
     }
 
     void help() {
-        tapped(asksHelp);
+        trackClick(helpTapped);
         if (shell().platform() == Platform::ios) Machine::requestMsg("vipTip", {}, {}, {.withAnimi = false});
-        else if (PM.onChannel("huawei")) notice(LG::vipFreeTip::huaweiVipTitle, LG::vipFreeTip::huaweiVipTip);
+        else if (PM.isChannel("huawei")) notice(LG::vipFreeTip::huaweiVipTitle, LG::vipFreeTip::huaweiVipTip);
         else DialogMg::showDialog(LG::vipAndroidTip);
     }
 
@@ -226,10 +228,10 @@ private:
     void showTime() {
         using namespace LG::vipData;
         auto place = node("Node_tipBg");
-        const int64_t left = PD::secondsTo(PD::user.vipEnds);
+        const int64_t left = PD::secondsUntil(PD::user.vipEndTime);
         place->removeChildren();
         auto text = AM::addRichText(place, {.width = kTipWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-        auto write = [&](const std::string& words, Color ink = kInk, double size = kTipSize) {
+        auto write = [&](const std::string& words, Color ink = kTextColor, double size = kTipSize) {
             text->push({.color = ink, .text = words, .size = size});
         };
         if (left <= 0) return write(left < 0 ? loneVip : LG::vipNoSpecialAward);
@@ -245,11 +247,11 @@ private:
 
     void request() {
         if (PD::user.isVip) AM::askVipTime();  // what renews itself may have been paid again
-        Machine::requestMsg("privilege_goods", {}, alive(this, [this](const Reply& reply) {
+        Machine::requestMsg("privilege_goods", {}, ifValid(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return offerRetry();
                                 list_ = reply.data();
                                 showGift();
-                                const size_t packs = std::min(list_["list"].size(), std::size(kPlaces));
+                                const size_t packs = std::min(list_["list"].size(), std::size(kPackButtons));
                                 for (int position = 0; position < int(packs); ++position) showPrice(position);
                                 showWeek(contentOf(list_["list"][weekly]));
                                 showMonth(contentOf(list_["list"][monthly]));
@@ -261,49 +263,50 @@ private:
     // Without prices the buttons ask for them again.
     void offerRetry() {
         if (list_.exists()) return;
-        for (const Place& place : kPlaces) ByName(node(place.button)).setText("Text_cost", LG::vipData::askPrice);
+        for (const PackButton& place : kPackButtons)
+            ByName(node(place.button)).setText("Text_cost", LG::vipData::askPrice);
     }
 
-    void addGoods(Node* place, const Ref<Node>& sample, const AM::Goods& goods) {
+    void addItem(Node* place, const Ref<Node>& sample, const AM::RewardItem& goods) {
         Ref<Node> cell = sample->clone();
         cell->setPosition({});
         place->addChild(cell);
-        AM::showGoods(cell, goods.id, goods.num, this);
+        AM::showItem(cell, goods.id, goods.num, this);
     }
 
     void showGift() {
         auto row = node("gifts");
         row->removeChildren();
-        const std::vector<AM::Goods> gifts = AM::goodsOf(list_);
+        const std::vector<AM::RewardItem> gifts = AM::rewardItems(list_);
         for (size_t i = 0; i < std::min(gifts.size(), kGifts); ++i) {
-            addGoods(row, gift_, gifts[i]);
+            addItem(row, gift_, gifts[i]);
             Skeleton* light =
                 AM::addSpine(row->children().back(), "spine/vipFreeAd/tianjiangtequan", {.playName = "button_fang"});
             if (!light) continue;
-            light->setScale(kLight);
+            light->setScale(kLightScale);
             light->setOrder(-1);  // the amounts stay readable
         }
         showVip();
         showClaimed();
     }
-    bool giftWaits() const { return list_["isGetReward"].integer() != 1; }
+    bool hasUnclaimedGift() const { return list_["isGetReward"].integer() != 1; }
     void showClaimed() {
-        node("Button_get")->setEnabled(giftWaits());
-        setText("Button_get", giftWaits() ? LG::vipFreeTip::claim : LG::vipFreeTip::claimed);
+        node("Button_get")->setEnabled(hasUnclaimedGift());
+        setText("Button_get", hasUnclaimedGift() ? LG::vipFreeTip::claim : LG::vipFreeTip::claimed);
     }
 
-    void showWeek(const std::vector<AM::Goods>& goods) {
+    void showWeek(const std::vector<AM::RewardItem>& goods) {
         auto row = node("day7GiftBg");
         row->removeChildren();
-        for (size_t i = 0; i < std::min(goods.size(), kGoods); ++i) addGoods(row, goods_, goods[i]);
+        for (size_t i = 0; i < std::min(goods.size(), kGoods); ++i) addItem(row, goods_, goods[i]);
     }
 
     // A chest has a place of its own, and leaves its cell empty.
-    void showMonth(const std::vector<AM::Goods>& goods) {
+    void showMonth(const std::vector<AM::RewardItem>& goods) {
         for (size_t i = 0; i < kGoods; ++i) {
             auto place = node("day30GiftBg/place_" + std::to_string(i + 1));
             place->removeChildren();
-            if (i < goods.size() && !isChest(goods[i]) && GD::items[goods[i].id]) addGoods(place, goods_, goods[i]);
+            if (i < goods.size() && !isChest(goods[i]) && GD::items[goods[i].id]) addItem(place, goods_, goods[i]);
         }
         const auto chest = std::ranges::find_if(goods, isChest);
         showChest(chest == goods.end() ? 0 : chest->id);
@@ -340,17 +343,18 @@ private:
         const ByName in(row);
         in.setText("title", AM::plainName(item.itemName));
         in.setPicture("frame", icon->itemBg);
-        AM::showItemIcon(in.node<Image>("icon"), *icon, kSkinIcon);
+        AM::showItemIcon(in.node<Image>("icon"), *icon, kSkinIconScale);
         row->onClick([this, id = item.id] { AM::awardDetails(this, id); });
     }
 
     void showPrice(int position) {
         const Json& pack = list_["list"][position];
-        const ByName button(node(kPlaces[position].button));
+        const ByName button(node(kPackButtons[position].button));
         const double price = pack["price"].number(), before = pack["oriPrice"].number();
-        button.setText("Text_cost", pack["price"].text() + (kPlaces[position].subscribes ? LG::vipData::moneyDingyue
-                                                                                         : LG::vipData::moneyBuy));
-        button.setText("Text_yuanjia", AM::fill(LG::yuanjia, {pack["oriPrice"]}));
+        button.setText("Text_cost",
+                       pack["price"].text() +
+                           (kPackButtons[position].isSubscription ? LG::vipData::moneyDingyue : LG::vipData::moneyBuy));
+        button.setText("Text_yuanjia", AM::formatText(LG::yuanjia, {pack["oriPrice"]}));
         for (const char* part : {"Text_yuanjia", "Image_4"}) button.setVisible(part, before > price);
         if (before > price)
             button.setText("Text_zhekou",
@@ -360,11 +364,11 @@ private:
     void placeButtons() {
         for (Position pair : {weekly, monthly}) {
             const bool subscribed = list_["list"][pair]["subscribeStatus"].integer() == 1;
-            const Shown shown = channelChooses() ? shownIn(modeOf(pair), subscribed) : Shown{true, false};
-            auto subscription = node(kPlaces[pair].button), once = node(kPlaces[pair + kOnce].button);
+            const ButtonPair shown = hasChannelModes() ? buttonsFor(modeOf(pair), subscribed) : ButtonPair{true, false};
+            auto subscription = node(kPackButtons[pair].button), once = node(kPackButtons[pair + kOnceOffset].button);
             subscription->setVisible(shown.subscription);
             once->setVisible(shown.once);
-            subscription->setEnabled(!shown.dead);
+            subscription->setEnabled(!shown.disabled);
             if (subscribed) ByName(subscription).setText("Text_cost", LG::vipData::dingyue);
             const bool narrow = pair == weekly && shown.subscription && shown.once;  // two in the small suitcase
             for (auto button : {subscription, once}) {
@@ -374,7 +378,7 @@ private:
                 if (!in.node("Text_yuanjia")->visible()) in.node("Text_cost")->setY(button->height() / 2);
                 if (narrow) squeeze(button, button == once ? LG::vipData::once : LG::vipData::renews);
             }
-            const bool terms = PM.onChannel("huawei") && shown.subscription;
+            const bool terms = PM.isChannel("huawei") && shown.subscription;
             setVisible(kPanels[pair] + std::string("/term"), terms);
             ByName(subscription).setVisible("note", !terms);
             ByName(once).setVisible("note", !terms || !narrow);
@@ -383,20 +387,20 @@ private:
     static void squeeze(Node* button, const char* note) {
         const ByName in(button);
         auto badge = in.node("Image_4");
-        badge->moveTo(button);
+        badge->reparent(button);
         badge->setPosition(kCorner);
         in.setText("note", note);
     }
 
     // --- Buying
 
-    void tapPack(int position) {
-        if (!kPlaces[position].subscribes) return buy(position);
+    void onPackTapped(int position) {
+        if (!kPackButtons[position].isSubscription) return buy(position);
         const Position pair = Position(position);
-        tapped(pair == weekly ? buysWeek : buysMonth);
-        if (channelChooses() && modeOf(pair) == kSubscribedMode) return TipMg::showTip(LG::vipData::alreadyDingyue);
+        trackClick(pair == weekly ? weekTapped : monthTapped);
+        if (hasChannelModes() && modeOf(pair) == kSubscribedMode) return TipMg::showTip(LG::vipData::alreadyDingyue);
         const bool agreed = node(kPanels[pair] + std::string("/term/btn_select"))->visible();
-        if (PM.onChannel("huawei") && !agreed) return TipMg::showTip(LG::vipFreeTip::xufeiTip2);
+        if (PM.isChannel("huawei") && !agreed) return TipMg::showTip(LG::vipFreeTip::xufeiTip2);
         buy(position);
     }
 
@@ -404,26 +408,26 @@ private:
         if (!list_.exists()) return request();
         const Json& packs = list_["list"];
         if (size_t(position) >= packs.size()) return;
-        const bool subscribes = kPlaces[position].subscribes;
+        const bool subscribes = kPackButtons[position].isSubscription;
         Purchase goods = Purchase::of(packs[position]);
         goods.fromAdv = openType_ == afterAd;
         if (subscribes) {
-            goods.byWeChat = Purchase::of(packs[position + kOnce]).id;
-            if (PM.onChannel("huawei")) goods.priceType = kSubscription;
+            goods.weChatProductId = Purchase::of(packs[position + kOnceOffset]).id;
+            if (PM.isChannel("huawei")) goods.priceType = kSubscription;
         }
         auto told = [this](PMG::PayStep step, Purchase::PayType type) {
             if (step == PMG::PayStep::paid) outcome_ = sold;
-            renews_ = type != Purchase::weChat;
+            soldAsSubscription_ = type != Purchase::weChat;
             if (step == PMG::PayStep::failed) outcome_ = notSold;
         };
         PMG::buy(this, goods,
-                 [position, pack = packs[position], waits = giftWaits(),
+                 [position, pack = packs[position], waits = hasUnclaimedGift(),
                   revives = openType_ == whileReviving](VipFreeAdPanel* here) {
-                     if (here) here->soldDot(position);
+                     if (here) here->trackSale(position);
                      if (position != weekly)
                          AM::checkEvaluateSave(position == weeklyOnce ? PD::evaluateType::recharge6
                                                                       : PD::evaluateType::recharge5);
-                     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, here ? here->giftWaits() : waits);
+                     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, here ? here->hasUnclaimedGift() : waits);
                      const bool chest = std::ranges::any_of(contentOf(pack), isChest);
                      AM::showCommonAward(
                          pack,
@@ -433,12 +437,12 @@ private:
                      if (revives) Events::dispatch("vipBought");
                      if (revives && here) here->leave();
                  },
-                 {.wait = kWait, .subscribes = true, .told = told, .unsure = AM::askVipTime});
+                 {.creditDelay = kPaidDelay, .isSubscription = true, .onStep = told, .onUncertain = AM::askVipTime});
     }
 
     void showSold(int position) {
-        if (renews_) list_.put("list").item(position).set("subscribeStatus", 1);
-        flyBox_ |= position % kOnce == monthly;
+        if (soldAsSubscription_) list_.ensure("list").item(position).set("subscribeStatus", 1);
+        flyBox_ |= position % kOnceOffset == monthly;
         placeButtons();
         showTime();
     }
@@ -446,14 +450,14 @@ private:
     // --- The day's gift
 
     void claim() {
-        tapped(claims);
+        trackClick(claimTapped);
         auto book = [](const Reply& reply) {
             if (!reply.ok()) return;
             const Json& gift = reply.data();
             std::vector<RewardRow> rows = AM::setAwardData(gift, true);
             std::swap(rows[0], rows[1]);  // gold first, as on the towel
-            RewardMg::showReward(std::move(rows),
-                                 {.frame = RewardMg::grid, .callback = UpDressMg::afterwards(gift["dressInfo"])});
+            RewardMg::showReward(std::move(rows), {.frame = RewardMg::grid,
+                                                   .callback = UpDressMg::storeAndShowLater(gift["dressInfo"])});
             Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
         };
         auto show = [this](const Reply& reply) {
@@ -464,15 +468,15 @@ private:
             list_.set("isGetReward", 1);
             showClaimed();
         };
-        Machine::claim(node("Button_get"), "vip_daily_reward", {}, {.book = book, .show = show});
+        Machine::claim(node("Button_get"), "vip_daily_reward", {}, {.apply = book, .show = show});
     }
 
     const int openType_;
     const bool wasVip_ = PD::user.isVip;
     Outcome outcome_ = notSold;
-    bool flyBox_ = false;  // a chest is on its way to the mail
-    bool renews_ = true;   // what was sold last; WeChat knows no subscriptions
-    Json list_;            // as loaded; absent until then
+    bool flyBox_ = false;             // a chest is on its way to the mail
+    bool soldAsSubscription_ = true;  // what was sold last; WeChat knows no subscriptions
+    Json list_;                       // as loaded; absent until then
     Ref<Node> gift_, goods_, skin_;
 };
 

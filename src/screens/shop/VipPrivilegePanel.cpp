@@ -17,22 +17,22 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/shop/Texts.h"
 
 namespace {
 constexpr int kPage = 1601402, kInView = 12, kFlags = 7;
-constexpr double kLevel = 95.5, kGoodsGap = 6, kGuard = 0.5, kLevelGuard = 0.2;
-enum Dot { goesToShop = 1, goesLeft, goesRight };
+constexpr double kLevel = 95.5, kGoodsGap = 6, kTapGapSeconds = 0.5, kLevelTapGapSeconds = 0.2;
+enum ClickCode { shopTapped = 1, leftTapped, rightTapped };
 constexpr Vec2 kCrown{164, 410};  // on the snake king's head
-constexpr double kHopsOff = 0.4, kDropsOn = 0.7, kAbove = 260;
+constexpr double kHopOffSeconds = 0.4, kDropOnSeconds = 0.7, kAbove = 260;
 
 struct Gift {
-    enum Status { claimable, claimed, notYet };
+    enum Status { claimable, claimed, unmet };
     const char *statuses, *link, *node;
-    int dot;
+    int clickCode;
 };
 constexpr Gift kGifts[] = {{"dailyRewardLvs", "vvipDailyreward", "mr", 100},
                            {"lvRewardStatus", "vvipLvreward", "lev", 200}};
@@ -46,14 +46,14 @@ struct Level {
     int lv;
     double amount;
     std::vector<std::string> desc;
-    std::vector<AM::Goods> goods[2];  // as kGifts
+    std::vector<AM::RewardItem> goods[2];  // as kGifts
 };
 
 int64_t statusOf(const Gift& gift, int lv) {
     for (const Json& one : PD::VIPConfigInfo[gift.statuses]) {
         if (one["lv"].integer() == lv) return one["status"].integer();
     }
-    return Gift::notYet;
+    return Gift::unmet;
 }
 
 // The hall's button tells whether another gift waits.
@@ -61,7 +61,7 @@ void markClaimed(const Gift& gift, int lv) {
     Json& info = PD::VIPConfigInfo;
     bool more = false;
     for (const Gift& each : kGifts) {
-        Json& statuses = info.put(each.statuses);
+        Json& statuses = info.ensure(each.statuses);
         for (int i = 0; i < int(statuses.size()); ++i) {
             if (&each == &gift && statuses[i]["lv"].integer() == lv) statuses.item(i).set("status", Gift::claimed);
             more |= statuses[i]["status"].integer() == Gift::claimable;
@@ -74,36 +74,36 @@ void markClaimed(const Gift& gift, int lv) {
 class VipPrivilegePanel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         load("vipPrivilege/vipPrivilege.csb");
         AM::nodeAction(node("bg"));
         AM::addSpine(node("title"), "spine/vipPrivilege/vip_tequan");
         buildLists();
         showGroups(false);
         onTap("close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
         onTap(
             "Button_gotoGet",
             [this] {
-                dot(goesToShop);
+                trackClick(shopTapped);
                 if (Ref<BaseGame> shop = Panels::create("ShopPanel")) addChild(shop);
             },
-            kGuard);
+            kTapGapSeconds);
         onTap(
-            "Button_left", [this] { browse(-1, goesLeft); }, kLevelGuard);
+            "Button_left", [this] { browse(-1, leftTapped); }, kLevelTapGapSeconds);
         onTap(
-            "Button_right", [this] { browse(1, goesRight); }, kLevelGuard);
+            "Button_right", [this] { browse(1, rightTapped); }, kLevelTapGapSeconds);
         listen(TM::UPDATE_VIP_PRIVILEGE, [this](const Event& event) {
             if (event.value.text() == "pay" && PD::VIPConfigInfo.size() > 0) showAll();
         });
-        onNewDay([this] { request(chosen_); });
+        onOutdated([this] { request(chosen_); });
         request();
     }
 
 private:
-    static void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+    static void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
     void showGroups(bool on) {
         for (const char* group : {"Node_top", "Node_mid", "Node_bottom1", "Node_bottom2"}) setVisible(group, on);
     }
@@ -112,25 +112,24 @@ private:
         levels_.build({.host = node("scroll_vipLev"), .isVertical = false},
                       [this](ListCell& cell, const Level& level) { showLevel(cell, level); });
         levels_.onClick([this](const Level&, int index) {
-            if (AM::getButtonState(kLevelGuard) && index != chosen_) choose(index);
+            if (AM::getButtonState(kLevelTapGapSeconds) && index != chosen_) choose(index);
         });
-        lines_.build({.host = node("scroll_tq"), .silent = true},
+        lines_.build({.host = node("scroll_tq"), .muted = true},
                      [](ListCell& cell, const std::string& text) { showLine(cell, text); });
         for (int i : {0, 1}) {
             const std::string name = kGifts[i].node;
-            goods_[i].build(
-                {.host = node("scroll_" + name), .isVertical = false, .gap = {kGoodsGap, 0}, .silent = true},
-                [this](ListCell& cell, const AM::Goods& goods) {
-                    AM::showGoods(cell.node("Image_iconBase"), goods.id, goods.num, this);
-                });
+            goods_[i].build({.host = node("scroll_" + name), .isVertical = false, .gap = {kGoodsGap, 0}, .muted = true},
+                            [this](ListCell& cell, const AM::RewardItem& goods) {
+                                AM::showItem(cell.node("Image_iconBase"), goods.id, goods.num, this);
+                            });
             onTap(
-                "Button_" + name + "Lingqu", [this, i] { claim(i); }, kGuard);
+                "Button_" + name + "Lingqu", [this, i] { claim(i); }, kTapGapSeconds);
         }
     }
 
     void request(std::optional<int> chosen = {}) {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("vvipInfo", {}, alive(this, [this, chosen](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("vvipInfo", {}, ifValid(this, [this, chosen](const Reply& reply) {
                                     showGroups(true);
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
                                     PD::VIPConfigInfo = reply.data();
@@ -181,12 +180,12 @@ private:
     // A new one is put on where the player sees it: when the shop has closed.
     void wearCrown(int level) {
         Node* shop = child("ShopPanel");
-        if (shop && crowned_ >= 0) {
+        if (shop && crownLevel_ >= 0) {
             auto putOn = [this] { wearCrown(PD::getVIPLevel()); };
-            return shop->whenExited(alive(this, [this, putOn] { after(0, putOn); }));
+            return shop->whenExited(ifValid(this, [this, putOn] { after(0, putOn); }));
         }
-        if (level == crowned_) return;
-        const int before = std::exchange(crowned_, level);
+        if (level == crownLevel_) return;
+        const int before = std::exchange(crownLevel_, level);
         auto crown = node("crown");
         auto wear = [crown, level] {
             crown->setVisible(level > 0);
@@ -197,11 +196,11 @@ private:
             wear();
             crown->setOpacity(255);
             crown->setPosition({kCrown.x, kCrown.y + kAbove});
-            crown->run(Act::ease(Ease::bounceOut, Act::moveTo(kDropsOn, kCrown)));
+            crown->run(Act::ease(Ease::bounceOut, Act::moveTo(kDropOnSeconds, kCrown)));
         };
         crown->stopActions();
         crown->run(Act::sequence(
-            {Act::together({Act::moveBy(kHopsOff, {-70, 90}), Act::fadeOut(kHopsOff)}), Act::call(drop)}));
+            {Act::together({Act::moveBy(kHopOffSeconds, {-70, 90}), Act::fadeOut(kHopOffSeconds)}), Act::call(drop)}));
     }
 
     // --- The levels
@@ -219,7 +218,7 @@ private:
     }
 
     void browse(int by, int what) {
-        dot(what);
+        trackClick(what);
         const int count = int(levels_.records().size());
         if (count == 0) return;
         choose((chosen_ + by + count) % count);
@@ -263,18 +262,18 @@ private:
         if (size_t(chosen_) >= levels_.records().size()) return;
         const Gift& gift = kGifts[which];
         const int lv = levels_.records()[size_t(chosen_)].lv;
-        dot(gift.dot + lv);
+        trackClick(gift.clickCode + lv);
         AM::claimAward(node(std::string("Button_") + gift.node + "Lingqu"), gift.link, {{"lv", lv}},
-                       {.booked = [&gift, lv](const Json&) { markClaimed(gift, lv); },
-                        .shown = [this] { choose(chosen_); },
-                        .afresh = [this] { request(chosen_); }});
+                       {.onGranted = [&gift, lv](const Json&) { markClaimed(gift, lv); },
+                        .onSuccess = [this] { choose(chosen_); },
+                        .reload = [this] { request(chosen_); }});
     }
 
     ListOf<Level> levels_;
     ListOf<std::string> lines_;
-    ListOf<AM::Goods> goods_[2];
+    ListOf<AM::RewardItem> goods_[2];
     int chosen_ = 0;
-    int crowned_ = -1;  // whose crown is on; none yet
+    int crownLevel_ = -1;  // whose crown is on; none yet
 };
 
 Panels::Entry entry("VipPrivilegePanel", [](const Json&) { return make<VipPrivilegePanel>(); });

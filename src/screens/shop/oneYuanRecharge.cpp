@@ -20,32 +20,34 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
 #include "src/screens/hall/HallPanel.h"
 #include "src/screens/shop/Texts.h"
 
 namespace {
-constexpr int kPage = 1602901, kClaimed = 1602902;
-constexpr double kDay = 220, kStaysWhole = 10, kIsGone = 18, kDragged = 3, kGuard = 0.5, kSnake = 1.25;
-constexpr double kDrops = 0.45, kFallsBy = 88, kNextLock = 0.2;  // the coin, then lock after lock
-enum Dot { claims = 1, buys, bought };
+constexpr int kPage = 1602901, kClaimedPage = 1602902;
+constexpr double kDayWidth = 220, kFadeStart = 10, kFadeEnd = 18, kDragged = 3, kTapGapSeconds = 0.5,
+                 kSnakeScale = 1.25;
+constexpr double kCoinDropSeconds = 0.45, kCoinDropDistance = 88,
+                 kLockInterval = 0.2;  // the coin, then lock after lock
+enum ClickCode { claimTapped = 1, buys, bought };
 
 struct Reward {
     enum Status { locked, claimable, claimed };
-    AM::Goods goods;
+    AM::RewardItem goods;
     int64_t status;
 };
 struct Day {
     explicit Day(const Json& day)
         : free{{day["free"]["id"].integer(), day["free"]["num"]}, day["freeStatus"].integer()},
           paid{{day["reward"]["id"].integer(), day["reward"]["num"]}, day["rewardStatus"].integer()} {}
-    bool pays() const { return free.status == Reward::claimable || paid.status == Reward::claimable; }
+    bool hasUnclaimedReward() const { return free.status == Reward::claimable || paid.status == Reward::claimable; }
     Reward free, paid;
 };
 
-void dot(Dot what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+void trackClick(ClickCode what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
 
 void showHallDot(bool on) {
     if (HallPanel* hall = HallPanel::current()) hall->showDot("btn_oneYuan", on);
@@ -59,9 +61,9 @@ public:
         load("oneYuanRecharge/oneYuanRecharge.csb");
         AM::keepNoticesAbove(this);
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
             AM::showNextPop();
         });
@@ -72,18 +74,18 @@ public:
         const double more = AM::getGapSize().width;
         train->setSize({train->width() + more, train->height()});
         train->setX(train->x() + more / 2);
-        days_.build({.host = node("xbg2"), .sample = node("itembg"), .isVertical = false, .silent = true},
+        days_.build({.host = node("xbg2"), .sample = node("itembg"), .isVertical = false, .muted = true},
                     [this](ListCell& cell, const Day& day) { showDay(cell, day); });
         days_.list()->table().setBounce(false);
-        every(0, [this](double) { dissolve(); });
-        onNewDay([this] { request(); });
+        every(0, [this](double) { fadePassedWagons(); });
+        onOutdated([this] { request(); });
         request();
     }
 
 private:
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("yi_yuan_index", {}, alive(this, [this](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("yi_yuan_index", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
                                     const Json& track = reply.data();
                                     day_ = int(track["day"].integer(1));
@@ -92,7 +94,7 @@ private:
                                     goods_ = Purchase::of(track["goods"][0]);
                                     std::vector<Day> days;
                                     for (const Json& day : track["rewards"]) days.emplace_back(day);
-                                    claimable_ = std::ranges::any_of(days, &Day::pays);
+                                    claimable_ = std::ranges::any_of(days, &Day::hasUnclaimedReward);
                                     days_.show(std::move(days));
                                     setVisible("coin", !unlocked_);
                                     showTrack();
@@ -104,7 +106,7 @@ private:
         scrollToToday();
         if (!days_.records().empty()) {
             const int64_t prize = days_.records().front().paid.goods.id;
-            seatSnake(node("leftBg/skin"), prize, kSnake);
+            showSnakeAt(node("leftBg/skin"), prize, kSnakeScale);
             AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("leftBg/name"), prize);
         }
         setText("Text_5", LG::oneYuanRecharge::worth + worth_ + LG::oneYuanRecharge::diamonds);
@@ -116,19 +118,19 @@ private:
 
     void scrollToToday() {
         const double view = node("xbg2")->width();
-        const double all = kDay * double(days_.records().size()), middle = kDay * day_ - kDay / 2;
+        const double all = kDayWidth * double(days_.records().size()), middle = kDayWidth * day_ - kDayWidth / 2;
         const bool last = all - middle <= view / 2;
         days_.list()->table().setOffset({-(last ? all - view : std::max(0.0, middle - view / 2)), 0});
-        days_.endRight(last);
+        days_.alignRight(last);
     }
 
     // A wagon that leaves behind the locomotive isn't cut off in mid-air.
-    void dissolve() {
+    void fadePassedWagons() {
         const TableView& table = days_.list()->table();
         for (const Ref<TableCell>& wagon : table.cells()) {
             const double gone = -(table.offset().x + wagon->x());
-            wagon->setVisible(gone < kIsGone);
-            wagon->setOpacity(int(255 * std::min(1.0, (kIsGone - gone) / (kIsGone - kStaysWhole))));
+            wagon->setVisible(gone < kFadeEnd);
+            wagon->setOpacity(int(255 * std::min(1.0, (kFadeEnd - gone) / (kFadeEnd - kFadeStart))));
         }
     }
 
@@ -149,43 +151,45 @@ private:
         // A drag of the train is no tap.
         place->onTouch([this, id = reward.goods.id](TouchPhase phase, const Touch&) {
             const double x = days_.list()->table().offset().x;
-            if (phase == TouchPhase::began) touchedAt_ = x;
-            if (phase != TouchPhase::ended || std::abs(x - touchedAt_) > kDragged) return;
+            if (phase == TouchPhase::began) offsetAtTouch_ = x;
+            if (phase != TouchPhase::ended || std::abs(x - offsetAtTouch_) > kDragged) return;
             AM::playSound(TM::CLICK_BUT);
-            if (AM::getButtonState(kGuard)) AM::awardDetails(this, id);
+            if (AM::getButtonState(kTapGapSeconds)) AM::awardDetails(this, id);
         });
     }
 
     void claim() {
-        dot(claims);
+        trackClick(claimTapped);
         auto booked = [](const Json&) { showHallDot(false); };
         auto shown = [this] {
-            Machine::pageDot(kClaimed, GPD::TYPE_SHOW);
+            Machine::trackPage(kClaimedPage, GPD::TYPE_SHOW);
             claimable_ = false;
             showTrack();
             request();
         };
         AM::claimAward(node("btn_lq"), "yi_yuan_reward", {},
-                       {.booked = booked, .shown = shown, .afresh = [this] { request(); }});
+                       {.onGranted = booked, .onSuccess = shown, .reload = [this] { request(); }});
     }
 
     void buy() {
         if (goods_.id == 0) return request();  // it could not be loaded
-        dot(buys);
+        trackClick(buys);
         auto paid = [](OneYuanRecharge* here) {
             showHallDot(true);
             if (here) here->unlock();
         };
-        PMG::buy(this, goods_, paid, {.unsure = [this] { request(); }});
+        PMG::buy(this, goods_, paid, {.onUncertain = [this] { request(); }});
     }
 
     void unlock() {
-        dot(bought);
+        trackClick(bought);
         TipMg::showTip(LG::buySuccess);
         claimable_ = unlocked_ = true;
         showTrack();
-        node("coin")->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDrops, {0, -kFallsBy})), Act::hide()}));
-        for (int day = 0; day < day_; ++day) after(kDrops + day * kNextLock, [this, day] { openLock(size_t(day)); });
+        node("coin")->run(
+            Act::sequence({Act::ease(Ease::in2, Act::moveBy(kCoinDropSeconds, {0, -kCoinDropDistance})), Act::hide()}));
+        for (int day = 0; day < day_; ++day)
+            after(kCoinDropSeconds + day * kLockInterval, [this, day] { openLock(size_t(day)); });
     }
     void openLock(size_t day) {
         if (day >= days_.records().size()) return;
@@ -200,7 +204,7 @@ private:
     bool claimable_ = false, unlocked_ = false;
     std::string worth_;
     Purchase goods_;
-    double touchedAt_ = 0;
+    double offsetAtTouch_ = 0;
 };
 
 Panels::Entry entry("oneYuanRecharge", [](const Json&) { return make<OneYuanRecharge>(); });

@@ -12,25 +12,25 @@
 namespace {
 constexpr int kOn = 1, kToday = 1, kVideo = 1;
 
-PD::Topic topic([] { SignDataMg::signData = {}; });
+PD::ResetAtLogin resetState([] { SignDataMg::signData = {}; });
 
 // Without it the hall has no way to the sign-in: it is asked for until it comes, beside the play.
 int next = 0;
-void ask(std::function<void()> failed, bool again = false) {
+void requestSign(std::function<void()> failed, bool again = false) {
     constexpr double kAsksAgain = 3;
     auto answered = [failed = std::move(failed), again](const Reply& reply) {
         if (reply.ok()) return SignDataMg::initSignData(reply.data());
         if (!again) TipMg::showTip(reply.message());
         if (failed) return failed();
         SchedulerUtils::unschedule(next);
-        next = SchedulerUtils::scheduleOnce([] { ask({}, true); }, kAsksAgain);
+        next = SchedulerUtils::scheduleOnce([] { requestSign({}, true); }, kAsksAgain);
     };
     Machine::requestMsg("sign_index", {}, answered, {.withAnimi = !again});
 }
 }  // namespace
 
 namespace SignDataMg {
-void requestData(std::function<void()> failed) { ask(std::move(failed)); }
+void requestData(std::function<void()> failed) { requestSign(std::move(failed)); }
 
 void initSignData(const Json& data) {
     signData = data;
@@ -40,12 +40,12 @@ void initSignData(const Json& data) {
 }
 
 bool open() { return PD::state.sign_status == nothing; }
-bool calls() {
-    auto doubles = [](const Json& day) { return isToday(day) && offersAd(day); };
+bool hasRedDot() {
+    auto doubles = [](const Json& day) { return isToday(day) && hasAdBonus(day); };
     return open() || (PD::state.sign_status == once && std::ranges::any_of(signData["sign"], doubles));
 }
 
 bool isToday(const Json& day) { return day["today"].integer() == kToday; }
-bool offersAd(const Json& day) { return PM.advOpen && day["video"].integer() == kVideo; }
-bool claimed(const Json& day) { return day["status"].integer() != nothing; }
+bool hasAdBonus(const Json& day) { return PM.advOpen && day["video"].integer() == kVideo; }
+bool isClaimed(const Json& day) { return day["status"].integer() != nothing; }
 }  // namespace SignDataMg

@@ -10,12 +10,12 @@ namespace SignDataMg {
 inline Json signData;  // the last answer; absent until the first one of a login
 void requestData(std::function<void()> failed = {});
 void initSignData(const Json& data);
-bool open();   // today is not claimed yet: reason enough for the window to open by itself
-bool calls();  // something of it is left, for an advert, too: the red dot
+bool open();       // today is not claimed yet: reason enough for the window to open by itself
+bool hasRedDot();  // something of it is left, for an advert, too: the red dot
 
 // --- A day of `signData`
-enum Claimed { nothing, once, all };  // its `status`
+enum ClaimProgress { nothing, once, all };  // its `status`
 bool isToday(const Json& day);
-bool offersAd(const Json& day);  // more of its reward for an advert
-bool claimed(const Json& day);   // with the advert or without
+bool hasAdBonus(const Json& day);  // more of its reward for an advert
+bool isClaimed(const Json& day);   // with the advert or without
 }  // namespace SignDataMg

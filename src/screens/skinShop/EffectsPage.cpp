@@ -16,7 +16,7 @@
 #include "src/parts/snakes/Skins.h"
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"
 #include "src/screens/skinShop/SkinHouse.h"
@@ -25,7 +25,7 @@
 namespace {
 constexpr int kPage = 1200103, kKillEffect = 2, kFirstEffect = 2001;
 constexpr int kInner = 12, kOuter = 14;
-constexpr double kInnerRing = 152, kOuterRing = 206, kOpens = 0.45, kStays = 4.5, kSinks = 1.2;
+constexpr double kInnerRing = 152, kOuterRing = 206, kOpenSeconds = 0.45, kStaySeconds = 4.5, kSinkSeconds = 1.2;
 constexpr int kBody = 8, kColumns = 3;
 constexpr double kCard = 254, kMargin = 60;
 constexpr double kBodyGap = 50, kBodySize = 1.05, kHeadSize = 1.5;
@@ -38,28 +38,28 @@ public:
         AM::setPos(node("left"), {-1, -1});
         AM::setPos(node("counter"), {-1, 1});
         AM::setPos(node("list"), {1, 0});
-        SkinHouse::stretch(node("list"));
+        SkinHouse::stretchList(node("list"));
         effects_.build(
-            {.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = widen(), .silent = true},
+            {.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = fitColumns(), .muted = true},
             [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
         effects_.onClick([this](const SkinHouse::Ornament& one, int) {
-            if (one.lacks()) tellSource(one);
+            if (one.lacksPieces()) showSource(one);
         });
         listen(TM::UPDATE_SKIN, [this] { showWinner(); });
-        for (const char* reason : {TM::UPDATE_THEMELIST, TM::AFRESH})  // pieces were won elsewhere, say
+        for (const char* reason : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED})  // pieces were won elsewhere, say
             listen(reason, [this] {
-                if (shown()) request();
+                if (visibleInTree()) request();
             });
         showWinner();
     }
-    void chosen() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    void onTabChosen() override {
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         request();
     }
 
 private:
     // A wide screen has room for more columns. Gives their number.
-    int widen() {
+    int fitColumns() {
         auto list = node("list");
         const double room = list->width() + 2 * AM::getGapSize().width;
         const int columns = int((room - kMargin) / kCard) > kColumns ? int(room / kCard) : kColumns,
@@ -69,27 +69,27 @@ private:
         return columns;
     }
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("kill_list", {}, alive(this, [this](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("kill_list", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    take(reply.data());
+                                    applyList(reply.data());
                                 }));
         });
     }
     // The first effect, which everybody has, is listed only while it is worn.
-    void take(const Json& data) {
+    void applyList(const Json& data) {
         worn_ = data["fighting"].integer();
         std::vector<SkinHouse::Ornament> all;
         for (const Json& row : data["list"])
             if (const int64_t id = row["id"].integer(); GD::deathEnergy[id] && (id != kFirstEffect || worn_ == id))
                 all.emplace_back(row);
-        PD::skinTips.killSkin = std::ranges::any_of(all, &SkinHouse::Ornament::makeable);
+        PD::skinTips.killSkin = std::ranges::any_of(all, &SkinHouse::Ornament::isMakeable);
         Events::dispatch(TM::UPDATE_SKINSHOP);
         if (all.empty()) return;
         setText("owned", std::to_string(std::ranges::count_if(all, &SkinHouse::Ornament::own)));
         setText("all", "/" + std::to_string(all.size()));
         effects_.show(std::move(all));
-        fire();
+        playEffect();
     }
 
     void fill(ListCell& cell, const SkinHouse::Ornament& one) {
@@ -107,31 +107,31 @@ private:
                 button,
                 [this, one, button = cell.node(button)] {
                     SkinHouse::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one](bool got) {
-                        if (got && one.unlock == SkinHouse::Ornament::byPieces) dot("102", one.id);
+                        if (got && one.unlock == SkinHouse::Ornament::byPieces) trackClick("102", one.id);
                         request();
                     });
                 },
                 0.5);
         cell.onTap(
-            "btn_pieces", [this, one] { tellSource(one); }, 0.5);
+            "btn_pieces", [this, one] { showSource(one); }, 0.5);
         cell.onTap(
-            "btn_source", [this, one] { tellSource(one); }, 0.5);
+            "btn_source", [this, one] { showSource(one); }, 0.5);
     }
-    static void dot(const char* what, int64_t id) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
+    static void trackClick(const char* what, int64_t id) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
     }
 
-    void tellSource(const SkinHouse::Ornament& one) {
-        dot("101", one.id);
+    void showSource(const SkinHouse::Ornament& one) {
+        trackClick("101", one.id);
         AM::propGetway({.name = one.name,
                         .wayStr = one.from,
                         .icon = AM::killSkinPicture(one.id) + ".png",
-                        .go = SkinHouse::toSource(one)});
+                        .go = SkinHouse::sourceOpener(one)});
     }
 
     void wear(Node* button, int64_t id) {
         Machine::claim(button, "set_skin", {{"skinId", id}, {"type", kKillEffect}},
-                       {.book =
+                       {.apply =
                             [id](const Reply& reply) {
                                 if (reply.ok()) PD::setFightSkinId(id);
                             },
@@ -139,13 +139,13 @@ private:
                             [this, id](const Reply& reply) {
                                 TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
                                 if (!reply.ok()) return;
-                                dot("100", id);
-                                changePlaces(id);
+                                trackClick("100", id);
+                                swapWorn(id);
                             },
                         .others = node("list")});
     }
     // The worn one stays where the worn one was.
-    void changePlaces(int64_t id) {
+    void swapWorn(int64_t id) {
         auto& all = effects_.records();
         const auto now = std::ranges::find(all, id, &SkinHouse::Ornament::id),
                    before = std::ranges::find(all, worn_, &SkinHouse::Ornament::id);
@@ -153,11 +153,11 @@ private:
         if (now == all.end() || before == all.end()) return request();
         std::swap(*now, *before);
         effects_.refresh();
-        fire();
+        playEffect();
     }
 
     // A streak from the ground, the head pops, and two rings open and sink.
-    void fire() {
+    void playEffect() {
         const Item* item = GD::items[worn_];
         setText("worn", item ? AM::plainName(item->itemName) : "");
         auto petals = node("petals");
@@ -173,16 +173,19 @@ private:
             auto* petal = petals->add<Image>(sign);
             petal->setScale(0.01);
             const double size = (inner ? 0.95 : 0.6) * (i % 2 ? 0.8 : 1);
-            petal->run(Act::sequence(
-                {Act::wait(inner ? 0.1 : 0.25),
-                 Act::together({Act::ease(Ease::backOut, Act::moveTo(kOpens, to)), Act::scaleTo(kOpens, size)}),
-                 Act::wait(kStays), Act::together({Act::moveBy(kSinks, {0, -40}), Act::fadeOut(kSinks)})}));
+            petal->run(
+                Act::sequence({Act::wait(inner ? 0.1 : 0.25),
+                               Act::together({Act::ease(Ease::backOut, Act::moveTo(kOpenSeconds, to)),
+                                              Act::scaleTo(kOpenSeconds, size)}),
+                               Act::wait(kStaySeconds),
+                               Act::together({Act::moveBy(kSinkSeconds, {0, -40}), Act::fadeOut(kSinkSeconds)})}));
         }
-        petals->run(Act::sequence({Act::wait(kOpens + kStays + 2 * kSinks), Act::call([this] { fire(); })}));
+        petals->run(Act::sequence(
+            {Act::wait(kOpenSeconds + kStaySeconds + 2 * kSinkSeconds), Act::call([this] { playEffect(); })}));
         for (const char* part : {"burst", "beaten"}) {
             node(part)->stopActions();
             node(part)->setScale(0.4);
-            node(part)->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, 1)));
+            node(part)->run(Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, 1)));
         }
     }
 
@@ -208,4 +211,4 @@ private:
 };
 }  // namespace
 
-Ref<HousePage> effectsPage() { return make<EffectsPage>(); }
+Ref<HousePage> makeEffectsPage() { return make<EffectsPage>(); }

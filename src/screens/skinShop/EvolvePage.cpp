@@ -12,7 +12,7 @@
 #include "src/features/rewards/UpDress.h"
 #include "src/features/shop/OwnedSkins.h"
 #include "src/features/shop/Shop.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/features/storeRating/Rating.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/goods/Items.h"
@@ -26,7 +26,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/HallState.h"
@@ -38,11 +38,11 @@
 namespace {
 constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kFirstSkin = 1, kRolled = 10000,
               kSaved = 20000;
-constexpr double kSnake = 1.6, kHead = 1.15, kLength = 1.15, kSlotStep = 56, kFirstSlot = 502, kPops = 0.25,
-                 kUnderEdge = 40;
+constexpr double kSnakeScale = 1.6, kHeadScale = 1.15, kLengthScale = 1.15, kSlotStep = 56, kFirstSlot = 502,
+                 kPopSeconds = 0.25, kUnderEdge = 40;
 constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
-enum Way { advert = 1, blackMarket, shop };
+enum StoneSource { ad = 1, blackMarket, shop };
 
 Color paler(Color color) {
     auto half = [](uint8_t part) { return uint8_t((part + 255) / 2); };
@@ -52,34 +52,34 @@ Color paler(Color color) {
 struct FightSkin {
     explicit FightSkin(const Json& row)
         : id(row["id"].integer()),
-          shown(row["isNi"].integer() == 1 ? row["showId"].integer() : id),
+          shownId(row["isNi"].integer() == 1 ? row["showId"].integer() : id),
           gold(row["upgradeNeed"]["gold"].integer()),
           diamonds(row["upgradeNeed"]["diamonds"].integer()),
-          ends(PD::momentIn(row["expirationTime"].integer())),
+          endTime(PD::deadlineIn(row["expirationTime"].integer())),
           level(int(row["lv"].integer(1))),
-          mostLevels(int(row["maxLv"].integer(1))),
+          maxLevel(int(row["maxLv"].integer(1))),
           themed(row["isNi"].integer() == 1),
           pieces{row["upgradeNeed"]["debrisId"].integer(), row["debris"].integer(),
                  row["upgradeNeed"]["debris"].integer()},
           slots(row["holeEntry"]),
-          recast(row["holeLevel"]["current_level"].number()),
-          mostRecast(row["holeLevel"]["max_level"].number()) {
+          recastLevel(row["holeLevel"]["current_level"].number()),
+          maxRecastLevel(row["holeLevel"]["max_level"].number()) {
         for (const Json& one : row["curAttr"]) now.emplace_back(int(one["id"].integer()), one["addition"]);
         for (const Json& one : row["nextAttr"]) then.emplace_back(int(one["id"].integer()), one["addition"]);
     }
-    bool grown() const { return level >= mostLevels; }
+    bool isFullyEvolved() const { return level >= maxLevel; }
     bool ready() const {
-        return !grown() && pieces.held >= pieces.need && PD::user.coin >= double(gold) &&
+        return !isFullyEvolved() && pieces.held >= pieces.need && PD::user.coin >= double(gold) &&
                PD::user.diamond >= double(diamonds);
     }
-    int64_t id, shown, gold, diamonds, ends;  // shown: the form of a themed skin that is worn
-    int level, mostLevels;
+    int64_t id, shownId, gold, diamonds, endTime;  // shown: the form of a themed skin that is worn
+    int level, maxLevel;
     bool themed;
     SkinHouse::Pieces pieces;
     ThemedSkin::Attributes now, then;
     Json slots;  // by their number
-    double recast, mostRecast;
-    bool old = false;  // it has evolved since, and costs more now
+    double recastLevel, maxRecastLevel;
+    bool outdated = false;  // it has evolved since, and costs more now
 };
 
 class EvolvePage : public HousePage {
@@ -90,8 +90,8 @@ public:
         AM::setPos(node("left"), {-1, 0});
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
-        SkinHouse::stretch(node("list"));
-        SkinHouse::clearEdge(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
+        SkinHouse::stretchList(node("list"));
+        SkinHouse::avoidNotch(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
         attribute_ = node("attribute")->detach();
         slot_ = node("slot")->detach();
         skins_.build({.host = node("list"),
@@ -105,19 +105,19 @@ public:
             if (one.id != chosen_) choose(one.id);
         });
         // But for evolving, these make no click.
-        node("jhbtn")->onClick([this] { turnTo(false); });
+        node("jhbtn")->onClick([this] { showRecasting(false); });
         node("xlbtn")->onClick([this] {
-            turnTo(true);
+            showRecasting(true);
             if (!find()) return;
             openSlots();
-            Machine::pageDot(kRecastPage, GPD::TYPE_SHOW);
+            Machine::trackPage(kRecastPage, GPD::TYPE_SHOW);
         });
         onTap("developBtn", [this] { evolve(); });
-        node("btn_setplay")->onClick([this] { SkinHouse::wear(node("btn_setplay"), skin().shown, {}); });
+        node("btn_setplay")->onClick([this] { SkinHouse::wear(node("btn_setplay"), skin().shownId, {}); });
         node("descImgBtn")->onClick([this] { Panels::open("AttributeDesc", {}, parent()); });
         for (const char* button : {"refreshBtn", "goRefreshBtn"}) node(button)->onClick([this] { askToRoll(); });
         node("changeBtn")->onClick([this] { save(); });
-        node("txtNum")->onClick([this] { goForStones(); });
+        node("txtNum")->onClick([this] { openStoneSource(); });
         for (int i = 1; i <= kSlots; ++i)
             node("bubble_" + std::to_string(i))
                 ->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, 10})),
@@ -125,35 +125,35 @@ public:
         listen(TM::UPDATE_SKIN, [this] {
             if (find()) showSnake();
         });
-        listen(TM::AFRESH, [this] {
-            if (shown()) request(true);
+        listen(TM::ACCOUNT_RELOADED, [this] {
+            if (visibleInTree()) request(true);
         });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showStones(); });
-        turnTo(false);
+        showRecasting(false);
         setVisible("mid", false);
         setVisible("right", false);
         Machine::requestMsg("holeConf", {},
-                            alive(this,
-                                  [this](const Reply& reply) {
-                                      if (!reply.ok()) return TipMg::showTip(reply.message());
-                                      const auto ways = AM::splitStrI(reply.data()["type"].text());
-                                      onlyWay_ = ways.size() == 1 ? int(ways.front().value_or(0)) : 0;
-                                  }),
+                            ifValid(this,
+                                    [this](const Reply& reply) {
+                                        if (!reply.ok()) return TipMg::showTip(reply.message());
+                                        const auto ways = AM::splitStrI(reply.data()["type"].text());
+                                        onlySource_ = ways.size() == 1 ? int(ways.front().value_or(0)) : 0;
+                                    }),
                             {.withAnimi = false});
     }
-    void chosen() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        const int64_t first = SkinHouse::centred ? SkinHouse::centred : PD::user.skinID;
+    void onTabChosen() override {
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
+        const int64_t first = SkinHouse::centredSkin ? SkinHouse::centredSkin : PD::user.skinID;
         const Item* item = GD::items[first];
-        const int64_t family = item ? item->more["nitheme"].integer() : 0;
-        wanted_ = family ? family : first;
+        const int64_t family = item ? item->fields["nitheme"].integer() : 0;
+        nextChosen_ = family ? family : first;
         request(false);
     }
 
 private:
     void request(bool stays) {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("fight_list", {}, alive(this, [this, stays](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("fight_list", {}, ifValid(this, [this, stays](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
                                     PD::clearSkinDatas();
                                     PD::addSkinList(reply.data()["list"], "skinShop_develop");
@@ -163,7 +163,7 @@ private:
                                     Events::dispatch(TM::UPDATE_SKINSHOP);
                                     if (all.empty()) return;
                                     // The skin that everybody has is chosen only where it stands first.
-                                    const int64_t next = wanted_ ? std::exchange(wanted_, 0) : chosen_;
+                                    const int64_t next = nextChosen_ ? std::exchange(nextChosen_, 0) : chosen_;
                                     const auto found =
                                         next == kFirstSkin ? all.end() : std::ranges::find(all, next, &FightSkin::id);
                                     const int place = found == all.end() ? 0 : int(found - all.begin());
@@ -175,23 +175,23 @@ private:
     }
 
     // What was on the page is no longer so, or nobody knows.
-    void refused(const Reply& reply) {
+    void handleRefusal(const Reply& reply) {
         TipMg::showTip(reply.message());
         request(true);
     }
 
     void fill(ListCell& cell, const FightSkin& one) {
-        const Item* item = GD::items[one.shown];
+        const Item* item = GD::items[one.shownId];
         const std::string quality = std::to_string(item ? item->quality : 1);
         cell.setPicture("frame", "fang" + quality + ".png");
-        cell.setPicture("tou", "skin_head_" + std::to_string(one.shown) + ".png");
+        cell.setPicture("tou", "skin_head_" + std::to_string(one.shownId) + ".png");
         cell.setPicture("level", "de_titlebg" + quality + ".png");
         cell.setText("level/num", std::to_string(one.level) + "级");
         cell.setVisible("chosen", one.id == chosen_);
-        cell.setVisible("validTime", one.ends > 0);
+        cell.setVisible("validTime", one.endTime > 0);
         cell.setVisible("redPoint", one.ready());
-        cell.setVisible("pool", one.mostRecast > 0);
-        const double share = one.mostRecast > 0 ? one.recast / one.mostRecast : 0;
+        cell.setVisible("pool", one.maxRecastLevel > 0);
+        const double share = one.maxRecastLevel > 0 ? one.recastLevel / one.maxRecastLevel : 0;
         cell.node<Bar>("water")->setPercent(100 * share);
         cell.setVisible("full", share >= 1);
     }
@@ -204,7 +204,7 @@ private:
     FightSkin& skin() { return *find(); }
 
     void choose(int64_t id) {
-        if (id != std::exchange(numbered_, id)) number_ = 1;
+        if (id != std::exchange(slotSkin_, id)) number_ = 1;
         chosen_ = id;
         skins_.refresh();
         setVisible("mid", true);
@@ -216,22 +216,22 @@ private:
 
     void showSnake() {
         const FightSkin& one = skin();
-        const bool worn = one.shown == PD::user.skinID;
+        const bool worn = one.shownId == PD::user.skinID;
         AM::showSnake({.parent = node("skin"),
-                       .skinID = one.shown,
-                       .scale = kSnake,
-                       .countScale = kLength,
-                       .headScale = kHead,
+                       .skinID = one.shownId,
+                       .scale = kSnakeScale,
+                       .countScale = kLengthScale,
+                       .headScale = kHeadScale,
                        .swingStateLoop = true,
                        .pendantID = worn ? PD::user.pendantID : 0});
-        AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), one.shown);
-        SkinHouse::showLent(*this, one.ends);
+        AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), one.shownId);
+        SkinHouse::showLentTime(*this, one.endTime);
         setVisible("playing", worn);
         setVisible("btn_setplay", !worn);
     }
 
     // --- Evolving
-    void turnTo(bool recast) {
+    void showRecasting(bool recast) {
         setVisible("evolve", !recast);
         setVisible("recast", recast);
         setVisible("bubbles", recast);
@@ -243,13 +243,13 @@ private:
 
     void showLevel() {
         const FightSkin& one = skin();
-        setText("evolve/level",
-                std::to_string(one.level) + (one.grown() ? "级" : "级 → " + std::to_string(one.level + 1) + "级"));
-        setText("heading", one.grown() ? LG::skinHouse::adds : LG::skinHouse::grownThen);
+        setText("evolve/level", std::to_string(one.level) +
+                                    (one.isFullyEvolved() ? "级" : "级 → " + std::to_string(one.level + 1) + "级"));
+        setText("heading", one.isFullyEvolved() ? LG::skinHouse::currentAttributes : LG::skinHouse::afterEvolving);
         SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.now, 0,
-                                  one.grown() ? nullptr : &one.then);
-        setVisible("maxText", one.grown());
-        setVisible("JHNode", !one.grown());
+                                  one.isFullyEvolved() ? nullptr : &one.then);
+        setVisible("maxText", one.isFullyEvolved());
+        setVisible("JHNode", !one.isFullyEvolved());
         setVisible("JHNode/pieces", one.pieces.need > 0);
         SkinHouse::showPieces(ByName(node("JHNode/pieces")), one.pieces);
         node<Text>("JHNode/pieces/count")->setColor(one.pieces.enough() ? kUnknown : kShort);
@@ -261,10 +261,10 @@ private:
 
     void evolve() {
         const FightSkin one = skin();
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(one.id));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(one.id));
         if (!AM::getButtonState()) return;
-        if (one.old) return request(true);
-        if (one.ends > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
+        if (one.outdated) return request(true);
+        if (one.endTime > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         if (AM::moneyNoEnoughTip(parent(), AM::Money::gold, double(one.gold)) ||
             AM::moneyNoEnoughTip(parent(), AM::Money::diamonds, double(one.diamonds)))
             return;
@@ -273,26 +273,26 @@ private:
         AM::playSound("sound/skinEvolve.mp3");
         Machine::claim(
             node("developBtn"), one.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", one.id}, {"lv", one.level}},
-            {.book =
+            {.apply =
                  [one](const Reply& reply) {
                      if (!reply.ok()) return;
                      PD::setCoin(-double(one.gold), true);
                      PD::setDiamond(-double(one.diamonds), true);
-                     UpDressMg::afterwards(reply.data()["dressInfo"]);  // booked; no popup follows an evolution
+                     UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);  // booked; no popup follows an evolution
                  },
              .show =
                  [this, one](const Reply& reply) {
-                     if (!reply.ok()) return refused(reply);
-                     const Item* item = GD::items[one.shown];
-                     TipMg::showTip(
-                         AM::fill(LG::skinHouse::evolved, {item ? AM::plainName(item->itemName) : "", one.level + 1}));
+                     if (!reply.ok()) return handleRefusal(reply);
+                     const Item* item = GD::items[one.shownId];
+                     TipMg::showTip(AM::formatText(LG::skinHouse::evolved,
+                                                   {item ? AM::plainName(item->itemName) : "", one.level + 1}));
                      for (const auto& [place, clip] :
                           {std::pair{"glow", "animation_xia"}, {"shine", "animation_shang"}})
                          AM::addSpine(node(place), "spine/skinShop/upgradeSkin/pfsj_sj",
                                       {.playName = clip, .pos = Vec2{}, .loop = false, .autoRemove = true});
                      if (reply.data()["is_new"].flag())
                          AM::checkEvaluateSave(one.themed ? PD::evaluateType::nichang : PD::evaluateType::skin);
-                     for (FightSkin& each : skins_.records()) each.old |= each.id == one.id;
+                     for (FightSkin& each : skins_.records()) each.outdated |= each.id == one.id;
                      request(true);
                  }});
     }
@@ -307,7 +307,7 @@ private:
     }
 
     void openSlots() {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(chosen_));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(chosen_));
         showSlots();
     }
     void showSlots() {
@@ -342,7 +342,7 @@ private:
         row.setVisible("open", held);
         row.setVisible("closed", !held);
         row.setPicture("bg", !held ? "lotus/slot-closed" : one.number == number_ ? "lotus/slot-chosen" : "lotus/slot");
-        if (!held) return row.setText("lockTxt", AM::fill(LG::skinHouse::opensAt, {one.opensAt}));
+        if (!held) return row.setText("lockTxt", AM::formatText(LG::skinHouse::opensAt, {one.unlockLevel}));
         row.setPicture("quality", "img_xl_quality_" + (*held)["type"].text() + ".png");
         row.setPicture("icon", (*held)["icon"].text() + ".png");
         row.setText("desc", (*held)["describe"].text());
@@ -389,26 +389,26 @@ private:
 
     // A better candidate is not thrown away without a question.
     void askToRoll() {
-        Machine::pageDot(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
-        if (skin().ends > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
+        Machine::trackPage(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
+        if (skin().endTime > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         const Recast::Slot* one = slot();
         if (!one || !one->open()) return TipMg::showTip(LG::skinHouse::opensFirst);
         const PlainRow *now = attributeOf(one->entry["id"]), *then = attributeOf(one->entry["upgradeId"]);
         if (!now || !then || (*then)["type"].integer() <= (*now)["type"].integer()) return roll();
         DialogMg::showDialog(LG::skinHouse::dropBetter, {.showType = DialogMg::custom,
-                                                         .func = alive(this, [this] { save(); }),
-                                                         .func2 = alive(this, [this] { roll(); }),
+                                                         .func = ifValid(this, [this] { save(); }),
+                                                         .func2 = ifValid(this, [this] { roll(); }),
                                                          .cofirmText = LG::skinHouse::replace,
-                                                         .cancelText = LG::skinHouse::goOn});
+                                                         .cancelText = LG::skinHouse::continueRolling});
     }
     // A reply belongs to the skin and the slot that it was asked for.
-    void keep(int64_t id, int number, const Json& entry) {
+    void storeSlot(int64_t id, int number, const Json& entry) {
         auto& all = skins_.records();
         if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())
             found->slots.set(std::to_string(number), entry);
     }
     // The chosen slot, and the offer that the player decides about.
-    Json slotAsked() const {
+    Json slotRequest() const {
         const Json entry = slot() ? slot()->entry : Json();
         return {{"skinId", chosen_},
                 {"res", number_},
@@ -416,10 +416,10 @@ private:
                 {"upgradePicture", entry["upgradePicture"].integer()}};
     }
     void roll() {
-        Machine::claim(node(node("refreshBtn")->visible() ? "refreshBtn" : "goRefreshBtn"), "upgradeEntry", slotAsked(),
-                       {.show = [this, id = chosen_, number = number_](const Reply& reply) {
-                           if (!reply.ok()) return refused(reply);
-                           keep(id, number, reply.data());
+        Machine::claim(node(node("refreshBtn")->visible() ? "refreshBtn" : "goRefreshBtn"), "upgradeEntry",
+                       slotRequest(), {.show = [this, id = chosen_, number = number_](const Reply& reply) {
+                           if (!reply.ok()) return handleRefusal(reply);
+                           storeSlot(id, number, reply.data());
                            if (id != chosen_) return;
                            showSlots();
                            AM::addSpine(node("eff"), "spine/skinShop/attribute/xl_fuguang",
@@ -427,25 +427,25 @@ private:
                            for (const std::string& one : {std::string("new"), "bubble_" + std::to_string(number)}) {
                                const double size = node(one)->scaleX();
                                node(one)->setScale(size * 0.6);
-                               node(one)->run(Act::ease(Ease::backOut, Act::scaleTo(kPops, size)));
+                               node(one)->run(Act::ease(Ease::backOut, Act::scaleTo(kPopSeconds, size)));
                            }
                        }});
     }
     void save() {
-        Machine::pageDot(kRecastPage, GPD::TYPE_CLICK, std::to_string(kSaved + chosen_));
+        Machine::trackPage(kRecastPage, GPD::TYPE_CLICK, std::to_string(kSaved + chosen_));
         auto risen = std::make_shared<std::function<void()>>();
-        Machine::claim(node("changeBtn"), "replaceEntry", slotAsked(),
-                       {.book =
+        Machine::claim(node("changeBtn"), "replaceEntry", slotRequest(),
+                       {.apply =
                             [risen](const Reply& reply) {
-                                if (reply.ok()) *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                                if (reply.ok()) *risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                             },
                         .show =
                             [this, id = chosen_, number = number_, risen](const Reply& reply) {
-                                if (!reply.ok()) return refused(reply);
-                                keep(id, number, reply.data());
+                                if (!reply.ok()) return handleRefusal(reply);
+                                storeSlot(id, number, reply.data());
                                 auto& all = skins_.records();
                                 if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())
-                                    found->recast = reply.data()["holeLevel"].number();
+                                    found->recastLevel = reply.data()["holeLevel"].number();
                                 skins_.refresh();
                                 if (id == chosen_) openSlots();
                                 (*risen)();
@@ -456,21 +456,21 @@ private:
                                                  {.loop = false, .autoRemove = true});
                             }});
     }
-    void goForStones() {
+    void openStoneSource() {
         constexpr int kMarket = 7;
-        if (!onlyWay_) return void(Panels::open("AttributeAcquire", {}, parent()));
+        if (!onlySource_) return void(Panels::open("AttributeAcquire", {}, parent()));
         AM::playSound(TM::CLICK_BUT);
-        if (onlyWay_ == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
-        if (onlyWay_ == shop) Panels::open("revivePanel", {}, parent());
+        if (onlySource_ == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
+        if (onlySource_ == shop) Panels::open("revivePanel", {}, parent());
     }
 
     ListOf<FightSkin> skins_;
-    int64_t chosen_ = 0, wanted_ = 0,
-            numbered_ = 0;             // wanted: to be chosen in the next list; numbered: whose slot is chosen
+    int64_t chosen_ = 0, nextChosen_ = 0,
+            slotSkin_ = 0;             // wanted: to be chosen in the next list; numbered: whose slot is chosen
     std::vector<Recast::Slot> slots_;  // of the chosen skin
-    int number_ = 1, onlyWay_ = 0;     // the chosen slot; the one way to more stones, when there is only one
+    int number_ = 1, onlySource_ = 0;  // the chosen slot; the one way to more stones, when there is only one
     Ref<Node> attribute_, slot_;
 };
 }  // namespace
 
-Ref<HousePage> evolvePage() { return make<EvolvePage>(); }
+Ref<HousePage> makeEvolvePage() { return make<EvolvePage>(); }

@@ -15,11 +15,11 @@
 
 namespace {
 constexpr int kGroups = 10;
-constexpr double kStep = 0.02, kPointGap = 2, kTurnAStep = 5;
+constexpr double kStepSeconds = 0.02, kPointGap = 2, kTurnAStep = 5;
 constexpr int kPointsAStep = 3;
 constexpr double kLeft = 180, kDownLeft = 135, kUpLeft = 225;
-constexpr double kLeg = 1.3, kLastLeg = 3;
-constexpr double kSize = 2;  // of snake and pendant
+constexpr double kLegSeconds = 1.3, kLastLegSeconds = 3;
+constexpr double kScale = 2;  // of snake and pendant
 constexpr int kSnakeOrder = 100, kRopeOrder = 9000, kPendantOrder = 10000;
 
 struct PathPoint {
@@ -28,7 +28,7 @@ struct PathPoint {
 };
 
 // The shorter way round; half a turn goes clockwise.
-double turned(double angle, double to) {
+double turnTowards(double angle, double to) {
     const double off = AM::getRAngle(to - angle);
     if (off < kTurnAStep || off > 360 - kTurnAStep) return to;
     return AM::getRAngle(angle + (off <= 180 ? kTurnAStep : -kTurnAStep));
@@ -37,13 +37,13 @@ double turned(double angle, double to) {
 class PendantPreview : public BaseGame {
 public:
     explicit PendantPreview(const Json& para)
-        : skin_(AM::shownSkin(para["skin"].integer())), pendant_(para["pendant"].integer()) {}
+        : skin_(AM::skinOrDefault(para["skin"].integer())), pendant_(para["pendant"].integer()) {}
     void onEnter() override {
         load("skinshop/csb/preview.csb");
         node("btn_close")->onClick([this] { close(); });
         if (!skin_) return;
         begin();
-        every(kStep, [this](double) { swim(); });
+        every(kStepSeconds, [this](double) { swim(); });
     }
 
 private:
@@ -64,20 +64,21 @@ private:
         parts_.clear();
         const Vec2 start{stage->width() + 100, stage->height() / 2 + 150};
         path_ = {{start, kLeft}};
-        angle_ = towards_ = kLeft;
+        angle_ = targetAngle_ = kLeft;
 
         const int count = kGroups * std::max(1, skin_->nodeCount);
         for (int i = 1; i <= count; ++i) {
             Ref<Node> segment = AM::skinSegment(skin_->id, i, i == count);
-            segment->setScale(skin_->scale * kSize);
+            segment->setScale(skin_->scale * kScale);
             stage->addChild(segment, kSnakeOrder + count - i);
             snake_.push_back(segment);
         }
         hang(stage);
         stopActions();
-        auto head = [this](double to) { return Act::call([this, to] { towards_ = to; }); };
-        run(Act::sequence({Act::wait(kLeg), head(kDownLeft), Act::wait(kLeg), head(kUpLeft), Act::wait(kLeg),
-                           head(kLeft), Act::wait(kLastLeg), Act::call([this] { begin(); })}));
+        auto head = [this](double to) { return Act::call([this, to] { targetAngle_ = to; }); };
+        run(Act::sequence({Act::wait(kLegSeconds), head(kDownLeft), Act::wait(kLegSeconds), head(kUpLeft),
+                           Act::wait(kLegSeconds), head(kLeft), Act::wait(kLastLegSeconds),
+                           Act::call([this] { begin(); })}));
     }
 
     void hang(Node* stage) {
@@ -87,7 +88,7 @@ private:
         const auto pieces = numbers("nodeSort"), pictures = numbers("imgSort"), amplitudes = numbers("swingTurn"),
                    steps = numbers("swingCount");
         auto at = [](const auto& list, size_t i) { return i < list.size() ? list[i].value_or(0) : 0; };
-        gap_ = int(at(numbers("gap"), 0) * kSize);
+        gap_ = int(at(numbers("gap"), 0) * kScale);
         const size_t swaying = numbers("swingInit").size();
         for (size_t i = 0; i < pieces.size(); ++i) {
             const std::string art = (*row)["imgID"].text() + "_" + Json(at(pieces, i)).text();
@@ -98,7 +99,7 @@ private:
             if (!part) part = make<Node>();
             const bool charm = i + 1 == pieces.size();  // it hangs by its other end
             part->setAnchor({charm ? 0. : 1., 0.5});
-            part->setScale((*row)["initScale"].number(100) / 100 * (charm ? -kSize : kSize));
+            part->setScale((*row)["initScale"].number(100) / 100 * (charm ? -kScale : kScale));
             stage->addChild(part, kPendantOrder - int(i));
             Ref<Node> rope;
             if (i > 0) stage->addChild(rope = make<Image>("fair/rope"), kRopeOrder);
@@ -109,14 +110,14 @@ private:
     const PathPoint& pointAgo(int points) const { return path_[size_t(std::max(0, int(path_.size()) - 1 - points))]; }
 
     void swim() {
-        angle_ = turned(angle_, towards_);
+        angle_ = turnTowards(angle_, targetAngle_);
         for (int i = 0; i < kPointsAStep; ++i)
             path_.push_back({AM::getPointMove(path_.back().at, angle_, kPointGap), angle_});
-        const int apart = int(skin_->bodyGap * kSize / kPointGap);
+        const int apart = int(skin_->bodyGap * kScale / kPointGap);
         for (size_t i = 0; i < snake_.size(); ++i) {
             const PathPoint& point = pointAgo(int(i) * apart);
             snake_[i]->setPosition(point.at);
-            snake_[i]->setRotation(i == 0 ? AM::headTurned(*skin_, point.angle) : point.angle);
+            snake_[i]->setRotation(i == 0 ? AM::headRotation(*skin_, point.angle) : point.angle);
         }
         for (size_t i = 0; i < parts_.size(); ++i) {
             follow(i);
@@ -157,7 +158,7 @@ private:
     std::vector<Ref<Node>> snake_;
     std::vector<Part> parts_;
     std::vector<PathPoint> path_;  // the latest last
-    double angle_ = kLeft, towards_ = kLeft;
+    double angle_ = kLeft, targetAngle_ = kLeft;
     int gap_ = 0;  // points between two parts of the pendant
 };
 

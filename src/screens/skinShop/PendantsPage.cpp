@@ -28,7 +28,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"
@@ -37,8 +37,8 @@
 
 namespace {
 constexpr int kPage = 1200105, kThemedNames = 10000, kFirstRows = 9, kFirstTiles = 6;
-constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 2, kTile = 0.78, kTileStep = 100,
-                 kTilesWide = 480, kThemeStep = 70;
+constexpr double kSnakeScale = 1.5, kHeadScale = 1.1, kLengthScale = 1.4, kPendantScale = 2, kTile = 0.78,
+                 kTileStep = 100, kTilesWide = 480, kThemeStep = 70;
 constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
 enum Wish { putOn = 1, takeOff };
 
@@ -52,16 +52,16 @@ std::string timeLeft(int64_t seconds) {
 }
 
 // One skin that can be tried here, or all forms of a themed one.
-struct Clothes {
+struct SkinOption {
     int64_t id;
     bool own, themed;
     SkinHouse::Pieces pieces;
 };
 struct Set {
     std::string name;
-    int64_t theme;   // 0: it is
-    int64_t themed;  // a themed skin, by its first form
-    std::vector<Clothes> skins;
+    int64_t theme;       // 0: it is
+    int64_t themedSkin;  // a themed skin, by its first form
+    std::vector<SkinOption> skins;
 };
 std::vector<Set> allSets() {
     std::vector<Set> sets;
@@ -101,19 +101,19 @@ public:
         AM::setPos(node("right"), {0.5, -1});
         AM::setPos(node("corner"), {1, 1});
         node("stall")->setScale(1, AM::getDisplaySize().height / node("stall")->height());
-        SkinHouse::stretch(node("list"));
-        SkinHouse::clearEdge(node("stall"), node("list"), Stage::safeArea().x);
+        SkinHouse::stretchList(node("list"));
+        SkinHouse::avoidNotch(node("stall"), node("list"), Stage::safeArea().x);
         SkinHouse::bindDress(this, ByName(node("corner")), 2);
         themeRow_ = node("themeRow")->detach();
         for (const Ref<Node>& charm : node("charms")->children()) swing(charm.get());
 
         pendants_.build(
-            {.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .silent = true},
+            {.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .muted = true},
             [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
         pendants_.onClick([this](const SkinHouse::Ornament& one, int) {
             if (!one.id) return;
             AM::playSound(TM::CLICK_BUT);
-            tryOn(one.worn);
+            tryOn(one.wornId);
         });
         pendants_.show(std::vector<SkinHouse::Ornament>(kFirstRows));  // until the real ones have come
         // Without a name they haven't come yet.
@@ -122,42 +122,42 @@ public:
         });
         node("themeList")->onClick([this] { showThemes(false); });
         node("btn_view")->onClick([this] {
-            Panels::open("PendantPreview", {{"skin", onShow()}, {"pendant", shown_}}, parent());
+            Panels::open("PendantPreview", {{"skin", shownSkinId()}, {"pendant", triedPendant_}}, parent());
         });
         onTap(
             "setplayBtn",
             [this] {
                 AM::playSound("sound/skinFight.mp3");
-                SkinHouse::wear(node("setplayBtn"), clothes().id, [this] {
+                SkinHouse::wear(node("setplayBtn"), chosenSkin().id, [this] {
                     AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan",
                                  {.pos = Vec2{}, .loop = false, .autoRemove = true});
                 });
             },
             0.5);
         onTap(
-            "hqBtn", [this] { AM::jumpSkinDebrisPanel(clothes().id); }, 0.5);
+            "hqBtn", [this] { AM::jumpSkinDebrisPanel(chosenSkin().id); }, 0.5);
         onTap(
-            "hcBtn", [this] { make(); }, 0.5);
+            "hcBtn", [this] { makeSkin(); }, 0.5);
         listen(TM::UPDATE_SKIN, [this] { showSkin(); });
-        for (const char* reason : {TM::UPDATE_THEMELIST, TM::AFRESH})
+        for (const char* reason : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED})
             listen(reason, [this] {
-                if (shown()) requestSkins();
+                if (visibleInTree()) requestSkins();
             });
         const auto again = [this] {
-            if (shown()) request();
+            if (visibleInTree()) request();
         };
-        listen(TM::AFRESH, again);
+        listen(TM::ACCOUNT_RELOADED, again);
         onForeground([again](int64_t) { again(); });
         for (int i = 0; i < kFirstTiles; ++i) addTile(i, kFirstTiles);
         showSkin();
     }
-    void chosen() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    void onTabChosen() override {
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         showThemes(false);
         request();
         requestSkins();
     }
-    void forget() override {
+    void endTryOn() override {
         if (std::exchange(set_, -1) >= 0) showSkin();
     }
 
@@ -168,41 +168,41 @@ private:
             {Act::wait(3 * x), Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(1.1, 9)),
                                                            Act::ease(Ease::sineInOut, Act::rotateTo(1.1, -9))}))}));
     }
-    static void dot(const char* what, int64_t id) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
+    static void trackClick(const char* what, int64_t id) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
     }
 
     void request() {
-        firstLoad(
+        loadWithRetry(
             this,
             [=, this] {
-                Machine::requestMsg("pendant_list", {}, alive(this, [this](const Reply& reply) {
+                Machine::requestMsg("pendant_list", {}, ifValid(this, [this](const Reply& reply) {
                                         if (!reply.ok()) return TipMg::showTip(reply.message());
-                                        take(reply.data()["list"]);
+                                        applyList(reply.data()["list"]);
                                     }));
             },
             "list");
     }
-    void take(const Json& list) {
+    void applyList(const Json& list) {
         std::vector<SkinHouse::Ornament> all;
         for (const Json& row : list) all.emplace_back(row);
-        PD::skinTips.pendant = std::ranges::any_of(all, &SkinHouse::Ornament::makeable);
+        PD::skinTips.pendant = std::ranges::any_of(all, &SkinHouse::Ornament::isMakeable);
         // One that has run out is no longer worn.
         if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.worn == PD::user.pendantID; }))
-            tellWorn(0);
-        shown_ = PD::user.pendantID;
+            setWornPendant(0);
+        triedPendant_ = PD::user.pendantID;
         std::vector<int64_t> ends;
-        for (const auto& one : all) ends.push_back(one.ends);
-        whenFirstEnds(ends, [this] { request(); });
+        for (const auto& one : all) ends.push_back(one.endTime);
+        onFirstExpiry(ends, [this] { request(); });
         pendants_.show(std::move(all));
         showPendant();
         Events::dispatch(TM::UPDATE_SKINSHOP);
     }
 
     void fill(ListCell& cell, const SkinHouse::Ornament& one) {
-        const bool worn = one.own && one.worn == PD::user.pendantID, known = one.id != 0;
+        const bool worn = one.own && one.wornId == PD::user.pendantID, known = one.id != 0;
         for (const char* part : {"title", "dress", "actions"}) cell.setVisible(part, known);
-        cell.setPicture("card", known && one.worn == shown_ ? "fair/charm-chosen" : "fair/charm");
+        cell.setPicture("card", known && one.wornId == triedPendant_ ? "fair/charm-chosen" : "fair/charm");
         cell.setText("title", one.name);
         const Item* item = GD::items[one.id];
         if (!item) item = GD::items[GD::setting["pendantDefault"].integer()];
@@ -210,9 +210,9 @@ private:
         else if (item) cell.setPicture("icon", item->icon + ".png");
         cell.node("icon")->setOpacity(known ? 255 : 90);
         cell.setText("dress", "+" + std::to_string(one.dress));
-        cell.setVisible("time", one.ends > 0);
+        cell.setVisible("time", one.endTime > 0);
         auto time = cell.node<Text>("time/num");
-        one.ends > 0 ? startCountDown(time, one.ends, {.words = timeLeft}) : stopCountDown(time);
+        one.endTime > 0 ? startCountDown(time, one.endTime, {.words = timeLeft}) : stopCountDown(time);
         cell.setVisible("ticked", worn);
         SkinHouse::showActions(cell, one, worn);
         cell.onTap(
@@ -229,40 +229,40 @@ private:
                             request();
                         });
                     if (asked)
-                        dot(one.unlock == SkinHouse::Ornament::byPieces ? "102"
-                            : one.unlock == SkinHouse::Ornament::byGold ? "104"
-                                                                        : "103",
-                            one.id);
+                        trackClick(one.unlock == SkinHouse::Ornament::byPieces ? "102"
+                                   : one.unlock == SkinHouse::Ornament::byGold ? "104"
+                                                                               : "103",
+                                   one.id);
                 },
                 0.5);
         for (const char* button : {"btn_pieces", "btn_source"})
             cell.onTap(
                 button,
                 [this, one] {
-                    tryOn(one.worn);
-                    dot("101", one.id);
+                    tryOn(one.wornId);
+                    trackClick("101", one.id);
                     const Item* item = GD::items[one.id];
                     AM::propGetway({.name = one.name,
                                     .wayStr = one.from,
                                     .dressNum = one.dress,
                                     .icon = item ? item->icon + ".png" : "",
-                                    .go = SkinHouse::toSource(one)});
+                                    .go = SkinHouse::sourceOpener(one)});
                 },
                 0.5);
     }
 
     void tryOn(int64_t pendant) {
-        shown_ = pendant;
+        triedPendant_ = pendant;
         pendants_.refresh();
         showPendant();
     }
     void showPendant() {
-        const SkinClient* skin = AM::shownSkin(onShow());
-        AM::showPendant(node("skin"), shown_, skin ? std::optional(AM::directionOf(*skin)) : std::nullopt);
-        setVisible("scz", shown_ && shown_ != PD::user.pendantID);
+        const SkinClient* skin = AM::skinOrDefault(shownSkinId());
+        AM::showPendant(node("skin"), triedPendant_, skin ? std::optional(AM::directionOf(*skin)) : std::nullopt);
+        setVisible("scz", triedPendant_ && triedPendant_ != PD::user.pendantID);
     }
 
-    static void tellWorn(int64_t pendant) {
+    static void setWornPendant(int64_t pendant) {
         PD::setPendantID(pendant);
         Json told = Json::parse(PD::getSelfExtraInfo());
         told.set("pendant_id", pendant);  // 0, too
@@ -273,24 +273,24 @@ private:
     }
     void wear(Node* button, const SkinHouse::Ornament& one, bool on) {
         Machine::claim(button, "set_pendant", {{"skinId", one.id}, {"type", int(on ? putOn : takeOff)}},
-                       {.book =
+                       {.apply =
                             [one, on](const Reply& reply) {
-                                if (reply.ok()) tellWorn(on ? one.worn : 0);
+                                if (reply.ok()) setWornPendant(on ? one.wornId : 0);
                             },
                         .show =
                             [this, one, on](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
-                                if (on) dot("100", one.id);
-                                tryOn(on ? one.worn : 0);
+                                if (on) trackClick("100", one.id);
+                                tryOn(on ? one.wornId : 0);
                             },
                         .others = node("list")});
     }
 
     // --- The skin that it is tried on
     void requestSkins() {
-        AM::getSkinThemeList(alive(this, [this] { SkinHouse::loadThemed(this, [this] { takeSkins(); }); }));
+        AM::getSkinThemeList(ifValid(this, [this] { SkinHouse::loadThemed(this, [this] { applySkins(); }); }));
     }
-    void takeSkins() {
+    void applySkins() {
         std::vector<Set> all = allSets();
         if (all.empty()) return;
         sets_ = std::move(all);
@@ -301,26 +301,26 @@ private:
     void findWorn() {
         set_ = skin_ = 0;
         const Item* worn = GD::items[PD::user.skinID];
-        const int64_t family = worn ? worn->more["nitheme"].integer() : 0;
+        const int64_t family = worn ? worn->fields["nitheme"].integer() : 0;
         for (int i = 0; i < int(sets_.size()); ++i) {
             const Set& set = sets_[size_t(i)];
-            if (family && set.themed == family) set_ = i;
+            if (family && set.themedSkin == family) set_ = i;
             for (int k = 0; k < int(set.skins.size()); ++k)
                 if (set.skins[size_t(k)].id == PD::user.skinID) set_ = i, skin_ = k;
         }
     }
-    bool known() const { return set_ >= 0 && set_ < int(sets_.size()); }
-    int64_t onShow() const { return known() ? clothes().id : PD::user.skinID; }
-    const Clothes& clothes() const { return sets_[size_t(set_)].skins[size_t(skin_)]; }
+    bool hasChosenSet() const { return set_ >= 0 && set_ < int(sets_.size()); }
+    int64_t shownSkinId() const { return hasChosenSet() ? chosenSkin().id : PD::user.skinID; }
+    const SkinOption& chosenSkin() const { return sets_[size_t(set_)].skins[size_t(skin_)]; }
 
     void showSet(int which, int skin) {
         set_ = which;
         const Set& set = sets_[size_t(which)];
         skin_ = std::clamp(skin, 0, int(set.skins.size()) - 1);
         setText("btn_theme/name", set.name);
-        SkinHouse::showPlace(*this, set.theme);
+        SkinHouse::showThemeSky(*this, set.theme);
         node("skins")->removeChildren();
-        for (int i = 0; !set.themed && i < int(set.skins.size()); ++i) {
+        for (int i = 0; !set.themedSkin && i < int(set.skins.size()); ++i) {
             Ref<Node> tile = addTile(i, int(set.skins.size()));
             if (!tile) break;
             const ByName view(tile.get());
@@ -349,25 +349,25 @@ private:
         return tile;
     }
     void showSkin() {
-        const int64_t id = onShow();
+        const int64_t id = shownSkinId();
         AM::showSnake({.parent = node("skin"),
                        .skinID = id,
-                       .scale = kSnake,
-                       .countScale = kLength,
-                       .headScale = kHead,
+                       .scale = kSnakeScale,
+                       .countScale = kLengthScale,
+                       .headScale = kHeadScale,
                        .swingStateLoop = true,
-                       .pendantID = shown_,
-                       .pendantScale = kPendant});
-        setVisible("scz", shown_ && shown_ != PD::user.pendantID);
+                       .pendantID = triedPendant_,
+                       .pendantScale = kPendantScale});
+        setVisible("scz", triedPendant_ && triedPendant_ != PD::user.pendantID);
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
-        const bool own = known() && clothes().own;
+        const bool own = hasChosenSet() && chosenSkin().own;
         setVisible("playingBtn", own && id == PD::user.skinID);
         setVisible("setplayBtn", own && id != PD::user.skinID);
-        setVisible("xbg", known() && !own);
-        if (!known() || own) return;
-        SkinHouse::showPieces(ByName(node("xbg/pieces")), clothes().pieces);
-        setVisible("hcBtn", clothes().pieces.enough());
-        setVisible("hqBtn", !clothes().pieces.enough());
+        setVisible("xbg", hasChosenSet() && !own);
+        if (!hasChosenSet() || own) return;
+        SkinHouse::showPieces(ByName(node("xbg/pieces")), chosenSkin().pieces);
+        setVisible("hcBtn", chosenSkin().pieces.enough());
+        setVisible("hqBtn", !chosenSkin().pieces.enough());
     }
 
     void showThemes(bool on) {
@@ -385,24 +385,24 @@ private:
                  });
     }
 
-    void make() {
-        const Clothes made = clothes();
+    void makeSkin() {
+        const SkinOption made = chosenSkin();
         auto risen = std::make_shared<std::function<void()>>();
         Machine::claim(node("hcBtn"), made.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", made.id}, {"lv", 0}},
-                       {.book =
+                       {.apply =
                             [risen, made](const Reply& reply) {
                                 if (!reply.ok()) return;
                                 const Json& step = reply.data()["niThemeAttr"];
-                                if (made.themed) SkinHouse::nowAt(made.id, step["current"], step["next"]);
-                                else SkinHouse::nowOwned(made.id);
-                                *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                                if (made.themed) SkinHouse::setThemedStep(made.id, step["current"], step["next"]);
+                                else SkinHouse::markOwned(made.id);
+                                *risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                                 PD::requestSkinDatas();
                             },
                         .show =
                             [this, made, risen](const Reply& reply) {
                                 if (!reply.ok()) requestSkins();
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
-                                takeSkins();
+                                applySkins();
                                 TipMg::showTip(made.themed ? LG::conJsSuccess : LG::conHcSuccess);
                                 AM::showSkinThemeInfo(parent(), made.id, {.callback = *risen});
                                 Events::dispatch(TM::UPDATE_THEMELIST, "");
@@ -410,11 +410,11 @@ private:
     }
 
     ListOf<SkinHouse::Ornament> pendants_;
-    int64_t shown_ = 0;  // the pendant that the snake tries on
+    int64_t triedPendant_ = 0;  // the pendant that the snake tries on
     std::vector<Set> sets_;
     int set_ = -1, skin_ = 0;  // -1: that of the worn skin
     Ref<Node> themeRow_;
 };
 }  // namespace
 
-Ref<HousePage> pendantsPage() { return make<PendantsPage>(); }
+Ref<HousePage> makePendantsPage() { return make<PendantsPage>(); }

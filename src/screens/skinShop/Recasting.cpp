@@ -1,7 +1,7 @@
 // What recasting needs beside its page: the attributes in words, the list of all of them, and the ways to more stones.
 
 #include "src/screens/skinShop/Recasting.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
@@ -38,7 +38,7 @@ std::string value(const PlainRow& attribute, const Json& amount) {
 std::vector<Slot> slotsOf(int64_t skin, const Json& entries) {
     std::vector<Slot> slots;
     const Item* item = GD::items[skin];
-    const std::string text = item ? item->more["recasttingNum"].text() : "";
+    const std::string text = item ? item->fields["recasttingNum"].text() : "";
     if (text.empty()) return slots;
     for (const std::string& one : AM::splitStr(text, ";")) {
         const auto fields = AM::splitStrI(one, "|");
@@ -90,18 +90,18 @@ public:
         AM::nodeAction(node("bg"));
         node("btn_close")->onClick([this] { close(); });
         sample_ = node("comBtn")->detach();
-        onNewDay([this] { request(); });
+        onOutdated([this] { request(); });
         request();
     }
 
 private:
-    enum Way { advert = 1, blackMarket, shop, tasks };
-    static constexpr const char* kPlacement = "vidpfxl";
+    enum Source { ad = 1, blackMarket, shop, tasks };
+    static constexpr const char* kAdPlacement = "vidpfxl";
     static constexpr int kMarket = 7;
 
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("holeConf", {}, alive(this, [this](const Reply& reply) {
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("holeConf", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
                                     left_ = reply.data()["watchAd"].integer() - reply.data()["dailyNum"].integer();
                                     show(AM::splitStrI(reply.data()["type"].text()));
@@ -115,22 +115,22 @@ private:
             const int way = int(listed.value_or(0));
             constexpr const char* kPictures[] = {"img_xl_meirijiangli", "img_xl_hssr", "img_xl_zllb", "img_xl_jzrw"};
             constexpr const char* kNames[] = {"看视频", "皮肤夜市", "复活卡商店", "更多任务"};
-            if (way < advert || way > tasks) continue;
+            if (way < ad || way > tasks) continue;
             Ref<Node> button = sample_->clone();
             const ByName view(button.get());
             view.setPicture("comImg", kPictures[way - 1] + std::string(".png"));
             view.setText("name", kNames[way - 1]);
-            view.setText("comNum", way == advert ? AM::fill(LG::skinHouse::leftToday, {left_}) : "");
-            button->onClick([this, way] { go(way); });
+            view.setText("comNum", way == ad ? AM::formatText(LG::skinHouse::leftToday, {left_}) : "");
+            button->onClick([this, way] { openSource(way); });
             list->addChild(button);
         }
     }
-    void go(int way) {
+    void openSource(int way) {
         if (way == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
         if (way == shop) Panels::open("revivePanel", {}, this);
-        if (way != advert) return;
+        if (way != ad) return;
         if (left_ <= 0) return TipMg::showTip(LG::skinHouse::usedUp);
-        AM::claimAward(node("ways"), "seeAdExchange", {}, {.afresh = [this] { request(); }, .ad = kPlacement});
+        AM::claimAward(node("ways"), "seeAdExchange", {}, {.reload = [this] { request(); }, .ad = kAdPlacement});
     }
 
     Ref<Node> sample_;

@@ -22,9 +22,9 @@ const Quality& quality(const PlainRow& attribute);
 std::string value(const PlainRow& attribute, const Json& amount);  // "+2.5%"
 
 struct Slot {
-    int number = 0;       // from 1
-    int64_t opensAt = 0;  // the skin's level
-    Json entry;           // `id`, `picture`, `upgradeId`, `upgradePicture`; absent while it is closed
+    int number = 0;           // from 1
+    int64_t unlockLevel = 0;  // the skin's level
+    Json entry;               // `id`, `picture`, `upgradeId`, `upgradePicture`; absent while it is closed
     bool open() const { return entry.isObject(); }
 };
 std::vector<Slot> slotsOf(int64_t skin, const Json& entries);

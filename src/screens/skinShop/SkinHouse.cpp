@@ -13,7 +13,7 @@
 #include "src/features/rewards/UpDress.h"
 #include "src/features/shop/OwnedSkins.h"
 #include "src/features/shop/Shop.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Loading.h"
@@ -30,17 +30,17 @@
 namespace {
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 constexpr int kSnakeSkin = 1, kDressPage = 1200901;
-PD::Topic topic([] { SkinHouse::themedData = {}; });
+PD::ResetAtLogin resetState([] { SkinHouse::themedData = {}; });
 
 std::string timeLeft(int64_t seconds) {
     auto up = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
-    if (seconds >= kDay) return AM::fill(LG::skinHouse::outTimeDay, {up(kDay)});
-    if (seconds >= kHour) return AM::fill(LG::skinHouse::outTimeHour, {up(kHour)});
-    return AM::fill(LG::skinHouse::outTimeMinute, {up(60)});
+    if (seconds >= kDay) return AM::formatText(LG::skinHouse::outTimeDay, {up(kDay)});
+    if (seconds >= kHour) return AM::formatText(LG::skinHouse::outTimeHour, {up(kHour)});
+    return AM::formatText(LG::skinHouse::outTimeMinute, {up(60)});
 }
 }  // namespace
 
-void HousePage::whenFirstEnds(std::vector<int64_t> ends, std::function<void()> fn) {
+void HousePage::onFirstExpiry(std::vector<int64_t> ends, std::function<void()> fn) {
     cancel(over_);
     std::erase_if(ends, [](int64_t end) { return end <= 0; });
     if (ends.empty()) return;
@@ -54,21 +54,21 @@ void HousePage::whenFirstEnds(std::vector<int64_t> ends, std::function<void()> f
 namespace SkinHouse {
 void loadTotals() {
     AM::loadData(
-        "suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; }, [] { Events::dispatch(kTotals); });
+        "suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; }, [] { Events::dispatch(kTotalsLoaded); });
 }
 
-void stretch(Node* list) {
+void stretchList(Node* list) {
     if (list) list->setSize({list->width(), list->height() + 2 * AM::getGapSize().height});
 }
 
-void clearEdge(Node* side, Node* list, double by) {
+void avoidNotch(Node* side, Node* list, double by) {
     if (!side || !list || by <= 0) return;
     side->setScale((side->width() + by) / side->width(), side->scaleY());
     side->setX(side->x() + by / 2);
     list->setX(list->x() + by);
 }
 
-void showPlace(const ByName& page, int64_t theme) {
+void showThemeSky(const ByName& page, int64_t theme) {
     enum Action { floating, particles };
     const std::string id = std::to_string(theme), floats = "spine/skinShop/pifu_" + id,
                       falls = "skinshop/skin/sk_lizi" + id;
@@ -81,7 +81,7 @@ void showPlace(const ByName& page, int64_t theme) {
     if (action == particles && Particles::exists(falls)) air->addChild(Particles::create(falls));
 }
 
-void showLent(const ByName& page, int64_t ends) {
+void showLentTime(const ByName& page, int64_t ends) {
     page.setVisible("time", ends > 0);
     ends > 0 ? startCountDown(page.node<Text>("time"), ends, {.words = timeLeft})
              : stopCountDown(page.node<Text>("time"));
@@ -99,7 +99,7 @@ void bindDress(HousePage* page, const ByName& badge, int type) {
     badge.onTap(
         "dressBtn",
         [page, type] {
-            Machine::pageDot(kDressPage, GPD::TYPE_CLICK);
+            Machine::trackPage(kDressPage, GPD::TYPE_CLICK);
             enum Raise { byPendants = 1, byEffects };
             BaseGame* value = Panels::open("FashionPanel", {{"type", type}}, page->parent());
             if (!value) return;
@@ -121,18 +121,18 @@ void showPieces(const ByName& pill, const Pieces& pieces) {
 
 Ornament::Ornament(const Json& row)
     : id(row["id"].integer()),
-      worn(row["pendant"].integer(id)),
+      wornId(row["pendant"].integer(id)),
       name(AM::plainName(row["name"].text())),
       from(row["getWay"].text()),
       dress(row["dressNum"].integer()),
       price(row["unlockNeed"].integer()),
       theme(row["themeId"].integer()),
-      ends(PD::momentIn(row["surplus_time"].integer())),
+      endTime(PD::deadlineIn(row["surplus_time"].integer())),
       unlock(int(row["unlockType"].integer())),
       pieces{row["debrisId"].integer(), row["debrisOwn"].integer(), row["unlockNeed"].integer()},
       own(row["own"].integer() == 1) {}
 
-std::function<void()> toSource(const Ornament& one) {
+std::function<void()> sourceOpener(const Ornament& one) {
     if (!one.theme) return nullptr;
     return [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}); };
 }
@@ -142,8 +142,8 @@ void showActions(const ByName& cell, const Ornament& one, bool worn) {
     cell.setVisible("btn_use", one.own && !worn);
     cell.setVisible("btn_worn", one.own && worn);
     cell.setVisible("btn_buy", sold);
-    cell.setVisible("btn_make", one.makeable());
-    cell.setVisible("btn_pieces", one.lacks());
+    cell.setVisible("btn_make", one.isMakeable());
+    cell.setVisible("btn_pieces", one.lacksPieces());
     cell.setVisible("btn_source", !one.own && one.unlock == Ornament::elsewhere);
     cell.setPicture("btn_buy/icon", one.unlock == Ornament::byGold ? "kit/icon-coin" : "kit/icon-diamond");
     cell.setText("btn_buy/count", std::to_string(one.price));
@@ -158,15 +158,15 @@ bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament
         return false;
     auto risen = std::make_shared<std::function<void()>>();
     Machine::claim(button, link, {{"skinId", one.id}},
-                   {.book =
+                   {.apply =
                         [risen](const Reply& reply) {
                             if (!reply.ok()) return;
                             PD::setCoin(-reply.data()["costGold"].number(), true);
                             PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
-                            *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                            *risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                         },
                     .show =
-                        [risen, all, id = one.id, row = Json::list({rewardKind, one.worn}),
+                        [risen, all, id = one.id, row = Json::list({rewardKind, one.wornId}),
                          answered = std::move(answered)](const Reply& reply) mutable {
                             if (!reply.ok()) return TipMg::showTip(reply.message()), answered(false);
                             RewardMg::showReward({row}, {.callback = *risen});
@@ -182,30 +182,30 @@ void loadThemed(Node* page, std::function<void()> loaded) {
     AM::loadData(
         "ni_theme", {},
         [](const Json& data) {
-            themedData = PD::skinsWithEnds(data);
+            themedData = PD::skinsWithEndTimes(data);
             PD::setPacket(data["packet"]);
         },
-        alive(page, std::move(loaded)));
+        ifValid(page, std::move(loaded)));
 }
 
-void nowOwned(int64_t skin) {
-    Json& themes = PD::skinThemeData.put("list");
+void markOwned(int64_t skin) {
+    Json& themes = PD::skinThemeData.ensure("list");
     for (int i = 0; i < int(themes.size()); ++i)
-        if (Json* row = themes.item(i).put("skinLab").find("id", skin)) row->set("own", 1).set("expirationTime", 0);
+        if (Json* row = themes.item(i).ensure("skinLab").find("id", skin)) row->set("own", 1).set("expirationTime", 0);
 }
 
-void nowAt(int64_t themedSkin, const Json& current, const Json& next) {
-    Json* row = themedData.put("list").find("id", themedSkin);
+void setThemedStep(int64_t themedSkin, const Json& current, const Json& next) {
+    Json* row = themedData.ensure("list").find("id", themedSkin);
     if (!row || !current.isObject()) return;
     row->set("own", 1).set("realId", current["id"]).set("current", current).set("next", next);
-    row->put("skinLab").item(0).set("expirationTime", 0);
+    row->ensure("skinLab").item(0).set("expirationTime", 0);
 }
 
 void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link) {
     Json asked{{"skinId", skin}};
     if (link == std::string_view("set_skin")) asked.set("type", kSnakeSkin);
     Machine::claim(button, link, asked,
-                   {.book =
+                   {.apply =
                         [skin](const Reply& reply) {
                             if (!reply.ok()) return;
                             PD::skinThemeData.set("fighting", skin);

@@ -70,8 +70,8 @@ public:
             firstVisit_ = true;
         }
         load("skinshop/csb/skinShop.csb");
-        AM::placeMusic(this, "fair");
-        SkinHouse::centred = 0;
+        AM::playMusicWhileOpen(this, "fair");
+        SkinHouse::centredSkin = 0;
         AM::setPos(node("awning"), {0, 1});
         AM::setPos(node("pond"), {0, 1});
         node("pond")->setScale(AM::getDisplaySize().width / node("pond")->width(), 1);
@@ -79,7 +79,7 @@ public:
         AM::setPos(node("left"), {-1, 1});
         AM::setPos(node("right"), {1, 1});
         onTap("btn_close", [this] {
-            if (tab_ != SkinHouse::pendants) Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
+            if (tab_ != SkinHouse::pendants) Machine::trackPage(kPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
         tabs_.build({.host = *this, .count = kTabs, .gap = 0.2}, [this](int tab) { choose(tab); });
@@ -123,8 +123,8 @@ public:
     void onExit() override {
         for (const char* large : {"lotus/moonrise", "lotus/water", "fair/night", "fair/afternoon", "fair/tree",
                                   "fair/stall", "skinhouse/stage", "skinhouse/disc"})
-            Pictures::drop(large);
-        for (const PlainRow& theme : GD::skinTheme.rows()) Pictures::drop("themes/sky-" + std::to_string(theme.id));
+            Pictures::unload(large);
+        for (const PlainRow& theme : GD::skinTheme.rows()) Pictures::unload("themes/sky-" + std::to_string(theme.id));
     }
 
 private:
@@ -132,11 +132,11 @@ private:
     HousePage& page(int tab) {
         Ref<HousePage>& page = pages_[tab - 1];
         if (page) return *page;
-        page = tab == SkinHouse::skins      ? skinsPage(first_, firstVisit_)
-               : tab == SkinHouse::effects  ? effectsPage()
-               : tab == SkinHouse::evolve   ? evolvePage()
-               : tab == SkinHouse::pendants ? pendantsPage()
-                                            : themedPage();
+        page = tab == SkinHouse::skins      ? makeSkinsPage(first_, firstVisit_)
+               : tab == SkinHouse::effects  ? makeEffectsPage()
+               : tab == SkinHouse::evolve   ? makeEvolvePage()
+               : tab == SkinHouse::pendants ? makePendantsPage()
+                                            : makeThemedPage();
         static_cast<Node&>(*page).setVisible(tab == tab_);
         addChild(page, -1);
         return *page;
@@ -160,13 +160,13 @@ private:
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
         const Ref<HousePage>& pendants = pages_[SkinHouse::pendants - 1];
-        if (pendants && (tab == SkinHouse::skins || tab == SkinHouse::themed)) pendants->forget();
+        if (pendants && (tab == SkinHouse::skins || tab == SkinHouse::themed)) pendants->endTryOn();
         AM::addSpine(tabs_.tab(tab), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_xia", .loop = false, .autoRemove = true});
         AM::addSpine(tabs_[tab].node("on"), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_shang", .loop = false, .autoRemove = true});
         SkinHouse::loadTotals();
-        page(tab).chosen();
+        page(tab).onTabChosen();
     }
     void showDots() {
         const bool dots[kTabs] = {PD::skinTips.theme, PD::skinTips.killSkin, PD::skinTips.skin, PD::skinTips.pendant,

@@ -1,5 +1,5 @@
 #include "src/screens/skinShop/SkinsPage.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 
 #include <memory>
 
@@ -36,9 +36,9 @@
 
 namespace {
 constexpr int kPage = 1200102, kBooths = 4;
-constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kSettles = 0.1, kGuideAfter = 0.5;
-constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30, kChosenIcon = 1.2;
-constexpr double kBobs = 1.3, kBob = 9, kFolds = 0.2, kFoldedAway = 250;
+constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kSettleDelay = 0.1, kGuideDelay = 0.5;
+constexpr double kSnakeScale = 1.9, kLengthScale = 0.9, kCentre = 0.95, kSpread = 30, kChosenIcon = 1.2;
+constexpr double kBobSeconds = 1.3, kBobDistance = 9, kFoldSeconds = 0.2, kFoldDistance = 250;
 constexpr double kSwitch = 100;  // where the light of a new skin plays, above its head
 
 // How much further out the outermost skins stand on a wide screen.
@@ -58,14 +58,14 @@ std::vector<StripPlace> skinPlaces() {
 HouseSkin::HouseSkin(const Json& row)
     : id(row["id"].integer()),
       dress(row["dressNum"].integer()),
-      ends(row["expirationTime"].integer()),
+      endTime(row["expirationTime"].integer()),
       pieces{row["comDebris"].integer(), row["debris"].integer(), row["comdebrisCost"].integer()},
       own(row["own"].integer() == 1) {}
 
 SkinStep::SkinStep(const Json& row) : need(row["need"].integer()), state(int(row["actState"].integer())) {
     for (const Json& one : row["addition"]) {
         const int id = int(one["id"].integer());
-        brings += AM::getPropAttributeName(id) + AM::getPropAttributeType(id, one["val"]) + " ";
+        bonusText += AM::getPropAttributeName(id) + AM::getPropAttributeType(id, one["val"]) + " ";
     }
 }
 
@@ -74,10 +74,10 @@ HouseTheme::HouseTheme(const Json& row) : id(row["id"].integer()), name(row["nam
     for (const Json& step : row["propAdd"]) steps.emplace_back(step);
 }
 int HouseTheme::owned() const {
-    return int(std::ranges::count_if(skins, [](const HouseSkin& one) { return one.own && one.ends == 0; }));
+    return int(std::ranges::count_if(skins, [](const HouseSkin& one) { return one.own && one.endTime == 0; }));
 }
 bool HouseTheme::ready() const {
-    return std::ranges::any_of(skins, &HouseSkin::makeable) ||
+    return std::ranges::any_of(skins, &HouseSkin::isMakeable) ||
            std::ranges::any_of(steps, [](const SkinStep& step) { return step.state == SkinStep::ready; });
 }
 
@@ -103,19 +103,20 @@ void SkinsPage::onEnter() {
         waits->setScale(places[i].scale);
         node("seats")->addChild(waits);
     }
-    wheel_.build(
-        {.host = node("wheel"),
-         .places = {{{-350, 700}},
-                    {{-350, 700}},
-                    {{60, 590}},
-                    {{115, 485}},
-                    {{160, 375}},
-                    {{115, 265}},
-                    {{60, 160}},
-                    {{-350, 23}},
-                    {{-350, 23}}},
-         .seconds = kThemeSeconds,
-         .arrived = [this](int index) { settling_ = after(kSettles, [this, index] { choose(index, false); }); }});
+    wheel_.build({.host = node("wheel"),
+                  .places = {{{-350, 700}},
+                             {{-350, 700}},
+                             {{60, 590}},
+                             {{115, 485}},
+                             {{160, 375}},
+                             {{115, 265}},
+                             {{60, 160}},
+                             {{-350, 23}},
+                             {{-350, 23}}},
+                  .seconds = kThemeSeconds,
+                  .arrived = [this](int index) {
+                      settleTimer_ = after(kSettleDelay, [this, index] { choose(index, false); });
+                  }});
     carousel_.build({.host = node("carousel"),
                      .places = skinPlaces(),
                      .seconds = kSkinSeconds,
@@ -137,17 +138,17 @@ void SkinsPage::onEnter() {
                                      [this](const Touch& touch) {
                                          finger_ = touch.point;
                                          dragged_ = false;
-                                         return shown() && !cells_.empty();
+                                         return visibleInTree() && !cells_.empty();
                                      },
                                  .moved = [this](const Touch& touch) { drag(touch.point); }});
     onTap(
         "wear", [this] { wear(); }, 0.5);
     onTap(
-        "make", [this] { make(); }, 0.5);
+        "make", [this] { makeSkin(); }, 0.5);
     onTap(
         "get",
         [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "101" + std::to_string(skin().id));
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "101" + std::to_string(skin().id));
             AM::jumpSkinDebrisPanel(skin().id);
         },
         0.5);
@@ -169,7 +170,7 @@ void SkinsPage::onEnter() {
         "help",
         [this] {
             SkinHouse::loadTotals();
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "999");
             if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
         },
         0.5);
@@ -178,27 +179,27 @@ void SkinsPage::onEnter() {
         Panels::open("SkinSelectedChestPanel", {{"chestId", (*GD::skinTheme[theme().id])["pram"]}, {"isShow", false}});
     });
     SkinHouse::bindDress(this, ByName(node("corner")), 1);
-    for (const char* reason : {TM::UPDATE_THEMELIST, TM::AFRESH}) listen(reason, [this] { request(); });
-    listen(TM::AFRESH, [] { SkinHouse::loadTotals(); });
-    listen(SkinHouse::kTotals, [this] { showTotals(); });
+    for (const char* reason : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED}) listen(reason, [this] { request(); });
+    listen(TM::ACCOUNT_RELOADED, [] { SkinHouse::loadTotals(); });
+    listen(SkinHouse::kTotalsLoaded, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
     listen(TM::UPDATE_PENDANT, [this] {
         if (skin_ >= 0 && skin().id == PD::user.skinID) drawSnake(skin_, false);
     });
     listen(TM::UPDATE_RECEIVE_BOX_REWARD_ALL, [this] {
         chests_.clear();
-        if (theme_ >= 0) askForChests();
+        if (theme_ >= 0) requestChests();
     });
     if (PD::skinThemeData["list"].size() > 0) showThemes();
     showTotals();
     request();
-    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    Machine::trackPage(kPage, GPD::TYPE_SHOW);
     after(0, [this] { opening_ = false; });
 }
 
-void SkinsPage::chosen() {
+void SkinsPage::onTabChosen() {
     if (opening_) return;
-    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    Machine::trackPage(kPage, GPD::TYPE_SHOW);
     if (!themes_.empty()) showThemes();
 }
 
@@ -206,8 +207,8 @@ void SkinsPage::request() {
     auto came = [this] {
         if (PD::skinThemeData["list"] != list_) showThemes();
     };
-    auto ask = [this, came] { AM::getSkinThemeList(alive(this, came)); };
-    firstLoad(this, ask, {}, [this] { return !themes_.empty(); });
+    auto ask = [this, came] { AM::getSkinThemeList(ifValid(this, came)); };
+    loadWithRetry(this, ask, {}, [this] { return !themes_.empty(); });
 }
 
 void SkinsPage::showThemes() {
@@ -217,7 +218,7 @@ void SkinsPage::showThemes() {
     for (const Json& row : list_)
         if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) all.emplace_back(row);
     if (all.empty()) return;
-    cancel(settling_);
+    cancel(settleTimer_);
     themes_ = std::move(all);
     setVisible("bottom", true);
     PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::ready);
@@ -231,8 +232,8 @@ void SkinsPage::showThemes() {
     }
     std::vector<int64_t> ends;
     for (const HouseTheme& one : themes_)
-        for (const HouseSkin& skin : one.skins) ends.push_back(skin.ends);
-    whenFirstEnds(ends, [this] { request(); });
+        for (const HouseSkin& skin : one.skins) ends.push_back(skin.endTime);
+    onFirstExpiry(ends, [this] { request(); });
     if (const auto same = std::ranges::find(themes_, before, &HouseTheme::id); before)
         theme_ = same == themes_.end() ? 0 : int(same - themes_.begin());
     for (; booths_.size() > themes_.size(); booths_.pop_back()) booths_.back()->remove();
@@ -245,7 +246,7 @@ void SkinsPage::showThemes() {
             .onTap(
                 "tap",
                 [this, i] {
-                    if (!dragged_) wheel_.bring(i);
+                    if (!dragged_) wheel_.moveTo(i);
                 },
                 0.2);
     }
@@ -256,7 +257,7 @@ void SkinsPage::showThemes() {
 
 void SkinsPage::choose(int index, bool again) {
     theme_ = index;
-    if (shown()) AM::playSound("sound/skinChange.mp3");
+    if (visibleInTree()) AM::playSound("sound/skinChange.mp3");
     for (size_t i = 0; i < booths_.size(); ++i) {
         const HouseTheme& one = themes_[i];
         const ByName booth(booths_[i]);
@@ -292,40 +293,42 @@ void SkinsPage::choose(int index, bool again) {
         view.onTap(
             "tap",
             [this, i] {
-                if (!dragged_) carousel_.bring(i);
+                if (!dragged_) carousel_.moveTo(i);
             },
             0.2);
         // Up and down, as on any merry-go-round, by turns.
-        auto bob = [i](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, i % 2 ? by : -by})); };
-        view.node("ride")->run(Act::forever(Act::sequence({bob(kBob), bob(-kBob)})));
+        auto bob = [i](double by) {
+            return Act::ease(Ease::sineInOut, Act::moveBy(kBobSeconds, {0, i % 2 ? by : -by}));
+        };
+        view.node("ride")->run(Act::forever(Act::sequence({bob(kBobDistance), bob(-kBobDistance)})));
     }
     for (Node* cell : cells_) ByName(cell).node("skin")->removeChildren();
     skin_ = -1;
     carousel_.show(cells_, middle);
     centre(middle);
     drawSnakes();
-    dressUp();
+    showTheme();
     showCollection();
-    if (guides_) after(kGuideAfter, [this] { guide(); });
+    if (needsGuide_) after(kGuideDelay, [this] { guide(); });
 }
 
-void SkinsPage::dressUp() {
-    SkinHouse::showPlace(*this, theme().id);
-    askForChests();
+void SkinsPage::showTheme() {
+    SkinHouse::showThemeSky(*this, theme().id);
+    requestChests();
 }
 
 // Chests from which a skin of this theme can be chosen, in the player's mail. Asked for once a theme.
-void SkinsPage::askForChests() {
+void SkinsPage::requestChests() {
     const int64_t id = theme().id;
     const PlainRow* row = GD::skinTheme[id];
     if (const int64_t chest = row ? (*row)["pram"].integer() : 0; chest > 0 && !chests_.contains(id))
         Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chest}},
-                            alive(this,
-                                  [this, id](const Reply& reply) {
-                                      if (!reply.ok()) return TipMg::showTip(reply.message());
-                                      chests_[id] = reply.data()["mail"].size() > 0;
-                                      showChest();
-                                  }),
+                            ifValid(this,
+                                    [this, id](const Reply& reply) {
+                                        if (!reply.ok()) return TipMg::showTip(reply.message());
+                                        chests_[id] = reply.data()["mail"].size() > 0;
+                                        showChest();
+                                    }),
                             {.withAnimi = false});
     showChest();
 }
@@ -339,21 +342,21 @@ void SkinsPage::drawSnake(int which, bool still, Node* onto) {
     AM::showSnake({.parent = onto ? onto : ByName(cells_[size_t(which)]).node("skin").get(),
                    .skinID = id,
                    .pos = {0, -16},
-                   .scale = kSnake,
-                   .countScale = kLength,
+                   .scale = kSnakeScale,
+                   .countScale = kLengthScale,
                    .stop = still,
                    .swingStateLoop = true,
                    .pendantID = id == PD::user.skinID ? PD::user.pendantID : 0});
 }
 
 void SkinsPage::drawSnakes() {
-    cancel(drawing_);
+    cancel(drawTimer_);
     if (skin_ < 0) return;
     drawSnake(skin_, false);
     showMarks();
-    drawing_ = every(0, [this, next = 0](double) mutable {
+    drawTimer_ = every(0, [this, next = 0](double) mutable {
         if (next == skin_) ++next;
-        if (next >= int(cells_.size())) return cancel(drawing_);
+        if (next >= int(cells_.size())) return cancel(drawTimer_);
         drawSnake(next++, true);
     });
 }
@@ -363,9 +366,9 @@ void SkinsPage::centre(int index) {
     if (skin_ >= 0) drawSnake(index, false);
     skin_ = index;
     AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), skin().id);
-    SkinHouse::centred = skin().own ? skin().id : 0;
+    SkinHouse::centredSkin = skin().own ? skin().id : 0;
     setText("dress", "👗 +" + std::to_string(skin().dress));
-    SkinHouse::showLent(*this, skin().ends);
+    SkinHouse::showLentTime(*this, skin().endTime);
     showMarks();
 }
 
@@ -385,8 +388,8 @@ void SkinsPage::showButtons() {
     const bool worn = one.id == PD::user.skinID;
     setVisible("inBattle", one.own && worn);
     setVisible("wear", one.own && !worn);
-    setVisible("make", one.makeable());
-    setVisible("get", !one.own && !one.makeable());
+    setVisible("make", one.isMakeable());
+    setVisible("get", !one.own && !one.isMakeable());
     setVisible("held", !one.own);
     SkinHouse::showPieces(ByName(node("held")), one.pieces);
 }
@@ -394,7 +397,7 @@ void SkinsPage::showButtons() {
 void SkinsPage::showCollection() {
     std::vector<HouseSkin> skins = theme().skins;
     std::stable_partition(skins.begin(), skins.end(), std::mem_fn(&HouseSkin::own));
-    setText("owned", AM::fill(LG::skinHouse::collected, {theme().owned(), int(skins.size())}));
+    setText("owned", AM::formatText(LG::skinHouse::collected, {theme().owned(), int(skins.size())}));
     fillGrid(node<ScrollView>("heads"), headCell_, int(skins.size()), {.columns = 3, .step = {70, 60}, .left = 40},
              [&](Node* root, int i) {
                  const ByName cell(root);
@@ -406,16 +409,16 @@ void SkinsPage::showCollection() {
                  cell.node("head")->setGrey(!one.own);
              });
     const auto& steps = theme().steps;
-    fillGrid(
-        node<ScrollView>("steps"), stepCell_, int(steps.size()), {.step = {0, 35}, .left = 12}, [&](Node* root, int i) {
-            const ByName cell(root);
-            const SkinStep& step = steps[size_t(i)];
-            const bool active = step.state == SkinStep::active;
-            cell.setPicture("point", active ? "skinhouse/step-on" : "skinhouse/step-off");
-            cell.setText("step",
-                         active ? step.brings + LG::yijihuo : AM::fill(LG::collectNCount, {step.need}) + step.brings);
-            if (active) cell.node<Text>("step")->setColor({31, 181, 112});
-        });
+    fillGrid(node<ScrollView>("steps"), stepCell_, int(steps.size()), {.step = {0, 35}, .left = 12},
+             [&](Node* root, int i) {
+                 const ByName cell(root);
+                 const SkinStep& step = steps[size_t(i)];
+                 const bool active = step.state == SkinStep::active;
+                 cell.setPicture("point", active ? "skinhouse/step-on" : "skinhouse/step-off");
+                 cell.setText("step", active ? step.bonusText + LG::yijihuo
+                                             : AM::formatText(LG::collectNCount, {step.need}) + step.bonusText);
+                 if (active) cell.node<Text>("step")->setColor({31, 181, 112});
+             });
     setVisible("activate", std::ranges::any_of(steps, [](const SkinStep& s) { return s.state == SkinStep::ready; }));
 }
 
@@ -441,23 +444,23 @@ void SkinsPage::showTotals() {
 // The first visit: the player is shown how to put on the skin that was just won, once its showcase has closed.
 void SkinsPage::guide() {
     auto button = node("wear");
-    if (!guides_ || !shown() || !button->shown()) return;
-    if (covered()) return void(after(Panels::kLooksAgain, [this] { guide(); }));
-    guides_ = false;
+    if (!needsGuide_ || !visibleInTree() || !button->visibleInTree()) return;
+    if (isCovered()) return void(after(Panels::kIdleCheckSeconds, [this] { guide(); }));
+    needsGuide_ = false;
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     GameGuidePanel* guide = AM::createGuide({.parent = parent(),
                                              .pos = middle,
                                              .createWidget = [button] { return button->clone(); },
                                              .tipStr = LG::skinHouse::tryIt,
                                              .tipPos = middle + Vec2{0, 40}});
-    drawSnake(skin_, false, guide->inLight(ByName(cells_[size_t(skin_)]).node("skin")));
+    drawSnake(skin_, false, guide->addLitStandIn(ByName(cells_[size_t(skin_)]).node("skin")));
 }
 
 void SkinsPage::fold() {
     folded_ = !folded_;
-    const Vec2 by{folded_ ? -kFoldedAway : kFoldedAway, 0};
-    node(folded_ ? "wheel" : "rim")->run(Act::moveBy(kFolds, by));
-    node(folded_ ? "rim" : "wheel")->run(Act::sequence({Act::wait(kFolds), Act::moveBy(kFolds, by)}));
+    const Vec2 by{folded_ ? -kFoldDistance : kFoldDistance, 0};
+    node(folded_ ? "wheel" : "rim")->run(Act::moveBy(kFoldSeconds, by));
+    node(folded_ ? "rim" : "wheel")->run(Act::sequence({Act::wait(kFoldSeconds), Act::moveBy(kFoldSeconds, by)}));
     node<Button>("fold")->setPicture(folded_ ? "kit/arrow-right" : "kit/arrow-left");
 }
 
@@ -473,21 +476,21 @@ void SkinsPage::wear() {
     const int64_t id = skin().id;
     AM::playSound("sound/skinFight.mp3");
     SkinHouse::wear(node("wear"), id, [this, id] {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
         AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan",
                      {.pos = Vec2{0, kSwitch}, .loop = false, .autoRemove = true});
     });
 }
 
-void SkinsPage::make() {
+void SkinsPage::makeSkin() {
     const int64_t id = skin().id;
     auto risen = std::make_shared<std::function<void()>>();
     Machine::claim(node("make"), "skinUpgrade", {{"skinId", id}, {"lv", 0}},
-                   {.book =
+                   {.apply =
                         [id, risen](const Reply& reply) {
                             if (!reply.ok()) return;
-                            SkinHouse::nowOwned(id);
-                            *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                            SkinHouse::markOwned(id);
+                            *risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                             PD::requestSkinDatas();
                         },
                     .show =
@@ -495,11 +498,11 @@ void SkinsPage::make() {
                             if (!reply.ok()) request();
                             if (!reply.ok()) return TipMg::showTip(reply.message());
                             showThemes();
-                            Machine::pageDot(kPage, GPD::TYPE_CLICK, "102" + std::to_string(id));
+                            Machine::trackPage(kPage, GPD::TYPE_CLICK, "102" + std::to_string(id));
                             TipMg::showTip(LG::conHcSuccess);
                             AM::showSkinThemeInfo(parent(), id, {.callback = *risen});
                             Events::dispatch(TM::UPDATE_THEMELIST, "");
                         }});
 }
 
-Ref<HousePage> skinsPage(int64_t first, bool guides) { return ::make<SkinsPage>(first, guides); }
+Ref<HousePage> makeSkinsPage(int64_t first, bool guides) { return ::make<SkinsPage>(first, guides); }

@@ -10,16 +10,16 @@
 
 struct HouseSkin {
     explicit HouseSkin(const Json& row);
-    bool makeable() const { return !own && pieces.enough(); }
-    int64_t id, dress, ends;
+    bool isMakeable() const { return !own && pieces.enough(); }
+    int64_t id, dress, endTime;
     SkinHouse::Pieces pieces;
     bool own;
 };
 struct SkinStep {  // what so many skins of a theme bring
-    enum State { ahead, active, ready };
+    enum State { notReached, active, ready };
     explicit SkinStep(const Json& row);
     int64_t need;
-    std::string brings;
+    std::string bonusText;
     int state;
 };
 struct HouseTheme {
@@ -34,15 +34,15 @@ struct HouseTheme {
 
 class SkinsPage : public HousePage {
 public:
-    SkinsPage(int64_t first, bool guides) : first_(first), guides_(guides) {}
+    SkinsPage(int64_t first, bool guides) : first_(first), needsGuide_(guides) {}
     void onEnter() override;
-    void chosen() override;
+    void onTabChosen() override;
 
 private:
     void request();
     void showThemes();
     void choose(int theme, bool again);
-    void dressUp();                                              // the place, for the theme
+    void showTheme();                                            // the place, for the theme
     void drawSnakes();                                           // one a tick, the middle one first
     void drawSnake(int skin, bool still, Node* onto = nullptr);  // else in its place
     void centre(int skin);
@@ -54,8 +54,8 @@ private:
     void fold();  // the wheel away, or back
     void drag(Vec2 to);
     void wear();
-    void make();
-    void askForChests();
+    void makeSkin();
+    void requestChests();
     void showChest();
     const HouseTheme& theme() const { return themes_[size_t(theme_)]; }
     const HouseSkin& skin() const { return theme().skins[size_t(skin_)]; }
@@ -65,9 +65,9 @@ private:
     SlotStrip wheel_, carousel_;
     std::vector<Node*> booths_, cells_;
     Ref<Node> skinCell_, themeCell_, headCell_, stepCell_, totalCell_;
-    int theme_ = -1, skin_ = -1, settling_ = 0, drawing_ = 0;  // the last two: schedules
-    std::map<int64_t, bool> chests_;                           // by theme: the player's mail has some of it
-    int64_t first_;                                            // the skin to begin with
-    bool guides_, opening_ = true, dragged_ = false, folded_ = false;
+    int theme_ = -1, skin_ = -1, settleTimer_ = 0, drawTimer_ = 0;  // the last two: schedules
+    std::map<int64_t, bool> chests_;                                // by theme: the player's mail has some of it
+    int64_t first_;                                                 // the skin to begin with
+    bool needsGuide_, opening_ = true, dragged_ = false, folded_ = false;
     Vec2 finger_;
 };

@@ -23,11 +23,11 @@ inline constexpr Words tipDevelop = "体验皮肤不能进化", evolved = "%s进
                        opensFirst = "解锁后才能洗练";
 inline constexpr Words dropBetter =
     "当前洗练属性品质高于原有品质且尚未保存，继续洗练将不会保留当前洗练属性，你确定要这样做吗?";
-inline constexpr Words replace = "替换属性", goOn = "继续洗练", saved = "洗练属性保存成功！";
+inline constexpr Words replace = "替换属性", continueRolling = "继续洗练", saved = "洗练属性保存成功！";
 inline constexpr Words leftToday = "今日剩余%d次", usedUp = "次数已用完";
 inline constexpr Words propBuzu = "材料不足";
-inline constexpr Words adds = "当前属性", addsThen = "进阶后", grownThen = "进化后", unlock = "解锁", advance = "进阶",
-                       awaken = "觉醒";
+inline constexpr Words currentAttributes = "当前属性", afterAdvancing = "进阶后", afterEvolving = "进化后",
+                       unlock = "解锁", advance = "进阶", awaken = "觉醒";
 inline constexpr Words untilAwakening = "距觉醒", untilTop = "还可进阶";  // before a number
 inline constexpr Words overIn = "(%s后失效)", over = "已失效";
 inline constexpr Words collected = "已收集 %d/%d", tryIt = "点这里，穿上你的新皮肤！";

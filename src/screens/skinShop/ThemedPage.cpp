@@ -23,7 +23,7 @@
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"
@@ -33,11 +33,11 @@
 namespace {
 constexpr int kPage = 1602300, kThemedNames = 10000, kPetals = 5, kFirstQuality = 6;
 constexpr int kGold = 6, kStone = 45023, kDrop = 45024;
-constexpr size_t kRoads = 2;  // that are shown
-constexpr double kSnake = 1.6, kHead = 1.1, kLength = 1.05, kShadow = 1.9, kOpens = 0.5;
+constexpr size_t kMaxSources = 2;  // that are shown
+constexpr double kSnakeScale = 1.6, kHeadScale = 1.1, kLengthScale = 1.05, kShadowScale = 1.9, kOpenSeconds = 0.5;
 constexpr int64_t kThousand = 1000;
 constexpr Color kShade{255, 130, 200}, kShort{222, 53, 19}, kEnough{255, 226, 136}, kPaid{255, 255, 255};
-enum Tapped { advance = 1, overview, preview, awaken = 5, advanced = 10, awoke = 50 };
+enum ClickCode { advance = 1, overview, preview, awaken = 5, advanced = 10, awoke = 50 };
 
 ThemedSkin::Attributes attributesIn(const Json& list) {
     ThemedSkin::Attributes all;
@@ -50,7 +50,7 @@ ThemedSkin::Form::Form(const Json& row)
     : id(row["id"].integer()),
       dress(row["dressNum"].integer()),
       quality(int(row["quality"].integer())),
-      adds(attributesIn(row["attr"])) {}
+      attributes(attributesIn(row["attr"])) {}
 
 ThemedSkin::Step::Step(const Json& row)
     : id(row["id"].integer()),
@@ -60,18 +60,18 @@ ThemedSkin::Step::Step(const Json& row)
       gold(row["cost_gold"].integer()),
       quality(int(row["quality"].integer())),
       number(int(row["dan_id"].integer(1))),
-      awakens(row["isJueXing"].integer() != 0),
-      adds(attributesIn(row["attr"])) {}
+      leadsToAwakening(row["isJueXing"].integer() != 0),
+      attributes(attributesIn(row["attr"])) {}
 
 ThemedSkin::ThemedSkin(const Json& row)
     : id(row["id"].integer()),
       realId(row["realId"].integer()),
-      ends(row["skinLab"][0]["expirationTime"].integer()),
+      endTime(row["skinLab"][0]["expirationTime"].integer()),
       own(row["own"].integer() == 1),
       pieces{row["debrisId"].integer(), row["debris"].integer(), row["debrisNeed"].integer()},
       current(row["current"]),
       next(row["next"]) {
-    for (const Json& way : row["way"]) ways.push_back(int(way.integer()));
+    for (const Json& way : row["way"]) sources.push_back(int(way.integer()));
     for (const Json& form : row["skinLab"]) forms.emplace_back(form);
     const PlainRow* names = GD::skinTheme[kThemedNames + id];
     name = names ? (*names)["name"].text() : "";
@@ -79,16 +79,16 @@ ThemedSkin::ThemedSkin(const Json& row)
 
 // One that is only lent is still to be unlocked.
 ThemedSkin::State ThemedSkin::state() const {
-    if (!own || ends > 0) return locked;
-    if (next.adds.empty()) return top;
-    return current.awakens ? awakens : advances;
+    if (!own || endTime > 0) return locked;
+    if (next.attributes.empty()) return complete;
+    return current.leadsToAwakening ? awakenNext : advanceNext;
 }
 
 bool ThemedSkin::ready() const {
     switch (state()) {
         case locked:
             return pieces.enough();
-        case top:
+        case complete:
             return false;
         default:
             return PD::packet.stepstone >= double(current.stones) && PD::packet.awaken >= double(current.drops) &&
@@ -96,7 +96,7 @@ bool ThemedSkin::ready() const {
     }
 }
 
-size_t ThemedSkin::reached() const {
+size_t ThemedSkin::reachedForm() const {
     const auto found = std::ranges::find(forms, current.id, &Form::id);
     return own && found != forms.end() ? size_t(found - forms.begin()) : 0;
 }
@@ -131,7 +131,7 @@ public:
         AM::setPos(node("left"), {-1, 0});
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
-        SkinHouse::stretch(node("list"));
+        SkinHouse::stretchList(node("list"));
         SkinHouse::bindDress(this, ByName(node("left")), 1);
         cost_ = node("cost")->detach();
         attribute_ = node("attribute")->detach();
@@ -148,7 +148,7 @@ public:
             "setplayBtn",
             [this] {
                 SkinHouse::wear(
-                    node("setplayBtn"), onShow().id,
+                    node("setplayBtn"), shownForm().id,
                     [this] {
                         showSnake();
                         AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan",
@@ -160,43 +160,43 @@ public:
         onTap(
             "btn_sum",
             [this] {
-                dot(overview);
+                trackClick(overview);
                 if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
             },
             0.2);
         onTap(
             "btn_forms",
             [this] {
-                dot(preview);
+                trackClick(preview);
                 Panels::open("qualityPreview", formsOf(skin()), parent());
             },
             0.2);
-        for (size_t i = 0; i < kRoads; ++i)
+        for (size_t i = 0; i < kMaxSources; ++i)
             onTap(
-                "btn_road_" + std::to_string(i + 1), [this, i] { AM::jumpSkinDebrisPanel(0, skin().ways[i]); }, 0.2);
+                "btn_road_" + std::to_string(i + 1), [this, i] { AM::jumpSkinDebrisPanel(0, skin().sources[i]); }, 0.2);
         onTap(
             "btn_act", [this] { act(); }, 0.2);
         listen(TM::UPDATE_COIN, [this] {
-            if (find()) show(skin().reached());
+            if (find()) show(skin().reachedForm());
         });
         listen(TM::UPDATE_NICHANGLIST, [this] {
-            afresh_ = true;
-            if (shown()) request();
+            jumpToWorn_ = true;
+            if (visibleInTree()) request();
         });
-        listen(TM::AFRESH, [this] {
-            if (shown()) request();
+        listen(TM::ACCOUNT_RELOADED, [this] {
+            if (visibleInTree()) request();
         });
         setVisible("mid", false);
         setVisible("right", false);
     }
-    void chosen() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        afresh_ = true;
+    void onTabChosen() override {
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
+        jumpToWorn_ = true;
         request();
     }
 
 private:
-    static void dot(int tapped) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
+    static void trackClick(int tapped) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
     static Json formsOf(const ThemedSkin& one) {
         Json forms = Json::list();
         for (const auto& form : one.forms) forms.push({{"id", form.id}, {"dress", form.dress}});
@@ -204,9 +204,9 @@ private:
     }
 
     void request() {
-        firstLoad(this, [this] { SkinHouse::loadThemed(this, [this] { take(); }); });
+        loadWithRetry(this, [this] { SkinHouse::loadThemed(this, [this] { applySkins(); }); });
     }
-    void take() {
+    void applySkins() {
         std::vector<ThemedSkin> all;
         for (const Json& row : SkinHouse::themedData["list"])
             if (row["skinLab"].size() > 0) all.emplace_back(row);
@@ -218,7 +218,7 @@ private:
         Events::dispatch(TM::UPDATE_SKINSHOP);
         if (all.empty()) return;
         UpdatePara view;
-        if (std::exchange(afresh_, false)) {
+        if (std::exchange(jumpToWorn_, false)) {
             const auto found = std::ranges::find_if(all, holds);
             view.jumpTo = found == all.end() ? 0 : int(found - all.begin());
             chosen_ = all[size_t(*view.jumpTo)].id;
@@ -244,9 +244,9 @@ private:
         cell.setVisible("lacks", !one.own);
         cell.node<Text>("lacks")->setColor(chosen ? Color{122, 74, 96} : Color{189, 238, 221});
         cell.setVisible("mask", !one.own);
-        cell.setVisible("validTime", one.own && one.ends > 0);
+        cell.setVisible("validTime", one.own && one.endTime > 0);
         cell.setVisible("redPoint", one.ready());
-        const int petals = state == ThemedSkin::top ? kPetals : one.current.petals();
+        const int petals = state == ThemedSkin::complete ? kPetals : one.current.petals();
         for (int i = 1; i <= kPetals; ++i) {
             const std::string pip = "level_" + std::to_string(i);
             cell.setVisible(pip, one.own);
@@ -260,14 +260,14 @@ private:
         return found == all.end() ? nullptr : &*found;
     }
     const ThemedSkin& skin() { return *find(); }
-    const ThemedSkin::Form& onShow() { return skin().forms[form_]; }
+    const ThemedSkin::Form& shownForm() { return skin().forms[form_]; }
 
     void choose(int64_t id) {
         chosen_ = id;
         skins_.refresh();
         setVisible("mid", true);
         setVisible("right", true);
-        show(skin().reached());
+        show(skin().reachedForm());
     }
     void browse(int by) {
         form_ = size_t(std::clamp(int(form_) + by, 0, int(skin().forms.size()) - 1));
@@ -281,17 +281,17 @@ private:
         form_ = form;
         const ThemedSkin& one = skin();
         const auto state = one.state();
-        const bool several = one.forms.size() > 1, ahead = state == ThemedSkin::locked || form_ > one.reached();
+        const bool several = one.forms.size() > 1, ahead = state == ThemedSkin::locked || form_ > one.reachedForm();
         for (const char* arrow : {"btn_previous", "btn_next"}) setVisible(arrow, several);
         node("btn_previous")->setEnabled(form_ > 0);
         node("btn_next")->setEnabled(form_ + 1 < one.forms.size());
-        setVisible("btn_forms", several && state != ThemedSkin::top);
-        setVisible("btn_sum", state == ThemedSkin::advances || state == ThemedSkin::top);
-        setVisible("noRoadTip", state == ThemedSkin::locked && one.ways.empty());
-        for (size_t i = 0; i < kRoads; ++i) {
+        setVisible("btn_forms", several && state != ThemedSkin::complete);
+        setVisible("btn_sum", state == ThemedSkin::advanceNext || state == ThemedSkin::complete);
+        setVisible("noRoadTip", state == ThemedSkin::locked && one.sources.empty());
+        for (size_t i = 0; i < kMaxSources; ++i) {
             const std::string road = "btn_road_" + std::to_string(i + 1);
-            setVisible(road, state == ThemedSkin::locked && i < one.ways.size());
-            if (i < one.ways.size()) node<Button>(road)->setTitle(LG::way(one.ways[i]));
+            setVisible(road, state == ThemedSkin::locked && i < one.sources.size());
+            if (i < one.sources.size()) node<Button>(road)->setTitle(LG::way(one.sources[i]));
         }
 
         auto showGrade = [this](const char* word, const char* title, int64_t id, int quality) {
@@ -299,33 +299,36 @@ private:
             setPicture(word, "basewz" + std::to_string(quality) + ".png");
             setText(title, item ? AM::plainName(item->itemName) : "");
         };
-        if (ahead) showGrade("shownGrade", "title", onShow().id, onShow().quality);
+        if (ahead) showGrade("shownGrade", "title", shownForm().id, shownForm().quality);
         else showGrade("shownGrade", "title", one.current.id, one.current.quality);
-        if (state == ThemedSkin::awakens) showGrade("nextGrade", "nextTitle", one.next.id, one.next.quality);
-        setVisible("awakening", state == ThemedSkin::awakens && !ahead);
-        const bool counts = state == ThemedSkin::advances && !ahead;
+        if (state == ThemedSkin::awakenNext) showGrade("nextGrade", "nextTitle", one.next.id, one.next.quality);
+        setVisible("awakening", state == ThemedSkin::awakenNext && !ahead);
+        const bool counts = state == ThemedSkin::advanceNext && !ahead;
         setVisible("pips", counts);
         setVisible("left_", counts);
-        const bool last = one.reached() + 1 == one.forms.size();  // nothing is left to awaken to
+        const bool last = one.reachedForm() + 1 == one.forms.size();  // nothing is left to awaken to
         setText("leadsTo", last ? LG::skinHouse::untilTop : LG::skinHouse::untilAwakening);
         setText("upLevelNum", std::to_string(kPetals - one.current.petals()) + "次");
         for (int i = 1; i <= kPetals; ++i) {
-            const bool open = state == ThemedSkin::top || (one.own && i <= one.current.petals());
+            const bool open = state == ThemedSkin::complete || (one.own && i <= one.current.petals());
             setPicture("pip_" + std::to_string(i), open ? "lotus/pip" : "lotus/pipo");
             setPicture("petal_" + std::to_string(i), open ? "lotus/petal" : "lotus/bud");
         }
 
         setVisible("rule", !ahead);  // its gap is too short for more words
         setText("heading",
-                ahead ? std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(onShow().quality) + ")"
-                : state == ThemedSkin::top ? LG::skinHouse::adds
-                                           : LG::skinHouse::addsThen);
-        if (ahead) SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, onShow().adds, onShow().dress);
-        else if (state == ThemedSkin::top)
-            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress);
+                ahead ? std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(shownForm().quality) + ")"
+                : state == ThemedSkin::complete ? LG::skinHouse::currentAttributes
+                                                : LG::skinHouse::afterAdvancing);
+        if (ahead)
+            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, shownForm().attributes,
+                                      shownForm().dress);
+        else if (state == ThemedSkin::complete)
+            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.attributes,
+                                      one.current.dress);
         else
-            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress,
-                                      &one.next.adds, one.next.dress);
+            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.attributes,
+                                      one.current.dress, &one.next.attributes, one.next.dress);
         showCosts();
         showSnake();
     }
@@ -356,41 +359,41 @@ private:
             costs->addChild(cell);
         };
         if (state == ThemedSkin::locked) add(one.pieces.item, double(one.pieces.held), one.pieces.need);
-        if (state == ThemedSkin::advances || state == ThemedSkin::awakens) {
+        if (state == ThemedSkin::advanceNext || state == ThemedSkin::awakenNext) {
             add(kStone, PD::packet.stepstone, one.current.stones);
             add(kDrop, PD::packet.awaken, one.current.drops);
             add(kGold, PD::user.coin, one.current.gold);
         }
-        setVisible("btn_act", state != ThemedSkin::top);
-        setVisible("done", state == ThemedSkin::top);
-        node<Button>("btn_act")->setTitle(state == ThemedSkin::locked    ? LG::skinHouse::unlock
-                                          : state == ThemedSkin::awakens ? LG::skinHouse::awaken
-                                                                         : LG::skinHouse::advance);
+        setVisible("btn_act", state != ThemedSkin::complete);
+        setVisible("done", state == ThemedSkin::complete);
+        node<Button>("btn_act")->setTitle(state == ThemedSkin::locked       ? LG::skinHouse::unlock
+                                          : state == ThemedSkin::awakenNext ? LG::skinHouse::awaken
+                                                                            : LG::skinHouse::advance);
     }
 
     void showSnake() {
         const ThemedSkin& one = skin();
-        const int64_t id = onShow().id, worn = PD::user.skinID;
+        const int64_t id = shownForm().id, worn = PD::user.skinID;
         const bool reached = one.own && id == one.current.id;
         AM::showSnake({.parent = node("skin"),
                        .skinID = id,
-                       .scale = kSnake,
-                       .countScale = kLength,
-                       .headScale = kHead,
+                       .scale = kSnakeScale,
+                       .countScale = kLengthScale,
+                       .headScale = kHeadScale,
                        .swingStateLoop = true,
                        .pendantID = reached && id == worn ? PD::user.pendantID : 0});
         const ThemedSkin::Form& next = one.forms[std::min(form_ + 1, one.forms.size() - 1)];
         AM::showSnake({.parent = node("shadow"),
                        .skinID = next.id,
-                       .scale = kShadow,
-                       .countScale = kLength,
-                       .headScale = kHead,
+                       .scale = kShadowScale,
+                       .countScale = kLengthScale,
+                       .headScale = kHeadScale,
                        .stop = true});
         node("shadow")->setTint(kShade);
         setVisible("silk", form_ > 0);
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
-        SkinHouse::showLent(*this, one.ends);
-        setText("dress", "👗 +" + std::to_string(reached ? one.current.dress : onShow().dress));
+        SkinHouse::showLentTime(*this, one.endTime);
+        setText("dress", "👗 +" + std::to_string(reached ? one.current.dress : shownForm().dress));
         const bool wearable = one.own && id <= one.realId;
         setVisible("playingBtn", wearable && id == worn);
         setVisible("setplayBtn", wearable && id != worn);
@@ -399,24 +402,24 @@ private:
     void act() {
         const ThemedSkin one = skin();
         const auto state = one.state();
-        if (state != ThemedSkin::locked) dot(state == ThemedSkin::awakens ? awaken : advance);
+        if (state != ThemedSkin::locked) trackClick(state == ThemedSkin::awakenNext ? awaken : advance);
         if (!one.ready()) return TipMg::showTip(LG::skinHouse::propBuzu);
         const bool unlocks = state == ThemedSkin::locked;
         auto risen = std::make_shared<std::function<void()>>();
         std::function<void()> seen;  // once nothing lies over the page any more
-        if (state == ThemedSkin::awakens)
-            seen = alive(this, [this, data = themedRow(one.id)] { Panels::open("qualityUp", data, parent()); });
-        if (state == ThemedSkin::advances)
-            seen = alive(this, [this, number = one.current.petals() + 1] { openPetal(number); });
+        if (state == ThemedSkin::awakenNext)
+            seen = ifValid(this, [this, data = themedRow(one.id)] { Panels::open("qualityUp", data, parent()); });
+        if (state == ThemedSkin::advanceNext)
+            seen = ifValid(this, [this, number = one.current.petals() + 1] { openPetal(number); });
         Machine::claim(
             node("btn_act"), unlocks ? "ni_skin_upgrade" : "ni_theme_upgrade",
             unlocks ? Json{{"skinId", one.realId}, {"lv", 0}} : Json{{"themeId", one.id}, {"step", one.current.number}},
-            {.book =
+            {.apply =
                  [risen, seen, id = one.id, unlocks](const Reply& reply) {
                      if (!reply.ok()) return;
                      const Json &data = reply.data(), &step = unlocks ? data["niThemeAttr"] : data;
-                     SkinHouse::nowAt(id, step["current"], step["next"]);
-                     *risen = UpDressMg::afterwards(data["dressInfo"], seen);
+                     SkinHouse::setThemedStep(id, step["current"], step["next"]);
+                     *risen = UpDressMg::storeAndShowLater(data["dressInfo"], seen);
                      PD::packet.stepstone -= data["cost_jinjie"].number();
                      PD::packet.awaken -= data["cost_juexing"].number();
                      PD::setCoin(-data["cost_gold"].number(), true);
@@ -434,11 +437,11 @@ private:
                          TipMg::showTip(LG::conJsSuccess);
                          AM::showSkinThemeInfo(parent(), one.realId, {.callback = *risen});
                      } else {
-                         dot(state == ThemedSkin::awakens ? awoke : advanced);
-                         TipMg::showTip(state == ThemedSkin::awakens ? LG::conJxSuccess : LG::conJjSuccess);
+                         trackClick(state == ThemedSkin::awakenNext ? awoke : advanced);
+                         TipMg::showTip(state == ThemedSkin::awakenNext ? LG::conJxSuccess : LG::conJjSuccess);
                          (*risen)();
                      }
-                     take();
+                     applySkins();
                      SkinHouse::loadTotals();
                  }});
     }
@@ -452,20 +455,20 @@ private:
         auto petal = node<Image>("petal_" + std::to_string(number));
         const double size = petal->scaleX();
         petal->setScale(size * 0.5);
-        petal->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, size)));
+        petal->run(Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, size)));
         AM::addSpine(node("ring"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
     }
 
     ListOf<ThemedSkin> skins_;
     int64_t chosen_ = 0;
-    bool afresh_ = true;  // the next list begins with the worn skin
-    size_t form_ = 0;     // on show
+    bool jumpToWorn_ = true;  // the next list begins with the worn skin
+    size_t form_ = 0;         // on show
     Ref<Node> cost_, attribute_;
 };
 
 void showForm(const ByName& place, int64_t id, double scale) {
     AM::showSnake(
-        {.parent = place.node("skin"), .skinID = id, .scale = scale, .headScale = kHead, .swingStateLoop = true});
+        {.parent = place.node("skin"), .skinID = id, .scale = scale, .headScale = kHeadScale, .swingStateLoop = true});
 }
 
 class QualityPreview : public BaseGame {
@@ -509,8 +512,8 @@ public:
             const ByName badge(node(grade));
             AM::setQuality(badge.node<Image>("skinTag"), badge.node<Image>("tagName"), badge.node<Text>("name"), id);
         }
-        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute, before_.current.adds,
-                                  before_.current.dress, &before_.next.adds, before_.next.dress);
+        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute, before_.current.attributes,
+                                  before_.current.dress, &before_.next.attributes, before_.next.dress);
         AM::playSound("sound/skinEvolve.mp3");
     }
 
@@ -522,4 +525,4 @@ Panels::Entry previewEntry("qualityPreview", [](const Json& para) { return make<
 Panels::Entry upEntry("qualityUp", [](const Json& para) { return make<QualityUp>(para); });
 }  // namespace
 
-Ref<HousePage> themedPage() { return make<ThemedPage>(); }
+Ref<HousePage> makeThemedPage() { return make<ThemedPage>(); }

@@ -14,27 +14,27 @@ struct ThemedSkin {
         explicit Form(const Json& row);
         int64_t id, dress;
         int quality;
-        Attributes adds;
+        Attributes attributes;
     };
     struct Step {
         explicit Step(const Json& row);
         int64_t id, dress, stones, drops, gold;  // the last three: what the next operation costs
         int quality, number;
-        bool awakens;  // the next operation
-        Attributes adds;
+        bool leadsToAwakening;  // the next operation
+        Attributes attributes;
         int petals() const { return (number - 1) % 6; }  // advances done in this form, up to five
     };
-    enum State { locked = 1, advances, awakens, top };
+    enum State { locked = 1, advanceNext, awakenNext, complete };
 
     explicit ThemedSkin(const Json& row);
     State state() const;
-    bool ready() const;      // what comes next can be paid
-    size_t reached() const;  // its place on the ladder
+    bool ready() const;          // what comes next can be paid
+    size_t reachedForm() const;  // its place on the ladder
 
-    int64_t id, realId, ends;
+    int64_t id, realId, endTime;
     bool own;
     SkinHouse::Pieces pieces;
-    std::vector<int> ways;
+    std::vector<int> sources;
     std::vector<Form> forms;
     Step current, next;
     std::string name;  // of the whole

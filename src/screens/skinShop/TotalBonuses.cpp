@@ -22,7 +22,7 @@ constexpr double kAround = 120, kFamilyRow = 60;  // what the window holds besid
 constexpr Color kRuns{38, 204, 73}, kOver{219, 71, 71};
 
 std::string timeLeft(int64_t seconds) {
-    return seconds > 0 ? AM::fill(LG::skinHouse::overIn, {AM::seasonTimeLeft(seconds)}) : LG::skinHouse::over;
+    return seconds > 0 ? AM::formatText(LG::skinHouse::overIn, {AM::seasonTimeLeft(seconds)}) : LG::skinHouse::over;
 }
 
 class TotalBonuses : public BaseGame {
@@ -87,7 +87,7 @@ private:
         setText("familyName", source["name"].text());
         setText("familyValue", AM::getPropAttributeType(id, source["addition"]));
         setText("familyTime", "");
-        if (!source["endTime"].given()) return;
+        if (!source["endTime"].isSet()) return;
         auto time = node<Text>("familyTime");
         startCountDown(time, source["endTime"].integer(), {.words = timeLeft, .updatefunc = [time](int64_t left) {
                                                                time->setColor(left > 0 ? kRuns : kOver);

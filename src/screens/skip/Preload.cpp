@@ -16,7 +16,7 @@
 
 namespace {
 constexpr const char* kLight = "spine/fight/guang_special/guang_special";
-constexpr double kReportedAfter = 3;
+constexpr double kReportDelay = 3;
 const std::string kNoSkin = "主动日志检测 skinId不是正常数值，为:";
 
 std::string skinPart(int64_t art, int part) {
@@ -43,13 +43,13 @@ std::vector<int64_t> roomSkins(const Json& players) {
         if (skin.isNumber() || skin.isText()) {
             skins.push_back(skin.integer());
         } else if (Node* root = MainScene::root()) {
-            root->after(kReportedAfter, [skin] { Machine::errorLog(kNoSkin + skin.dump()); });
+            root->after(kReportDelay, [skin] { Machine::errorLog(kNoSkin + skin.dump()); });
         }
     }
     return skins;
 }
 
-std::vector<std::string> preloadSheets(const PreloadPara& para) {
+std::vector<std::string> sheetsToPreload(const PreloadPara& para) {
     std::vector<std::string> sheets = SET::loadForeverImage;
     if (para.mapElements) {
         for (const std::string& sheet : SET::loadhd_element(int(PD::map["mapID"].integer()))) sheets.push_back(sheet);
@@ -61,7 +61,7 @@ std::vector<std::string> preloadSheets(const PreloadPara& para) {
     return sheets;
 }
 
-std::vector<std::string> preloadAnimations(const PreloadPara& para) {
+std::vector<std::string> animationsToPreload(const PreloadPara& para) {
     std::vector<std::string> names{kLight};
     names.insert(names.end(), para.animations.begin(), para.animations.end());
     if (para.skins.empty()) return names;
@@ -73,13 +73,13 @@ std::vector<std::string> preloadAnimations(const PreloadPara& para) {
         if (!art) continue;
         if (art->spineHead) names.push_back(skinPart(row->skinID, 1));
         for (int part = 2; art->spineBody && part <= art->count; ++part) names.push_back(skinPart(row->skinID, part));
-        if (std::string speed = row->more[para.speedField].text(); !speed.empty()) names.push_back(speed);
+        if (std::string speed = row->fields[para.speedField].text(); !speed.empty()) names.push_back(speed);
     }
     return names;
 }
 
 void preloadFight(Node* screen, PreloadPara para, std::function<void()> done) {
-    Pictures::dropUnused();
+    Pictures::unloadUnused();
     // Some sheets and skins only come with resource packs.
     auto there = [](std::vector<std::string> names, auto exists) {
         std::erase_if(names, [&](const std::string& name) { return !exists(name); });
@@ -87,6 +87,6 @@ void preloadFight(Node* screen, PreloadPara para, std::function<void()> done) {
         return names;
     };
     auto sheetThere = [](const std::string& sheet) { return Pictures::exists(sheet + ".plist"); };
-    loadEach(screen, there(preloadSheets(para), sheetThere), Pictures::loadSheet,
-             [=] { loadEach(screen, there(preloadAnimations(para), Skeleton::exists), Skeleton::preload, done); });
+    loadEach(screen, there(sheetsToPreload(para), sheetThere), Pictures::loadSheet,
+             [=] { loadEach(screen, there(animationsToPreload(para), Skeleton::exists), Skeleton::preload, done); });
 }

@@ -17,6 +17,6 @@ struct PreloadPara {
 };
 
 std::vector<int64_t> roomSkins(const Json& players);  // what the players of a room wear, as far as it can be read
-std::vector<std::string> preloadSheets(const PreloadPara& para);
-std::vector<std::string> preloadAnimations(const PreloadPara& para);
+std::vector<std::string> sheetsToPreload(const PreloadPara& para);
+std::vector<std::string> animationsToPreload(const PreloadPara& para);
 void preloadFight(Node* screen, PreloadPara para, std::function<void()> done);  // ends with the screen

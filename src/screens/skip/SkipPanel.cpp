@@ -9,9 +9,9 @@
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/texts/Text.h"
-#include "src/features/modes/Farewell.h"
 #include "src/features/modes/NextMatch.h"
-#include "src/features/modes/ReviveCost.h"
+#include "src/features/modes/ReviveCostRequests.h"
+#include "src/features/modes/SceneTransition.h"
 #include "src/parts/popups/Notice.h"
 #include "src/parts/popups/RetryDialog.h"
 #include "src/parts/popups/TipPanel.h"
@@ -27,10 +27,10 @@ Table<PlainRow> aiData_dj("aiData_dj"), survivalAIData("survivalAIData");  // th
 }
 
 namespace {
-constexpr int kPipe = 2;          // the variant of screen domination
-constexpr double kAskAgain = 2;   // seconds after a failure
-constexpr double kPatience = 15;  // without an answer, the player may choose
-constexpr double kRead = 1.2;     // the picture tells the mode's rule; a tap goes on at once
+constexpr int kPipe = 2;                 // the variant of screen domination
+constexpr double kRetrySeconds = 2;      // seconds after a failure
+constexpr double kRetryOfferDelay = 15;  // without an answer, the player may choose
+constexpr double kReadSeconds = 1.2;     // the picture tells the mode's rule; a tap goes on at once
 constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
 
 const std::vector<std::string> kSurvivalEffects = [] {
@@ -44,8 +44,8 @@ const std::vector<std::string> kSurvivalEffects = [] {
 struct Mode {
     FightMode mode;
     const char *layout, *background;
-    void (*costs)(AM::CostLoaded);  // none: the match begins without
-    const Table<PlainRow>* rivals;
+    void (*loadCosts)(AM::CostLoaded);  // none: the match begins without
+    const Table<PlainRow>* computerSnakes;
     const char* speedField;
     bool login = false;  // the login animation on the screen
 };
@@ -60,14 +60,14 @@ const Mode kModes[] = {
 };
 
 // The server hears of it once more when its connection was lost meanwhile.
-MainAssist::OnGameConnected stillPlays(100, [] {
+MainAssist::OnGameConnected reportAfterReconnect(100, [] {
     const bool alone = std::ranges::count(kModes, PM.fightMode, &Mode::mode) > 0 ||
-                       (PM.fightMode == fightMode_devour && PD::guideIsDue_hd());
-    if (MainScene::status == MainScene::fight && alone) PD::tellMatchBegins();
+                       (PM.fightMode == fightMode_devour && PD::isGuideDue_hd());
+    if (MainScene::status == MainScene::fight && alone) PD::reportMatchStart();
 });
 
 // The melee difficulties come in any order. Where they have no number, their place is it.
-Json bestOf(const Json& gears, int64_t difficulty) {
+Json difficultyRecord(const Json& gears, int64_t difficulty) {
     bool numbered = false;
     for (const Json& gear : gears) {
         numbered |= gear.has("gear");
@@ -77,9 +77,9 @@ Json bestOf(const Json& gears, int64_t difficulty) {
 }
 
 // Loading screen of the modes that are played on the device.
-class SoloSkipPanel : public BaseGame {
+class SoloLoadingPanel : public BaseGame {
 public:
-    explicit SoloSkipPanel(const Mode& mode) : mode_(mode) { setName("SkipPanel_" + std::to_string(mode.mode)); }
+    explicit SoloLoadingPanel(const Mode& mode) : mode_(mode) { setName("SkipPanel_" + std::to_string(mode.mode)); }
 
     void onEnter() override {
         load(mode_.layout);
@@ -93,84 +93,85 @@ public:
             AM::setPos(place, {0, -1});
             AM::addSpine(place, "spine/login/login", {.pos = Vec2{}});
         }
-        Farewell::onHurry(this, [this] { read(); });
-        if (Farewell::hurried()) read();
-        else after(kRead, [this] { read(); });
-        PD::nameMatch();
-        PD::tellMatchBegins();
-        if (mode_.costs) askCosts();
+        SceneTransition::onEachTap(this, [this] { onHintRead(); });
+        if (SceneTransition::wasTapped()) onHintRead();
+        else after(kReadSeconds, [this] { onHintRead(); });
+        PD::renewMatchName();
+        PD::reportMatchStart();
+        if (mode_.loadCosts) requestCosts();
         else gotoFight();
     }
 
 private:
-    void askCosts() {
-        watch();
-        mode_.costs(alive(this, [this](bool loaded) {
+    void requestCosts() {
+        startTimeout();
+        mode_.loadCosts(ifValid(this, [this](bool loaded) {
             if (!loaded) {
-                cancel(again_);
-                again_ = after(kAskAgain, [this] { askCosts(); });
+                cancel(retryTimer_);
+                retryTimer_ = after(kRetrySeconds, [this] { requestCosts(); });
                 return;
             }
-            if (mode_.mode == fightMode_melee) askBest();
+            if (mode_.mode == fightMode_melee) requestBestResult();
             else gotoFight();
         }));
     }
 
     // The best result of the chosen difficulty, to play against.
-    void askBest() {
-        watch();
+    void requestBestResult() {
+        startTimeout();
         auto answered = [this](Reply reply) {
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
-                return offerWayOut(reply.message(), [this] { askBest(); });
+                return offerRetry(reply.message(), [this] { requestBestResult(); });
             }
-            const Json best = bestOf(reply.data()["activityInfo"], PD::dldChangedData["difficulty"].integer());
+            const Json best =
+                difficultyRecord(reply.data()["activityInfo"], PD::dldChangedData["difficulty"].integer());
             PD::dldChangedData.set("bestScore", best["bestScore"]).set("bestName", best["nickname"]);
             gotoFight();
         };
-        Machine::requestMsg("big_fight_activityInfo", {}, alive(this, answered),
+        Machine::requestMsg("big_fight_activityInfo", {}, ifValid(this, answered),
                             {.withAnimi = false, .withLog = false});
     }
 
     void gotoFight() {
-        cancel(std::exchange(watch_, 0));
+        cancel(std::exchange(timeoutTimer_, 0));
         if (std::exchange(ready_, true)) return;  // after a retry, both answers may come
         PreloadPara para{.speedField = mode_.speedField};
-        if (!mode_.rivals->rows().empty()) {
-            for (auto skin : AM::splitStrI(mode_.rivals->rows().front()["snakeSkin"].text())) {
+        if (!mode_.computerSnakes->rows().empty()) {
+            for (auto skin : AM::splitStrI(mode_.computerSnakes->rows().front()["snakeSkin"].text())) {
                 if (skin) para.skins.push_back(int64_t(*skin));
             }
         }
         if (mode_.mode == fightMode_survival) para.animations = kSurvivalEffects;
         preloadFight(this, para, [this] {
             loaded_ = true;
-            begin();
+            startWhenReady();
         });
     }
 
-    void read() {
-        read_ = true;
-        begin();
+    void onHintRead() {
+        hintRead_ = true;
+        startWhenReady();
     }
-    void begin() {
-        if (loaded_ && read_ && !std::exchange(begun_, true)) MainScene::switchLater(MainScene::fight);
+    void startWhenReady() {
+        if (loaded_ && hintRead_ && !std::exchange(started_, true)) MainScene::switchLater(MainScene::fight);
     }
 
     // Nothing waits for ever: after a while, however many tries it had, the player may try again or leave.
-    void watch() {
-        if (watch_) return;
-        watch_ = after(kPatience, [this] { offerWayOut(kSlow, [this] { askCosts(); }); });
+    void startTimeout() {
+        if (timeoutTimer_) return;
+        timeoutTimer_ = after(kRetryOfferDelay, [this] { offerRetry(kSlow, [this] { requestCosts(); }); });
     }
-    void offerWayOut(const std::string& why, std::function<void()> retry) {
-        cancel(std::exchange(watch_, 0));
-        if (::there(wayOut_)) return;
-        wayOut_ = Weak<Node>(showRetryDialog(why, alive(this, std::move(retry))));
+    void offerRetry(const std::string& why, std::function<void()> retry) {
+        cancel(std::exchange(timeoutTimer_, 0));
+        if (::isValid(retryDialog_)) return;
+        retryDialog_ = Weak<Node>(showRetryDialog(why, ifValid(this, std::move(retry))));
     }
 
     const Mode& mode_;
-    int watch_ = 0, again_ = 0;
-    bool ready_ = false, loaded_ = false, read_ = false, begun_ = false;
-    Weak<Node> wayOut_;
+    int timeoutTimer_ = 0, retryTimer_ = 0;
+    bool ready_ = false, loaded_ = false, hintRead_ = false, started_ = false;
+    Weak<Node> retryDialog_;
 };
 
 // Holds the loading screen of the mode that was chosen.
@@ -182,7 +183,7 @@ public:
         Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
         AM::clearShowMsg();
         for (const Mode& mode : kModes) {
-            if (mode.mode == PM.fightMode) return addChild(make<SoloSkipPanel>(mode));
+            if (mode.mode == PM.fightMode) return addChild(make<SoloLoadingPanel>(mode));
         }
         Ref<BaseGame> room = Panels::create("SkipPanel_" + std::to_string(PM.fightMode));
         if (room) return addChild(room);
@@ -201,7 +202,7 @@ public:
 private:
     // It may still call the player into its match; after a while there is a way back.
     void waitForRoom() {
-        after(kPatience, [this] { showRetryDialog(kSlow, alive(this, [this] { waitForRoom(); })); });
+        after(kRetryOfferDelay, [this] { showRetryDialog(kSlow, ifValid(this, [this] { waitForRoom(); })); });
     }
 };
 

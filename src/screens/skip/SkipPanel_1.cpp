@@ -12,24 +12,25 @@
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/group/Rooms.h"
-#include "src/screens/skip/RoomSkip.h"
+#include "src/screens/skip/RoomLoadingPanel.h"
 
 namespace {
-constexpr int kTeams = 3, kSeats = 5, kOwn = 2;  // the middle column
+constexpr int kTeams = 3, kSeats = 5, kOwnColumn = 2;  // the middle column
 constexpr int kGates = 4;
-constexpr double kStays = 3, kGateOpens = 7.0 / 60, kVersusFades = 4.0 / 60, kComes = 0.4, kNext = 0.02, kFarAway = 500;
+constexpr double kShownSeconds = 3, kGateSeconds = 7.0 / 60, kVersusFadeSeconds = 4.0 / 60, kEnterSeconds = 0.4,
+                 kSeatInterval = 0.02, kFarAway = 500;
 
-struct Look {
+struct CardStyle {
     const char* back;
     Color name, tier;
 };
-const Look kSelf{"skip1_cellbg_me.png", {178, 131, 42}, {166, 110, 12}},
+const CardStyle kSelf{"skip1_cellbg_me.png", {178, 131, 42}, {166, 110, 12}},
     kMate{"skip1_cellbg_mid.png", {79, 81, 147}, {79, 81, 147}},
     kRival{"skip1_cellbg_other.png", Color::hex(0x6B3A2A), Color::hex(0x6B3A2A)};
 
-class SkipPanel_1 : public RoomSkip {
+class SkipPanel_1 : public RoomLoadingPanel {
 public:
-    SkipPanel_1() : RoomSkip(fightMode_team) {}
+    SkipPanel_1() : RoomLoadingPanel(fightMode_team) {}
 
     void onEnter() override {
         load("skip/skip1/skip1.csb");
@@ -38,21 +39,21 @@ public:
             AM::setSizeRefresh(node(bar), 1);
             AM::setPos(node(bar), {0, double(up)});
         }
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         for (const char* versus : {"vs1", "vs2"}) node(versus)->setOpacity(0);
-        if (takeRoom()) roomIsThere();
+        if (ensureRoom()) onRoomReady();
     }
 
 private:
     std::string speedField() const override { return "speedAnimiPath"; }
 
-    void roomIsThere() override {
+    void onRoomReady() override {
         for (int gate = 1; gate <= kGates; ++gate) {
             node("ac" + std::to_string(gate))
                 ->run(Act::sequence(
-                    {Act::moveTo(kGateOpens, node("end_" + std::to_string(gate))->position()), Act::removeSelf()}));
+                    {Act::moveTo(kGateSeconds, node("end_" + std::to_string(gate))->position()), Act::removeSelf()}));
         }
-        for (const char* versus : {"vs1", "vs2"}) node(versus)->run(Act::fadeIn(kVersusFades));
+        for (const char* versus : {"vs1", "vs2"}) node(versus)->run(Act::fadeIn(kVersusFadeSeconds));
         std::vector<std::vector<Json>> teams(kTeams);
         int own = 0;
         for (const Json& player : PD::userList) {
@@ -64,10 +65,10 @@ private:
             std::swap(seats.front(), seats.back());
             own = team;
         }
-        if (own) std::swap(teams[size_t(own) - 1], teams[kOwn - 1]);
-        else teams[kOwn - 1].clear();
+        if (own) std::swap(teams[size_t(own) - 1], teams[kOwnColumn - 1]);
+        else teams[kOwnColumn - 1].clear();
         for (int column = 1; column <= kTeams; ++column) show(column, teams[size_t(column) - 1]);
-        after(kStays, [this] { gotoFight(); });
+        after(kShownSeconds, [this] { gotoFight(); });
     }
 
     // They come in one after the other, the own boat from below.
@@ -78,9 +79,9 @@ private:
             auto place = boat.node("Node_" + std::to_string(seat));
             Ref<Node> cell = Layouts::load("skip/skip1/player_cell.csb");
             fill(ByName(cell), player, column);
-            const double from = column == kOwn ? -kFarAway : Stage::size().height + kFarAway;
+            const double from = column == kOwnColumn ? -kFarAway : Stage::size().height + kFarAway;
             cell->setPosition({place->x(), from});
-            cell->run(Act::sequence({Act::wait(kNext * seat), Act::moveTo(kComes, place->position())}));
+            cell->run(Act::sequence({Act::wait(kSeatInterval * seat), Act::moveTo(kEnterSeconds, place->position())}));
             place->parent()->addChild(cell);
         }
     }
@@ -94,7 +95,7 @@ private:
         card.tier = Rooms::tier(Rooms::ranked, user.rankId);
         AM::showPlayer(cell, card);
         cell.setText("tier", card.tier.name);
-        const Look& look = column != kOwn ? kRival : user.accid == PD::user.accid ? kSelf : kMate;
+        const CardStyle& look = column != kOwnColumn ? kRival : user.accid == PD::user.accid ? kSelf : kMate;
         cell.setPicture("bg", look.back);
         cell.node<Text>("txt_nickname")->setColor(look.name);
         cell.node<Text>("tier")->setColor(look.tier);

@@ -11,28 +11,28 @@
 #include "src/player/State.h"
 #include "src/player/User.h"
 #include "src/screens/devour/Texts.h"
-#include "src/screens/skip/RoomSkip.h"
+#include "src/screens/skip/RoomLoadingPanel.h"
 
 namespace GD {
 Table<PlainRow> hd_maprandom("hd_maprandom");  // the worlds, by their maps: picture, name, words
 }
 
 namespace {
-constexpr double kCardComes = 1.3, kGoesOn = 1.4;
+constexpr double kCardDelay = 1.3, kIntroSeconds = 1.4;
 
-class SkipPanel_11 : public RoomSkip {
+class SkipPanel_11 : public RoomLoadingPanel {
 public:
-    SkipPanel_11() : RoomSkip(fightMode_devour) {}
+    SkipPanel_11() : RoomLoadingPanel(fightMode_devour) {}
 
     void onEnter() override {
         load("skip/skip11/skip11.csb");
         AM::addSpine(node("eff"), "spine/devour/jiemian_zhuanchang", {.pos = Vec2{}, .loop = false});
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         loadRevivalCost();
-        const bool known = takeRoom();
+        const bool known = ensureRoom();
         if (known) showWorld();
-        after(kCardComes, [this] { setVisible("bg", true); });
-        after(kGoesOn, [this, known] {
+        after(kCardDelay, [this] { setVisible("bg", true); });
+        after(kIntroSeconds, [this, known] {
             setVisible("eff", false);
             if (known) gotoFight();
         });
@@ -41,7 +41,7 @@ public:
 private:
     std::string speedField() const override { return "speedAnimiPath"; }
 
-    void roomIsThere() override {
+    void onRoomReady() override {
         showWorld();
         gotoFight();
     }
@@ -61,7 +61,7 @@ private:
         setPicture("imgbg", "skip/skip11/" + (*world)["loadRes"].text() + ".png");
         setText("map_dec", (*world)["des"].text());
         setText("map_name", name);
-        setText("map_tips", AM::fill(LG::devour::loading, {name}));
+        setText("map_tips", AM::formatText(LG::devour::loading, {name}));
         AM::addSpine(node("eff_icon"), "spine/devour/" + (*world)["loadSpine"].text(), {.pos = Vec2{}});
     }
 };

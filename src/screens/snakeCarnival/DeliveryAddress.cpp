@@ -27,7 +27,7 @@ public:
     void onEnter() override {
         load("snakeCarnival/snakeCarnivalModifyAddr.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         node<TextField>("TextField_name")->setText(prefill_.name);
         node<TextField>("TextField_phoneNum")->setText(prefill_.phone);
         node<TextField>("TextField_address")->setText(prefill_.address);
@@ -42,7 +42,7 @@ public:
 private:
     void confirm() {
         if (!node<CheckBox>("CheckBox_1")->ticked()) return TipMg::showTip(LG::carnival::modifyAddrLicenceTip);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK);
         const DeliveryAddress address{node<TextField>("TextField_name")->text(),
                                       node<TextField>("TextField_phoneNum")->text(),
                                       node<TextField>("TextField_address")->text()};
@@ -57,7 +57,7 @@ private:
 };
 
 Panels::Entry entry("snakeCarnivalModifyAddr",
-                    [](const Json&) { return addressForm({}, [](const auto&, BaseGame& form) { form.close(); }); });
+                    [](const Json&) { return makeAddressForm({}, [](const auto&, BaseGame& form) { form.close(); }); });
 }  // namespace
 
 DeliveryAddress DeliveryAddress::saved() {
@@ -69,6 +69,6 @@ void DeliveryAddress::save() const {
     AM::saveLocalData(savedUnder(), Json{{"name", name}, {"phone", phone}, {"address", address}}.dump());
 }
 
-Ref<BaseGame> addressForm(DeliveryAddress prefill, AddressConfirmed confirmed) {
+Ref<BaseGame> makeAddressForm(DeliveryAddress prefill, AddressConfirmed confirmed) {
     return make<AddressForm>(std::move(prefill), std::move(confirmed));
 }

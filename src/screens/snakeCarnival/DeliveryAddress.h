@@ -9,7 +9,7 @@
 struct DeliveryAddress {
     std::string name, phone, address;
 
-    Json fields() const {
+    Json toJson() const {
         return {{"mobile", phone}, {"real_name", name}, {"address", address}};
     }  // as requests have them
 
@@ -19,4 +19,4 @@ struct DeliveryAddress {
 };
 
 using AddressConfirmed = std::function<void(const DeliveryAddress& address, BaseGame& form)>;
-Ref<BaseGame> addressForm(DeliveryAddress prefill, AddressConfirmed confirmed);
+Ref<BaseGame> makeAddressForm(DeliveryAddress prefill, AddressConfirmed confirmed);

@@ -1,5 +1,5 @@
 #include "src/screens/snakeCarnival/SnakeCarnival.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 
 #include <algorithm>
 
@@ -26,24 +26,24 @@ namespace {
 constexpr int kPages[] = {0, 1600201, 1600202, 1600205, 1600203, 1600206, 1600204};  // by tab
 constexpr int kTabs = 6, kPopUps = 100;
 // The balls stand on each other: so far from one to the next, and so much more room for the large one.
-constexpr double kTopBall = 693, kBall = 93, kLarger = 15, kRolls = 0.25, kSways = 4, kSwayTime = 1.1;
+constexpr double kTopBall = 693, kBall = 93, kLarger = 15, kRollSeconds = 0.25, kSwayDegrees = 4, kSwaySeconds = 1.1;
 constexpr double kWhale = 0.85, kRise = 30;  // on wide screens
 constexpr double kNoticeSize = 22, kNoticeSpeed = 50, kNoticeGap = 50;
 constexpr Color kNotice{255, 255, 255}, kHighlight{255, 231, 74};
 
 Panels::Entry entry("snakeCarnival", [](const Json&) { return make<SnakeCarnival>(); });
 
-struct Filled {
+struct PageSource {
     const char* link;
     Ref<CarnivalPage> (*make)();
 };
-const std::map<int, Filled> kFilled{{SnakeCarnival::rank, {"carnival_reakPage", carnivalRank}},
-                                    {SnakeCarnival::shop, {"carnival_shopList", carnivalShop}},
-                                    {SnakeCarnival::task, {"carnival_taskList", carnivalTasks}},
-                                    {SnakeCarnival::wish, {"carnival_treviFountain", carnivalWishes}}};
+const std::map<int, PageSource> kPageSources{{SnakeCarnival::rank, {"carnival_reakPage", makeCarnivalRank}},
+                                             {SnakeCarnival::shop, {"carnival_shopList", makeCarnivalShop}},
+                                             {SnakeCarnival::task, {"carnival_taskList", makeCarnivalTasks}},
+                                             {SnakeCarnival::wish, {"carnival_treviFountain", makeCarnivalWishes}}};
 }  // namespace
 
-Found<SnakeCarnival> SnakeCarnival::of(Node* node) {
+CheckedPtr<SnakeCarnival> SnakeCarnival::of(Node* node) {
     for (; node; node = node->parent())
         if (auto* window = dynamic_cast<SnakeCarnival*>(node)) return window;
     return nullptr;
@@ -56,30 +56,30 @@ void SnakeCarnival::onEnter() {
         setText("Text_myHpGold", Json(happyCoin_).text());
     });
     listen(TM::UPDATE_WISH_COUNT, [this](const Event& event) {
-        wishes_ = int(event.value.integer());
-        countDots();
+        wishesLeft_ = int(event.value.integer());
+        updateRedDots();
     });
     listen(TM::UPDATE_TASK_COUNT, [this](const Event& event) {
-        awards_ = int(event.value.integer());
-        countDots();
+        claimableTasks_ = int(event.value.integer());
+        updateRedDots();
     });
     if (PD::getFuncState(PD::funcEnums::ActSnakeCarnival) < Lock::End)
         PD::setFuncState(PD::funcEnums::ActSnakeCarnival, Lock::End);
 
     load("snakeCarnival/snakeCarnival.csb");
-    AM::placeMusic(this, "carnival");
+    AM::playMusicWhileOpen(this, "carnival");
     popPanel_ = add<Node>();
     popPanel_->setOrder(kPopUps);
     tabs_.build({.host = *this, .count = kTabs, .tabs = "Button_tab_", .pages = "Panel_"},
                 [this](int tab) { changeTab(tab); });
-    toEdges();
+    fitScreen();
     onTap("Button_close", [this] {
-        Machine::pageDot(kPages[tab_], GPD::TYPE_CLOSE);
+        Machine::trackPage(kPages[tab_], GPD::TYPE_CLOSE);
         close();
     });
     onTap("Button_showScore", [this] { Panels::open("snakeCarnivalCoinHistory", {}, popPanel_); });
     onTap("Button_help", [this] {
-        Machine::pageDot(kPages[home], GPD::TYPE_CLICK);
+        Machine::trackPage(kPages[home], GPD::TYPE_CLICK);
         Panels::open("snakeCarnivalHelp", {{"viewType", 1}}, popPanel_);
     });
     AM::addSpine(node("behind"), "spine/snakeCarnival/tx_ssdkh", {.playName = "caidaidi"});
@@ -90,12 +90,12 @@ void SnakeCarnival::onEnter() {
     }
     setVisible("noticeBar", false);
     if (!PD::carnival.frontCover.empty()) AM::loadImage(node<Image>("Image_center"), PD::carnival.frontCover);
-    onNewDay([this] { request(); });
+    onOutdated([this] { request(); });
     after(0, [this] { request(); });
     changeTab(home);
 }
 
-void SnakeCarnival::toEdges() {
+void SnakeCarnival::fitScreen() {
     const Size gap = AM::getGapSize();
     const double left = Stage::safeArea().x - gap.width;
     node("Node_tabs")->setPosition({left, -gap.height});
@@ -107,64 +107,64 @@ void SnakeCarnival::toEdges() {
     node("corner")->setPosition({gap.width, gap.height});
     AM::setPos(node("noticeBar"), {0, 1});
     const double cover =
-        std::max(Stage::size().width / Stage::kDesign.width, Stage::size().height / Stage::kDesign.height);
+        std::max(Stage::size().width / Stage::kDesignSize.width, Stage::size().height / Stage::kDesignSize.height);
     for (const char* ground : {"day", "night"}) node(ground)->setScale(cover);
     // On wide screens the night goes on below them, and the whale is smaller: its fountain must not be cut.
-    if (const double below = Stage::kDesign.height * cover - Stage::size().height; below > 1) {
+    if (const double below = Stage::kDesignSize.height * cover - Stage::size().height; below > 1) {
         node("night")->setY(node("night")->y() - below / 2 + std::min(kRise, below / 2));
         node("whale")->setScale(kWhale);
     }
     for (int tab = home; tab <= kTabs; ++tab) {
-        tabs_.tab(tab)->run(
-            Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, kSways)),
-                                        Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, -kSways))})));
+        tabs_.tab(tab)->run(Act::forever(
+            Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(kSwaySeconds + tab * 0.1, kSwayDegrees)),
+                           Act::ease(Ease::sineInOut, Act::rotateTo(kSwaySeconds + tab * 0.1, -kSwayDegrees))})));
     }
 }
 
 // --- What the server tells
 
 void SnakeCarnival::request() {
-    firstLoad(this, [=, this] {
-        Machine::requestMsg("carnival_index", Json::object(), alive(this, [this](const Reply& reply) {
+    loadWithRetry(this, [=, this] {
+        Machine::requestMsg("carnival_index", Json::object(), ifValid(this, [this](const Reply& reply) {
                                 reply.ok() ? showIndex(reply.data()) : TipMg::showTip(reply.message());
                             }));
     });
     for (int tab : {wish, task, rank, shop})  // the last two come when they are first chosen
-        if (tab == wish || tab == task || !pageOf(tab)->children().empty()) fill(tab);
+        if (tab == wish || tab == task || !pageOf(tab)->children().empty()) loadPage(tab);
 }
 
-void SnakeCarnival::countCoins() {
+void SnakeCarnival::reloadCoins() {
     Machine::requestMsg(
         "carnival_index", Json::object(),
-        alive(this,
-              [](const Reply& reply) {
-                  if (reply.ok())
-                      Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", reply.data()["carnivalCoin"].number()}});
-              }),
+        ifValid(this,
+                [](const Reply& reply) {
+                    if (reply.ok())
+                        Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", reply.data()["carnivalCoin"].number()}});
+                }),
         {.withAnimi = false});
 }
 
-void SnakeCarnival::fill(int tab) {
-    const Filled& kind = kFilled.at(tab);
+void SnakeCarnival::loadPage(int tab) {
+    const PageSource& kind = kPageSources.at(tab);
     const auto& old = pageOf(tab)->children();
     const Ref<CarnivalPage> page = old.empty() ? kind.make() : Ref(dynamic_cast<CarnivalPage*>(old.front().get()));
     if (tab == rank || tab == shop) addPage(tab, page);
     auto answered = [this, tab, page](const Reply& reply) {
-        if (!reply.ok()) return AM::printLog(reply.message(), kFilled.at(tab).link);
+        if (!reply.ok()) return AM::printLog(reply.message(), kPageSources.at(tab).link);
         addPage(tab, page);
         page->loadData(reply.data());
     };
     auto load = [this, tab, answered] {
-        Machine::requestMsg(kFilled.at(tab).link, Json::object(), alive(this, answered), {.withAnimi = false});
+        Machine::requestMsg(kPageSources.at(tab).link, Json::object(), ifValid(this, answered), {.withAnimi = false});
     };
-    firstLoad(this, load, "Panel_" + std::to_string(tab));
+    loadWithRetry(this, load, "Panel_" + std::to_string(tab));
 }
 
 void SnakeCarnival::showIndex(const Json& data) {
     PD::setSnakeCarnivalState({{"state", data["state"]}, {"frontCover", data["frontCover"]}});
     if (!PD::carnival.frontCover.empty()) AM::loadImage(node<Image>("Image_center"), PD::carnival.frontCover);
     Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", data["carnivalCoin"].number()}});
-    for (const Json& record : noticeRuns_ ? Json() : data["exchangeRecord"])
+    for (const Json& record : noticeRunning_ ? Json() : data["exchangeRecord"])
         addNotice({record["nickname"].text(), record["tradeName"].text()});
     setVisible("noticeBar", data["exchangeRecord"].size() > 0);
     setText("Text_activeTime", LG::carnival::scActiveTime[0] + data["cycle"].text() + LG::carnival::scActiveTime[1] +
@@ -172,8 +172,8 @@ void SnakeCarnival::showIndex(const Json& data) {
                                    AM::getDate(data["exchangeTime"].integer()) + ")");
     const int before = std::exchange(state_, PD::carnival.state);
     if (state_ != Carnival::running) {  // nothing is left to wish for or to claim
-        wishes_ = awards_ = 0;
-        countDots();
+        wishesLeft_ = claimableTasks_ = 0;
+        updateRedDots();
     }
     if (before != state_ && state_ == Carnival::exchanging) changeTab(shop);
 }
@@ -181,12 +181,12 @@ void SnakeCarnival::showIndex(const Json& data) {
 // --- Who has exchanged what: one line after the other moves through the strip, over and over again
 
 void SnakeCarnival::addNotice(const Notice& notice) {
-    if (noticeRuns_) return notices_.push_back(notice);
+    if (noticeRunning_) return notices_.push_back(notice);
     startNotice(notice);
 }
 
 void SnakeCarnival::startNotice(const Notice& notice) {
-    noticeRuns_ = true;
+    noticeRunning_ = true;
     auto strip = node("noticeBg");
     auto line = AM::addRichText(strip, {.anchor = {0, 0.5}});
     line->push({.color = kNotice, .text = LG::carnival::scExchangeNotice[0], .size = kNoticeSize});
@@ -222,7 +222,7 @@ void SnakeCarnival::changeTab(int tab) {
     if (state == Carnival::exchanging && (tab == rank || tab == task))
         return TipMg::showTip(LG::carnival::activeOverAndExchange);
     const bool another = tab != std::exchange(tab_, tab);
-    Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
+    Machine::trackPage(kPages[tab], GPD::TYPE_SHOW);
     showTabs(another);
     showPage();
 }
@@ -234,7 +234,7 @@ void SnakeCarnival::showTabs(bool another) {
         auto ball = tabs_.tab(tab);
         const bool chosen = tab == tab_;
         if (chosen) top -= kLarger;
-        ball->run(Act::ease(Ease::backOut, Act::moveTo(kRolls, {ball->x(), top})));
+        ball->run(Act::ease(Ease::backOut, Act::moveTo(kRollSeconds, {ball->x(), top})));
         if (chosen) top -= kLarger;
         if (chosen && another)
             AM::addSpine(ball, "spine/snakeCarnival/ssdkh_dianji",
@@ -245,8 +245,8 @@ void SnakeCarnival::showTabs(bool another) {
 void SnakeCarnival::showPage() {
     Node* page = pageOf(tab_);
     const bool first = page->children().empty();
-    if (tab_ == rank || (first && tab_ == shop)) fill(tab_);  // points may have been claimed since the last look
-    if (first && tab_ == orders) addPage(orders, carnivalOrders());
+    if (tab_ == rank || (first && tab_ == shop)) loadPage(tab_);  // points may have been claimed since the last look
+    if (first && tab_ == orders) addPage(orders, makeCarnivalOrders());
     page->stopActions();
     page->setY(0);
     AM::nodeAction(page);
@@ -259,8 +259,8 @@ void SnakeCarnival::showPage() {
     setVisible("ripple", atNight);
 }
 
-void SnakeCarnival::countDots() {
-    setVisible("Button_tab_4/Image_redPoint", awards_ > 0);
-    setVisible("Button_tab_5/Image_redPoint", wishes_ > 0);
-    Events::dispatch(TM::UPDATE_SANKE_CARNIVAL_REDPOINT, wishes_ > 0 || awards_ > 0);
+void SnakeCarnival::updateRedDots() {
+    setVisible("Button_tab_4/Image_redPoint", claimableTasks_ > 0);
+    setVisible("Button_tab_5/Image_redPoint", wishesLeft_ > 0);
+    Events::dispatch(TM::UPDATE_SANKE_CARNIVAL_REDPOINT, wishesLeft_ > 0 || claimableTasks_ > 0);
 }

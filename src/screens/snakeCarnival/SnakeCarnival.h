@@ -23,20 +23,20 @@ public:
 class SnakeCarnival : public BaseGame {
 public:
     enum Tab { home = 1, rank, shop, task, wish, orders };
-    static Found<SnakeCarnival> of(Node* node);  // that it stands in
+    static CheckedPtr<SnakeCarnival> of(Node* node);  // that it stands in
 
     void onEnter() override;
     void changeTab(int tab);
     double happyCoin() const { return happyCoin_; }
-    void countCoins();   // afresh, when nobody knows whether something was paid
-    void fill(int tab);  // its page appears with its data, or stands there already and takes new ones
+    void reloadCoins();      // afresh, when nobody knows whether something was paid
+    void loadPage(int tab);  // its page appears with its data, or stands there already and takes new ones
     Node* popPanel() const { return popPanel_; }
 
 private:
     struct Notice {
         std::string nickname, goods;
     };
-    void toEdges();
+    void fitScreen();
     void request();
     void showIndex(const Json& data);
     void addNotice(const Notice& notice);
@@ -45,18 +45,18 @@ private:
     void showPage();
     Node* pageOf(int tab) const;
     void addPage(int tab, const Ref<BaseGame>& page);
-    void countDots();
+    void updateRedDots();
 
-    int tab_ = home, wishes_ = 0, awards_ = 0, state_ = -1;
+    int tab_ = home, wishesLeft_ = 0, claimableTasks_ = 0, state_ = -1;
     TabRow tabs_;
     double happyCoin_ = 0;
-    bool noticeRuns_ = false;
+    bool noticeRunning_ = false;
     std::deque<Notice> notices_;  // those that wait
     Node* popPanel_ = nullptr;
 };
 
-Ref<CarnivalPage> carnivalRank();
-Ref<CarnivalPage> carnivalShop();
-Ref<CarnivalPage> carnivalTasks();
-Ref<CarnivalPage> carnivalWishes();
-Ref<BaseGame> carnivalOrders();
+Ref<CarnivalPage> makeCarnivalRank();
+Ref<CarnivalPage> makeCarnivalShop();
+Ref<CarnivalPage> makeCarnivalTasks();
+Ref<CarnivalPage> makeCarnivalWishes();
+Ref<BaseGame> makeCarnivalOrders();

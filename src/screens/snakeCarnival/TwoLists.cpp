@@ -1,6 +1,6 @@
 #include "src/screens/snakeCarnival/TwoLists.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 
 #include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Animation.h"
@@ -22,10 +22,10 @@ void TwoLists::build(const ByName& in, const std::string& layout, std::array<Sou
         page->addChild(empty);
         lists_[size_t(tab)].build({.host = host,
                                    .layout = layout,
-                                   .silent = true,
+                                   .muted = true,
                                    .empty = empty,
                                    .window = in.maybe("bg"),
-                                   .pastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->next()); }},
+                                   .onPastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->next()); }},
                                   [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
         in.node(numbered("tab_", tab))->onClick([this, tab, silentTabs] {
             if (!silentTabs) AM::playSound(TM::CLICK_BUT);
@@ -46,7 +46,7 @@ void TwoLists::show() {
 }
 void TwoLists::show(int tab) {
     const PagedList& list = *sources_[size_t(tab)].list;
-    if (list.known) lists_[size_t(tab)].show(list.data);
+    if (list.hasLoaded) lists_[size_t(tab)].show(list.data);
 }
 
 void TwoLists::load(int tab, int page) {
@@ -54,11 +54,11 @@ void TwoLists::load(int tab, int page) {
     if (page > 1 && source.list->loadOver) return;
     auto host = in_.node(numbered("page_", tab));
     auto ask = [this, tab, page, host = host.get()] {
-        sources_[size_t(tab)].load(page, alive(host, [this, tab](int) { show(tab); }));
+        sources_[size_t(tab)].load(page, ifValid(host, [this, tab](int) { show(tab); }));
     };
     Node* screen = host->parent();
     while (screen->parent() && !dynamic_cast<BaseGame*>(screen)) screen = screen->parent();
-    firstLoad(screen, ask, host->name(), [list = source.list] { return list->known; });
+    loadWithRetry(screen, ask, host->name(), [list = source.list] { return list->hasLoaded; });
 }
 
 void TwoLists::choose(int chosen) {

@@ -17,7 +17,7 @@ public:
     void onEnter() override {
         load("snakeCarnival/snakeCarnivalCoinHistory.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         lists_.build(
             *this, "snakeCarnival/coinRow.csb",
             {{{&PD::happyCoinIncomeData, AM::getHappyCoinIncomeList},

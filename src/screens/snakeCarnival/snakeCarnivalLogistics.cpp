@@ -14,7 +14,7 @@
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {
-enum Told { notFound, notSent, noNews, failed, onItsWay };  // places in LG::wuliuChaxuntip
+enum StatusText { notFound, notSent, noNews, failed, onItsWay };  // places in LG::wuliuChaxuntip
 
 std::string stateName(const std::string& key) {
     auto found = std::ranges::find(LG::wuliuStateData, key, [](const auto& state) { return std::string(state.key); });
@@ -31,7 +31,7 @@ public:
         onTap("btn_close", [this] { close(); });
         after(0, [this] {
             Machine::requestMsg("carnival_getLogistics", {{"order_id", order_}},
-                                alive(this, [this](const Reply& reply) {
+                                ifValid(this, [this](const Reply& reply) {
                                     if (reply.ok()) return show(reply.data());
                                     const int64_t code = reply["code"].integer();
                                     TipMg::showTip(LG::wuliuChaxuntip[code == 202   ? notFound

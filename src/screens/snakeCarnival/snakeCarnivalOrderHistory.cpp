@@ -23,7 +23,7 @@ constexpr double kPicture = 136;  // as wide as its frame lets it be
 constexpr int kReceiver = 16;     // of the name: eight characters
 
 struct Order {
-    enum Status { reviewed, shipping, refusedByRisk, refusedByAdmin, wrongInfo, completed };
+    enum Status { inReview, shipping, refusedByRisk, refusedByAdmin, wrongInfo, completed };
     explicit Order(const Json& row)
         : id(row["id"]),
           status(int(row["status"].integer())),
@@ -45,7 +45,7 @@ struct Refusal {
     int64_t code;
     const char* text;
 };
-void tell(const Reply& reply, std::initializer_list<Refusal> known, const char* other) {
+void showRefusal(const Reply& reply, std::initializer_list<Refusal> known, const char* other) {
     const int64_t code = reply["code"].integer();
     for (const Refusal& one : known)
         if (code == one.code) other = one.text;
@@ -80,7 +80,7 @@ private:
         if (!order.picture.empty()) AM::loadImage(picture, order.picture, {}, fit);
 
         const bool shipping = !done && order.status == Order::shipping;
-        cell.setVisible("btn_edit", order.editable && order.status == (done ? Order::wrongInfo : Order::reviewed));
+        cell.setVisible("btn_edit", order.editable && order.status == (done ? Order::wrongInfo : Order::inReview));
         cell.setVisible("btn_logistics", shipping);
         cell.setVisible("btn_confirm", shipping);
         cell.onTap("btn_edit", [this, order, done] { edit(order, done); });
@@ -98,7 +98,7 @@ private:
     }
 
     static void showState(const ByName& cell, const Order& order, bool done) {
-        const bool under = order.status == Order::reviewed || order.status == Order::shipping,
+        const bool under = order.status == Order::inReview || order.status == Order::shipping,
                    good = order.status == (done ? Order::completed : Order::shipping);
         const char* text = done ? (good ? LG::ordertip::yiwancheng : LG::ordertip::jujue)
                                 : (good    ? LG::ordertip::fahuozhong
@@ -111,32 +111,32 @@ private:
 
     void edit(const Order& order, bool done) {
         auto confirmed = [this, order, done](const DeliveryAddress& address, BaseGame& form) {
-            Json params = address.fields();
+            Json params = address.toJson();
             params.set("order_id", order.id);
             // The form may have been closed meanwhile.
             auto answered = [this, done, id = order.id, address, form = Weak<BaseGame>(&form)](const Reply& reply) {
                 if (!reply.ok())
-                    return tell(reply,
-                                {{badAddress, LG::ordertip::canshuCW},
-                                 {noOrder, LG::ordertip::jlbcx},
-                                 {tooLate, LG::ordertip::jlbxxxg}},
-                                LG::ordertip::xiugaiSB);
+                    return showRefusal(reply,
+                                       {{badAddress, LG::ordertip::canshuCW},
+                                        {noOrder, LG::ordertip::jlbcx},
+                                        {tooLate, LG::ordertip::jlbxxxg}},
+                                       LG::ordertip::xiugaiSB);
                 TipMg::showTip(LG::ordertip::xiugaiCG);
                 if (done) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
-                else keep(id, address);
-                if (form && form->there()) form->close();
+                else storeAddress(id, address);
+                if (form && form->isValid()) form->close();
             };
             Machine::claim(form.find("btn_confirm"), "carnival_editInfo", params,
-                           {.book = alive(this, answered), .withAnimi = !done});
+                           {.apply = ifValid(this, answered), .withAnimi = !done});
         };
-        SnakeCarnival::of(this)->popPanel()->addChild(addressForm(order.address, alive(this, confirmed)));
+        SnakeCarnival::of(this)->popPanel()->addChild(makeAddressForm(order.address, ifValid(this, confirmed)));
     }
 
     // The row shows it at once.
-    void keep(const Json& id, const DeliveryAddress& address) {
+    void storeAddress(const Json& id, const DeliveryAddress& address) {
         for (Json& row : PD::happyUndoneOrderData.data) {
             if (row["id"] != id) continue;
-            const Json fields = address.fields();
+            const Json fields = address.toJson();
             for (const auto& [field, value] : fields.members()) row.set(field, value);
         }
         lists_.show();
@@ -145,8 +145,8 @@ private:
     void confirm(Node* button, const Json& id) {
         auto show = [](const Reply& reply) {
             if (!reply.ok())
-                return tell(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}},
-                            LG::ordertip::sureSB);
+                return showRefusal(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}},
+                                   LG::ordertip::sureSB);
             TipMg::showTip(LG::ordertip::sureCG);
             Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
@@ -157,4 +157,4 @@ private:
 };
 }  // namespace
 
-Ref<BaseGame> carnivalOrders() { return make<Orders>(); }
+Ref<BaseGame> makeCarnivalOrders() { return make<Orders>(); }

@@ -36,10 +36,10 @@ public:
                      .layout = "snakeCarnival/rankRow.csb",
                      .first = 6,
                      .last = 6,
-                     .silent = true},
+                     .muted = true},
                     [](ListCell& cell, const Place& place) { showRow(cell, place); });
         onTap("Button_getScore", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK);
+            Machine::trackPage(kPage, GPD::TYPE_CLICK);
             SnakeCarnival::of(this)->changeTab(SnakeCarnival::task);
         });
         loadData({});  // the places stand there before anybody is known
@@ -48,7 +48,7 @@ public:
     // Ranges of places come in any order; a place that none covers has no player and no reward.
     void loadData(const Json& data) override {
         std::vector<Place> places(size_t(std::clamp(data["totalNum"].integer(kPrepared), kPodium, kMost)));
-        for (size_t i = 0; i < places.size(); ++i) places[i].place = int64_t(i) + 1;
+        for (size_t i = 0; i < places.size(); ++i) places[i].rank = int64_t(i) + 1;
         const int64_t own = data["curRank"].integer(-1);
         int64_t coins = 0;
         for (const Json& range : data["rewardList"]) {
@@ -75,14 +75,14 @@ public:
 
 private:
     struct Place {
-        int64_t place = 0;
+        int64_t rank = 0;
         std::optional<AM::PlayerCard> player;
         Json score;
         int64_t coins = 0;
     };
 
     void showPodium(const Place& place) {
-        const ByName in(node("Node_rank_" + std::to_string(place.place)));
+        const ByName in(node("Node_rank_" + std::to_string(place.rank)));
         in.setText("Text_nickName", place.player ? AM::fmtStrByte(place.player->nickname) : LG::carnival::noPlayer);
         in.setText("Text_score", LG::carnival::integral + (place.player ? place.score.text("0") : "-"));
         in.setText("Text_hpGold", std::to_string(place.coins));
@@ -91,8 +91,8 @@ private:
     }
 
     static void showRow(const ByName& row, const Place& place) {
-        row.setPicture("disc", "elephant/disc-" + std::to_string((place.place - kPodium - 1) % kDiscs));
-        row.setText("Text_rank", std::to_string(place.place));
+        row.setPicture("disc", "elephant/disc-" + std::to_string((place.rank - kPodium - 1) % kDiscs));
+        row.setText("Text_rank", std::to_string(place.rank));
         for (const char* part : {"head", "ring", "img_zhuangban"}) row.setVisible(part, place.player.has_value());
         if (place.player) AM::showPlayer(row, *place.player);
         else row.setText("txt_nickname", LG::carnival::noPlayer);
@@ -122,4 +122,4 @@ private:
 };
 }  // namespace
 
-Ref<CarnivalPage> carnivalRank() { return make<Rank>(); }
+Ref<CarnivalPage> makeCarnivalRank() { return make<Rank>(); }

@@ -29,13 +29,13 @@
 namespace {
 constexpr int kColumns = 4, kDrums = 4, kNextRow = 2;  // each row begins with another drum
 constexpr double kBetween = 14, kMargin = 10;
-constexpr double kLeadsOn = 1;  // the notice is read first
-constexpr double kThrown = 0.35, kFrom = 120;
+constexpr double kRedirectDelay = 1;  // the notice is read first
+constexpr double kThrowSeconds = 0.35, kThrowHeight = 120;
 
-struct Good {
+struct Offer {
     enum BuyType { diamonds = 1, gold, coins };
     enum PropType { physical = 1, item };
-    explicit Good(const Json& row)
+    explicit Offer(const Json& row)
         : id(row["propId"]),
           name(row["name"].text()),
           picture(row["picUrl"].text()),
@@ -83,13 +83,13 @@ public:
 
     // A good whose exchange nobody has answered stays in its place: its next tap brings what may be paid already.
     void loadData(const Json& data) override {
-        const std::vector<Good> before = std::exchange(goods_, {});
+        const std::vector<Offer> before = std::exchange(goods_, {});
         for (const Json& row : data["list"]) goods_.emplace_back(row);
         ptrdiff_t place = 0;
-        for (const Good& good : before) {
-            const auto now = std::ranges::find(goods_, good.id, &Good::id);
+        for (const Offer& good : before) {
+            const auto now = std::ranges::find(goods_, good.id, &Offer::id);
             if (now != goods_.end()) place = now - goods_.begin() + 1;
-            else if (unheard_.contains(good.id.text())) goods_.insert(goods_.begin() + place++, good);
+            else if (unanswered_.contains(good.id.text())) goods_.insert(goods_.begin() + place++, good);
         }
         setVisible("empty", goods_.empty());
         auto view = node<ScrollView>("ScrollView_1");
@@ -104,14 +104,14 @@ public:
             look->setPosition({kMargin + i % kColumns * (cell.width + kBetween),
                                view->innerSize().height - kMargin - i / kColumns * cell.height});
             view->addChild(look);
-            showGood(look, i);
+            showOffer(look, i);
         });
     }
 
 private:
-    void showGood(Node* look, int index) {
+    void showOffer(Node* look, int index) {
         const ByName cell(look);
-        const Good& good = goods_[size_t(index)];
+        const Offer& good = goods_[size_t(index)];
         const int drum = (index + index / kColumns * kNextRow) % kDrums + 1;
         cell.setPicture("drum", "carnival/drum-" + std::to_string(drum));
         cell.setText("Text_name", good.name);
@@ -121,7 +121,7 @@ private:
         look->onClick([this, index, look] {
             AM::playSound(TM::CLICK_BUT);
             throwHoop(look);
-            ask(goods_[size_t(index)]);
+            confirmPurchase(goods_[size_t(index)]);
         });
     }
 
@@ -135,14 +135,14 @@ private:
                 if (each != cell) continue;
                 hoop->stopActions();
                 const Vec2 home = homes_.emplace(half, hoop->position()).first->second;
-                hoop->setPosition(home + Vec2{0, kFrom});
-                hoop->run(Act::ease(Ease::bounceOut, Act::moveTo(kThrown, home)));
+                hoop->setPosition(home + Vec2{0, kThrowHeight});
+                hoop->run(Act::ease(Ease::bounceOut, Act::moveTo(kThrowSeconds, home)));
             }
         }
         hooped_ = cell;
     }
 
-    void ask(const Good& good) {
+    void confirmPurchase(const Offer& good) {
         std::string inside;  // of a gift pack
         if (const Item* item = GD::items[good.id.integer()]; item && BD::isBox(item->itemTpye))
             for (const auto& one : ItemTools::splitPram(*item))
@@ -153,50 +153,50 @@ private:
                                      LG::carnival::exchangeTip[1] + good.name + LG::carnival::exchangeTip[2] + inside;
         DialogMg::showDialog(RichText::escaped(question),
                              {.showType = DialogMg::custom,
-                              .func = alive(this, [this, good] { after(0, [this, good] { pay(good); }); }),
+                              .func = ifValid(this, [this, good] { after(0, [this, good] { pay(good); }); }),
                               .cofirmText = LG::confirm,
                               .cancelText = LG::cancel});
     }
 
-    double balance(const Good& good) {
-        return good.buyType == Good::diamonds ? PD::user.diamond
-               : good.buyType == Good::gold   ? PD::user.coin
-                                              : SnakeCarnival::of(this)->happyCoin();
+    double balance(const Offer& good) {
+        return good.buyType == Offer::diamonds ? PD::user.diamond
+               : good.buyType == Offer::gold   ? PD::user.coin
+                                               : SnakeCarnival::of(this)->happyCoin();
     }
 
-    void pay(const Good& good) {
-        if (balance(good) < good.price && !unheard_.contains(good.id.text())) {
-            TipMg::showTip(AM::fill(LG::carnival::notInEnough, {good.currency()}));
-            after(kLeadsOn, [this, good] { leadOn(good); });
-        } else if (good.propType == Good::item) {
+    void pay(const Offer& good) {
+        if (balance(good) < good.price && !unanswered_.contains(good.id.text())) {
+            TipMg::showTip(AM::formatText(LG::carnival::notInEnough, {good.currency()}));
+            after(kRedirectDelay, [this, good] { openMoneySource(good); });
+        } else if (good.propType == Offer::item) {
             exchange(good, {});
-        } else if (good.propType == Good::physical) {
+        } else if (good.propType == Offer::physical) {
             auto confirmed = [this, good](const DeliveryAddress& address, BaseGame& form) {
                 form.close();
                 address.save();
                 exchange(good, address);
             };
             SnakeCarnival::of(this)->popPanel()->addChild(
-                addressForm(DeliveryAddress::saved(), alive(this, confirmed)));
+                makeAddressForm(DeliveryAddress::saved(), ifValid(this, confirmed)));
         }
     }
 
     // To where there is more of it.
-    void leadOn(const Good& good) {
+    void openMoneySource(const Offer& good) {
         auto window = SnakeCarnival::of(this);
-        if (good.buyType == Good::diamonds)
+        if (good.buyType == Offer::diamonds)
             Panels::open("BuyDiamondPanel", {{"need", good.price - PD::user.diamond}}, window->popPanel());
-        else if (good.buyType == Good::gold) Panels::open("ActCenterPanel", {{"selType", -1}}, window->popPanel());
+        else if (good.buyType == Offer::gold) Panels::open("ActCenterPanel", {{"selType", -1}}, window->popPanel());
         else window->changeTab(SnakeCarnival::task);
     }
 
-    void exchange(const Good& good, const DeliveryAddress& address) {
-        const bool sent = good.propType == Good::physical;
-        Json params = sent ? address.fields() : Json::object();
+    void exchange(const Offer& good, const DeliveryAddress& address) {
+        const bool sent = good.propType == Offer::physical;
+        Json params = sent ? address.toJson() : Json::object();
         params.set("propId", good.id);
         auto book = [good, sent, shop = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
-            if (!reply["repeated"].flag()) good.charge(reply.data()["costCoin"].number(), ::there(shop));
+            if (!reply["repeated"].flag()) good.charge(reply.data()["costCoin"].number(), ::isValid(shop));
             if (sent) return Events::dispatch(TM::UPDATE_HAPPY_ORDER);
             Json won = reply.data();
             if (!won.has("prop")) won.set("prop", Json::list({Json{{"id", good.id}, {"num", 1}}}));
@@ -204,26 +204,26 @@ private:
         };
         const Item* item = GD::items[good.id.integer()];
         const bool once = sent || (item && item->itemTpye == BD::SKIN_FIGHT);
-        unheard_.insert(good.id.text());
+        unanswered_.insert(good.id.text());
         auto show = [this, good, sent, once](const Reply& reply) {
-            if (!reply.unanswered()) unheard_.erase(good.id.text());
-            if (once) SnakeCarnival::of(this)->fill(SnakeCarnival::shop);
+            if (!reply.unanswered()) unanswered_.erase(good.id.text());
+            if (once) SnakeCarnival::of(this)->loadPage(SnakeCarnival::shop);
             if (reply.ok()) return sent ? TipMg::showTip(LG::carnival::changeItemSuccessTip) : void();
             TipMg::showTip(reply.message());
             if (!reply.unanswered()) return;  // else it may have been exchanged all the same
-            SnakeCarnival::of(this)->countCoins();
+            SnakeCarnival::of(this)->reloadCoins();
             if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
         Machine::claim(nullptr, "carnival_orderExchange", params,
-                       {.book = book, .show = show, .others = node("ScrollView_1")});
+                       {.apply = book, .show = show, .others = node("ScrollView_1")});
     }
 
-    std::vector<Good> goods_;
-    std::set<std::string> unheard_;  // by their ids
+    std::vector<Offer> goods_;
+    std::set<std::string> unanswered_;  // by their ids
     OneByOne cells_;
     Weak<Node> hooped_;
     std::map<std::string, Vec2> homes_;
 };
 }  // namespace
 
-Ref<CarnivalPage> carnivalShop() { return make<Shop>(); }
+Ref<CarnivalPage> makeCarnivalShop() { return make<Shop>(); }

@@ -23,7 +23,7 @@ constexpr int kPage = 1600203, kDots = 1000, kJoins = 1, kClaims = 2;  // a dot 
 constexpr int kFirstPlace = TaskKeys::commonJumpType::endlessLength, kLastPlace = TaskKeys::commonJumpType::edenPark;
 constexpr double kProgress = 660;
 constexpr int kBalloons = 5;
-constexpr double kFlies = 1.1, kNext = 0.08, kHigh = 560, kApart = 34;
+constexpr double kFlySeconds = 1.1, kBalloonInterval = 0.08, kFlyHeight = 560, kBalloonGap = 34;
 
 struct Task {
     explicit Task(const Json& row)
@@ -107,18 +107,19 @@ private:
         row.setVisible("Button_lingqu", running && task.state == claimable);
         showTip(row, !running ? LG::carnival::huodongJS : task.state == claimed ? LG::carnival::todayyiDC : nullptr);
         row.onTap("Button_join", [this, task] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kDots + kJoins));
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kDots + kJoins));
             jumptoPanel(task.type);
         });
         row.onTap("Button_lingqu", [this, task, button = row.node("Button_lingqu").get()] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kDots + kClaims));
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kDots + kClaims));
             claim(button, task);
         });
     }
 
     void claim(Node* button, const Task& task) {
         auto show = [this, button](const Reply& reply) {
-            TipMg::showTip(reply.ok() ? AM::fill(LG::carnival::lingquCG, {reply.data()["addScore"]}) : reply.message());
+            TipMg::showTip(reply.ok() ? AM::formatText(LG::carnival::lingquCG, {reply.data()["addScore"]})
+                                      : reply.message());
             if (reply.ok()) flyBalloons(button->worldPoint({}));
             reqTaskList();
         };
@@ -128,17 +129,18 @@ private:
     void flyBalloons(Vec2 from) {
         for (int i = 0; i < kBalloons; ++i) {
             Ref<Node> balloon = node("flying")->clone();
-            balloon->setPosition(view()->ownPoint(from) + Vec2{i * kApart, 0});
+            balloon->setPosition(view()->localPoint(from) + Vec2{i * kBalloonGap, 0});
             view()->addChild(balloon);
             balloon->run(Act::sequence(
-                {Act::wait(i * kNext), Act::show(),
-                 Act::together({Act::ease(Ease::in2, Act::moveBy(kFlies, {(i - kBalloons / 2) * kApart, kHigh})),
-                                Act::sequence({Act::wait(kFlies / 2), Act::fadeOut(kFlies / 2)})}),
+                {Act::wait(i * kBalloonInterval), Act::show(),
+                 Act::together(
+                     {Act::ease(Ease::in2, Act::moveBy(kFlySeconds, {(i - kBalloons / 2) * kBalloonGap, kFlyHeight})),
+                      Act::sequence({Act::wait(kFlySeconds / 2), Act::fadeOut(kFlySeconds / 2)})}),
                  Act::removeSelf()}));
         }
     }
 
-    void reqTaskList() { SnakeCarnival::of(this)->fill(SnakeCarnival::task); }
+    void reqTaskList() { SnakeCarnival::of(this)->loadPage(SnakeCarnival::task); }
 
     // Where it is done; some tasks have no place. The window closes in any case, so that only that place remains.
     void jumptoPanel(int type) {
@@ -155,4 +157,4 @@ private:
 };
 }  // namespace
 
-Ref<CarnivalPage> carnivalTasks() { return make<Tasks>(); }
+Ref<CarnivalPage> makeCarnivalTasks() { return make<Tasks>(); }

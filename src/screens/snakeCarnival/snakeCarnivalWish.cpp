@@ -17,7 +17,7 @@
 namespace {
 constexpr int kColumns = 4, kStillRows = 2;
 constexpr double kBetween = 20, kMargin = 10;
-constexpr double kDips = 0.12, kRises = 0.35, kDeep = 0.8;
+constexpr double kDipSeconds = 0.12, kRiseSeconds = 0.35, kDipScale = 0.8;
 constexpr Color kWishedName{138, 74, 10};
 
 class Wishes : public CarnivalPage {
@@ -31,14 +31,14 @@ public:
         auto list = node("ScrollView_1");
         list->setSize({list->width(), list->height() + gap.height});
         list->setY(list->y() - gap.height / 2);
-        setText("Text_todayTimes", AM::fill(LG::carnival::wishNumberTip, {0}));
+        setText("Text_todayTimes", AM::formatText(LG::carnival::wishNumberTip, {0}));
     }
 
     void loadData(const Json& data) override {
-        if (!data["wishGoods"].given()) return;
+        if (!data["wishGoods"].isSet()) return;
         goods_ = data["wishGoods"];
-        most_ = data["totalWish"].integer();
-        made_ = data["dailyWish"].integer();
+        maxWishes_ = data["totalWish"].integer();
+        madeWishes_ = data["dailyWish"].integer();
         setText("Text_times",
                 AM::getDate(data["beginTime"].integer()) + "-" + AM::getDate(data["exchangeTime"].integer()));
         setText("Text_qiTime", data["cycle"].text() + "期");
@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    int64_t left() const { return most_ - made_; }
+    int64_t left() const { return maxWishes_ - madeWishes_; }
 
     void showLeft() {
         const int state = PD::carnival.state;
@@ -70,7 +70,7 @@ private:
             return setText("Text_todayTimes",
                            state == Carnival::closed ? LG::carnival::activeClosed : LG::carnival::activeOver);
         setText("Text_todayTimes",
-                left() > 0 ? AM::fill(LG::carnival::wishNumberTip, {left()}) : LG::carnival::haveNoWishTimes);
+                left() > 0 ? AM::formatText(LG::carnival::wishNumberTip, {left()}) : LG::carnival::haveNoWishTimes);
         Events::dispatch(TM::UPDATE_WISH_COUNT, left());
     }
 
@@ -104,17 +104,18 @@ private:
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
                 if (reply.unanswered())  // it may have been made
-                    SnakeCarnival::of(this)->fill(SnakeCarnival::wish);
+                    SnakeCarnival::of(this)->loadPage(SnakeCarnival::wish);
                 return;
             }
             TipMg::showTip(LG::carnival::thankForWish);
             Json& good = goods_.item(index);
-            good.add("totalWish", 1);
-            ++made_;
+            good.addTo("totalWish", 1);
+            ++madeWishes_;
             const ByName in(cell);
             in.setText("Text_count", good["totalWish"].text());
             showWished(in);
-            cell->run(Act::sequence({Act::scaleTo(kDips, kDeep), Act::ease(Ease::backOut, Act::scaleTo(kRises, 1))}));
+            cell->run(Act::sequence(
+                {Act::scaleTo(kDipSeconds, kDipScale), Act::ease(Ease::backOut, Act::scaleTo(kRiseSeconds, 1))}));
             showLeft();
         };
         Machine::claim(cell, "carnival_makeWish", {{"propId", goods_[index]["propId"]}},
@@ -122,9 +123,9 @@ private:
     }
 
     Json goods_;
-    int64_t most_ = 0, made_ = 0;  // wishes of today
+    int64_t maxWishes_ = 0, madeWishes_ = 0;  // wishes of today
     OneByOne cells_;
 };
 }  // namespace
 
-Ref<CarnivalPage> carnivalWishes() { return make<Wishes>(); }
+Ref<CarnivalPage> makeCarnivalWishes() { return make<Wishes>(); }

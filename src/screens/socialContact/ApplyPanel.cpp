@@ -5,15 +5,15 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
-#include "src/screens/socialContact/Boxes.h"
+#include "src/screens/socialContact/RelationPopups.h"
 #include "src/screens/socialContact/Texts.h"
 
 namespace {
 constexpr int kPages[] = {1601006, 1601007};
 constexpr const char* kLinks[] = {"handle_establish_apply", "handle_relieve_apply"};
 enum Answer { yes = 1, no };
-constexpr double kGuard = 0.5, kRowGap = 5;
-constexpr TabRow::Inks kInks{{168, 72, 10}, {221, 226, 255}};
+constexpr double kTapGapSeconds = 0.5, kRowGap = 5;
+constexpr TabRow::TextColors kTabTextColors{{168, 72, 10}, {221, 226, 255}};
 
 std::string numbered(const char* name, int tab) { return name + std::to_string(tab); }
 const PD::RelationRequests& requests(int tab) { return PD::relationRequests[tab - 1]; }
@@ -27,14 +27,14 @@ void ApplyPanel::onEnter() {
         lists_[tab - 1].build({.host = node(numbered("list_", tab)),
                                .layout = "socialContact/intimacy/request.csb",
                                .gap = {0, kRowGap},
-                               .silent = true},
+                               .muted = true},
                               [this, tab](ListCell& cell, const Json& record) { showRequest(cell, tab, record); });
         setVisible(numbered("redpoint_", tab), requests(tab) && !requests(tab)->empty());
     }
-    tabs_.build({.host = *this, .tabs = "tabs/tab", .pages = "list_", .inks = kInks},
+    tabs_.build({.host = *this, .tabs = "tabs/tab", .pages = "list_", .textColors = kTabTextColors},
                 [this](int tab) { setSelectTag(tab); });
     onTap("closeBtn", [this] {
-        Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
+        Machine::trackPage(kPages[tab_ - 1], GPD::TYPE_CLOSE);
         close();
     });
     listen(TM::UPDATE_SJ_APPLYLIST, [this](const Event& event) {
@@ -47,7 +47,7 @@ void ApplyPanel::onEnter() {
 void ApplyPanel::setSelectTag(int tab) {
     tab_ = tab;
     tabs_.choose(tab);
-    Machine::pageDot(kPages[tab - 1], GPD::TYPE_SHOW);
+    Machine::trackPage(kPages[tab - 1], GPD::TYPE_SHOW);
     setVisible("null_1", false);
     setVisible("null_2", false);
     if (requests(tab)) fill(tab);
@@ -64,9 +64,9 @@ void ApplyPanel::fill(int tab) {
 }
 
 void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
-    const AM::PlayerCard player = Kinds::playerIn(record);
+    const AM::PlayerCard player = RelationKinds::playerIn(record);
     AM::showPlayer(cell, player);
-    Kinds::show(cell, tab == PD::toEnd ? Kinds::of(record) : 1, record["guardScore"].text("0"));
+    RelationKinds::show(cell, tab == PD::toEnd ? RelationKinds::of(record) : 1, record["guardScore"].text("0"));
     cell.setVisible("kind", tab == PD::toEnd);
     cell.setText("text", record["text"].text());
     for (auto [name, type] : {std::pair("btn_yes", yes), std::pair("btn_no", no)})
@@ -76,9 +76,9 @@ void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
 }
 
 void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* button) {
-    Machine::pageDot(kPages[tab - 1], GPD::TYPE_CLICK, std::to_string(type));
-    if (!AM::getButtonState(kGuard)) return;
-    auto book = [accepted = accepted_, tab, type](const Reply& reply) {
+    Machine::trackPage(kPages[tab - 1], GPD::TYPE_CLICK, std::to_string(type));
+    if (!AM::getButtonState(kTapGapSeconds)) return;
+    auto book = [accepted = onAccepted_, tab, type](const Reply& reply) {
         if (reply.ok() && type == yes) accepted();
         AM::getRelationRequests(PD::RelationRequest(tab));
     };
@@ -87,5 +87,5 @@ void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* butto
         built_[tab - 1] = false;
     };
     Machine::claim(button, kLinks[tab - 1], {{"otherAccid", accid}, {"type", type}},
-                   {.book = book, .show = answered, .others = node(numbered("list_", tab))});
+                   {.apply = book, .show = answered, .others = node(numbered("list_", tab))});
 }

@@ -4,16 +4,16 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/player/User.h"
 #include "src/screens/shop/ConfirmBoxes.h"
-#include "src/screens/socialContact/Boxes.h"
+#include "src/screens/socialContact/RelationPopups.h"
 #include "src/screens/socialContact/Texts.h"
 
 namespace {
 constexpr int kPage = 1601004, kShortPage = 1601005;
-enum Tapped { sendTapped = 5, sendAccepted };  // in the analytics, after the kinds
-constexpr double kTokenScale = 0.5;            // some 41 points high
+enum ClickCode { sendTapped = 5, sendAccepted };  // in the analytics, after the kinds
+constexpr double kTokenScale = 0.5;               // some 41 points high
 
 std::string numbered(const char* name, int number) { return name + std::to_string(number); }
 void showToken(Image* image, int64_t id) {
@@ -22,24 +22,24 @@ void showToken(Image* image, int64_t id) {
 }  // namespace
 
 BuildPanel::Offer::Offer(const Json& row)
-    : kind(Kinds::of(row)),
+    : kind(RelationKinds::of(row)),
       item(row["propId"].integer()),
       num(row["propNum"].integer()),
       owned(row["hadNum"].integer()),
       price(row["pram"].number()),
       costType(int(row["costType"].integer())),
       count(row["alreadyNum"].integer()),
-      most(row["maxNum"].integer()) {}
+      maxCount(row["maxNum"].integer()) {}
 
 void BuildPanel::onEnter() {
     load("socialContact/intimacy/buildgxPanel.csb");
     setName("BuildPanel");
     AM::nodeAction(node("bg"));
-    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    Machine::trackPage(kPage, GPD::TYPE_SHOW);
     setText("bg/title", LG::socialContact::yu + nickname_ + LG::socialContact::buildtitle);
     show();
     onTap("closeBtn", [this] {
-        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        Machine::trackPage(kPage, GPD::TYPE_CLOSE);
         close();
     });
     onTap("btn_send", [this] { send(); });
@@ -49,8 +49,8 @@ void BuildPanel::onEnter() {
         for (const Json& row : reply.data()["list"]) offers_.emplace_back(row);
         show();
     };
-    after(0, [this, answered = alive(this, answered)] {
-        firstLoad(this, [answered] { Machine::requestMsg("establish_relation_popup", Json::object(), answered); });
+    after(0, [this, answered = ifValid(this, answered)] {
+        loadWithRetry(this, [answered] { Machine::requestMsg("establish_relation_popup", Json::object(), answered); });
     });
 }
 
@@ -59,7 +59,7 @@ void BuildPanel::show() {
     for (const Offer& offer : offers_)
         if (std::ranges::none_of(tokens, [&](const Offer* one) { return one->item == offer.item; }))
             tokens.push_back(&offer);
-    for (int i = 1; i <= Kinds::kCount; ++i) {
+    for (int i = 1; i <= RelationKinds::kCount; ++i) {
         const bool owns = i <= int(tokens.size()), there = i <= int(offers_.size());
         setVisible(numbered("owned_", i), owns);
         setVisible(numbered("kind_", i), there);
@@ -71,10 +71,10 @@ void BuildPanel::show() {
         if (!there) continue;
         const Offer& offer = offers_[size_t(i) - 1];
         const ByName card(node(numbered("kind_", i)));
-        card.setPicture("icon", Kinds::iconOf(offer.kind));
+        card.setPicture("icon", RelationKinds::iconOf(offer.kind));
         card.setPicture("name", "socialContact_gxName" + std::to_string(offer.kind) + ".png");
         card.setText("count", LG::socialContact::shuliang + std::string("：") + std::to_string(offer.count) + "/" +
-                                  std::to_string(offer.most));
+                                  std::to_string(offer.maxCount));
         onTap(numbered("kind_", i), [this, i] {
             if (i != chosen_) choose(i);
         });
@@ -84,8 +84,8 @@ void BuildPanel::show() {
 void BuildPanel::choose(int index) {
     chosen_ = index;
     const Offer& offer = offers_[size_t(index) - 1];
-    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index));
-    for (int i = 1; i <= Kinds::kCount; ++i)
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(index));
+    for (int i = 1; i <= RelationKinds::kCount; ++i)
         for (const char* mark : {"/chosen", "/tick"}) setVisible(numbered("kind_", i) + mark, i == index);
     setText("bg/title", LG::socialContact::yu + nickname_ + LG::socialContact::buildtitle2);
     for (const char* part : {"hint", "costPlace", "cost"}) setVisible(part, true);
@@ -94,24 +94,24 @@ void BuildPanel::choose(int index) {
 }
 
 void BuildPanel::send() {
-    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(sendTapped));
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(sendTapped));
     if (chosen_ == 0) return TipMg::showTip(LG::socialContact::selectgx);
     const Offer offer = offers_[size_t(chosen_) - 1];
-    if (offer.count >= offer.most)
+    if (offer.count >= offer.maxCount)
         return TipMg::showTip(std::string(LG::socialContact::friendName[offer.kind - 1]) +
                               LG::socialContact::personLimit);
     const int64_t missing = offer.num - offer.owned;
     if (missing <= 0) return apply(offer, nullptr);
-    Machine::pageDot(kShortPage, GPD::TYPE_SHOW);
+    Machine::trackPage(kShortPage, GPD::TYPE_SHOW);
     MissingItems short_{.propId = offer.item,
                         .payType = AM::Money(offer.costType),
                         .payNum = double(missing) * offer.price,
                         .propNum = double(missing)};
     short_.callBack = [this, offer] {
-        Machine::pageDot(kShortPage, GPD::TYPE_CLICK, "1");
+        Machine::trackPage(kShortPage, GPD::TYPE_CLICK, "1");
         apply(offer, find("PropUnEnouthPanel"));
     };
-    short_.callBack2 = [] { Machine::pageDot(kShortPage, GPD::TYPE_CLOSE); };
+    short_.callBack2 = [] { Machine::trackPage(kShortPage, GPD::TYPE_CLOSE); };
     add<PropUnEnouthPanel>(std::move(short_));
 }
 
@@ -119,7 +119,7 @@ void BuildPanel::send() {
 void BuildPanel::apply(const Offer& offer, Node* box) {
     const double agreed = box ? double(offer.num - offer.owned) * offer.price : 0;
     const bool gold = offer.costType == int(AM::Money::gold);
-    auto book = [agreed, gold, kind = offer.kind, applied = applied_](const Reply& reply) {
+    auto book = [agreed, gold, kind = offer.kind, applied = onApplied_](const Reply& reply) {
         if (!reply.ok()) return;
         applied(kind);
         const Json& cost = reply.data();
@@ -128,11 +128,11 @@ void BuildPanel::apply(const Offer& offer, Node* box) {
     };
     auto answered = [this, paid = box != nullptr](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(sendAccepted));
-        if (paid) Machine::pageDot(kShortPage, GPD::TYPE_CLOSE, "2");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(sendAccepted));
+        if (paid) Machine::trackPage(kShortPage, GPD::TYPE_CLOSE, "2");
         close();
     };
     Machine::claim(node("btn_send"), "apply_establish_relation",
                    {{"friendType", offer.kind - 1}, {"otherAccid", accid_}},
-                   {.book = book, .show = answered, .others = box});
+                   {.apply = book, .show = answered, .others = box});
 }

@@ -14,14 +14,14 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/screens/socialContact/Kinds.h"
+#include "src/screens/socialContact/RelationKinds.h"
 #include "src/screens/socialContact/SocialContactPanel.h"
 #include "src/screens/socialContact/Texts.h"
 
 namespace {
-constexpr int kNameWidth = 10, kMostGoods = 6, kWeek = 1;
+constexpr int kNameWidth = 10, kMaxItems = 6, kWeek = 1;
 constexpr const char* kPeriods[] = {"week", "total"};
-constexpr TabRow::Inks kInks{{194, 42, 92}, {255, 255, 255}};
+constexpr TabRow::TextColors kTabTextColors{{194, 42, 92}, {255, 255, 255}};
 constexpr double kPairAlone = 0.37, kPairBeside = 0.31, kValueAlone = 0.81,
                  kValueBeside = 0.64;  // of the row; beside rewards
 constexpr Vec2 kWider{2, 0};           // gaps: the board is as much wider as the screen
@@ -37,15 +37,18 @@ const std::vector<Vec2> kPlaces[] = {{},
 
 struct Pair {
     explicit Pair(const Json& row)
-        : one(row["info"][0]), other(row["info"][1]), value(row["value"].text("0")), goods(AM::goodsOf(row["reward"])) {
-        if (row.has("rank")) place = row["rank"].integer();
+        : one(row["info"][0]),
+          other(row["info"][1]),
+          value(row["value"].text("0")),
+          goods(AM::rewardItems(row["reward"])) {
+        if (row.has("rank")) rank = row["rank"].integer();
         for (AM::PlayerCard* member : {&one, &other})
             if (member->nickname.empty()) member->nickname = LG::weizhi;
     }
     AM::PlayerCard one, other;
     std::string value;
-    std::vector<AM::Goods> goods;
-    std::optional<int64_t> place;
+    std::vector<AM::RewardItem> goods;
+    std::optional<int64_t> rank;
 };
 
 struct Board {
@@ -72,7 +75,7 @@ public:
             {.width = kWide});
         bubble->setSize({text->width() + 2 * kAround, text->height() + 2 * kAround});
         text->setPosition({kAround, bubble->height() - kAround});
-        bubble->setPosition(bubble->parent()->ownPoint(at_));
+        bubble->setPosition(bubble->parent()->localPoint(at_));
     }
 
 private:
@@ -94,17 +97,22 @@ public:
         AM::setPos(node("times"), {1, 1});
         Ref<Node> row = Layouts::load("socialContact/intimacyRank/row.csb");
         AM::setSizeRefresh(row, 3, kWider);
-        for (int kind = 1; kind <= Kinds::kCount; ++kind) {
+        for (int kind = 1; kind <= RelationKinds::kCount; ++kind) {
             auto host = node("list_" + std::to_string(kind));
             AM::setPos(host, {0, 1});
             AM::setSize(host, 3, {2, 2});
-            board(kind).list.build({.host = host, .sample = row, .silent = true, .pastEnd = [this] { loadRankData(); }},
-                                   [this, kind](ListCell& cell, const Pair& pair) { fillItemData(cell, kind, pair); });
+            board(kind).list.build(
+                {.host = host, .sample = row, .muted = true, .onPastEnd = [this] { loadRankData(); }},
+                [this, kind](ListCell& cell, const Pair& pair) { fillItemData(cell, kind, pair); });
         }
-        periods_.build({.host = *this, .tabs = "times/time", .inks = kInks},
+        periods_.build({.host = *this, .tabs = "times/time", .textColors = kTabTextColors},
                        [this](int period) { changePeriod(period); });
         periods_.choose(period_);
-        kinds_.build({.host = *this, .count = Kinds::kCount, .tabs = "kinds/tab", .pages = "list_", .inks = kInks},
+        kinds_.build({.host = *this,
+                      .count = RelationKinds::kCount,
+                      .tabs = "kinds/tab",
+                      .pages = "list_",
+                      .textColors = kTabTextColors},
                      [this](int kind) { setSelectTag(kind); });
         onTap("helpBtn", [this] {
             auto button = node("helpBtn");
@@ -115,7 +123,7 @@ public:
 
     void setSelectTag(int kind) override {
         kind_ = kind;
-        Machine::pageDot(SocialContactPanel::dotOf(SocialContactPanel::board, kind), GPD::TYPE_SHOW);
+        Machine::trackPage(SocialContactPanel::analyticsPage(SocialContactPanel::board, kind), GPD::TYPE_SHOW);
         kinds_.choose(kind);
         board(kind).dataDirty ? loadRankData() : showHeader();
         showEmpty();
@@ -130,7 +138,7 @@ private:
     void showEmpty() {
         setText("null_" + std::to_string(kind_) + "/text",
                 board(kind_).dataDirty ? LG::socialContact::notLoaded : LG::socialContact::nobodyYet);
-        for (int each = 1; each <= Kinds::kCount; ++each)
+        for (int each = 1; each <= RelationKinds::kCount; ++each)
             setVisible("null_" + std::to_string(each),
                        each == kind_ && !board(each).isLoading && board(each).pairs.empty());
     }
@@ -155,14 +163,14 @@ private:
         asked.isLoading = true;
         ++asked.currPage;
         auto answered = [this, kind, number = asked.number](const Reply& reply) {
-            if (number == board(kind).number) take(kind, reply);
+            if (number == board(kind).number) handleReply(kind, reply);
         };
         Machine::requestMsg("social_contact_rank",
                             {{"page_num", asked.currPage}, {"type", kPeriods[period_ - 1]}, {"relationship", kind}},
-                            alive(this, answered));
+                            ifValid(this, answered));
     }
 
-    void take(int kind, const Reply& reply) {
+    void handleReply(int kind, const Reply& reply) {
         Board& here = board(kind);
         here.isLoading = false;
         if (!reply.ok()) {
@@ -188,10 +196,10 @@ private:
 
     void fillItemData(ListCell& cell, int kind, const Pair& pair) {
         const bool award = board(kind).isAward;
-        AM::showPlace(cell, pair.place);
+        AM::showBoardRank(cell, pair.rank);
         AM::showPlayer(ByName(cell.node("one")), pair.one, kNameWidth);
         AM::showPlayer(ByName(cell.node("other")), pair.other, kNameWidth);
-        Kinds::show(cell, kind);
+        RelationKinds::show(cell, kind);
         for (const char* icon : {"icon_1", "icon_2"})
             cell.setPicture(icon, "socialContact_gxIcon" + std::to_string(kind) + "_2.png");
         cell.setText("score", pair.value);
@@ -200,20 +208,20 @@ private:
         cell.node("score")->setX(wide * (award ? kValueBeside : kValueAlone));
         cell.setVisible("rewards", award);
         if (!award) return;
-        const size_t count = std::min<size_t>(pair.goods.size(), kMostGoods);
+        const size_t count = std::min<size_t>(pair.goods.size(), kMaxItems);
         auto middle = cell.node("rewards");
-        for (size_t i = 0; i < kMostGoods; ++i) {
+        for (size_t i = 0; i < kMaxItems; ++i) {
             auto slot = cell.node("goods_" + std::to_string(i + 1));
             slot->setVisible(i < count);
             if (i >= count) continue;
             slot->setPosition(Vec2{middle->width() / 2, middle->height() / 2} + kPlaces[count][i]);
-            AM::showGoods(slot, pair.goods[i].id, pair.goods[i].num, &window_);
+            AM::showItem(slot, pair.goods[i].id, pair.goods[i].num, &window_);
         }
     }
 
     int kind_ = 1, period_ = kWeek;
     TabRow kinds_, periods_;
-    std::array<Board, Kinds::kCount> boards_;
+    std::array<Board, RelationKinds::kCount> boards_;
 };
 }  // namespace
 

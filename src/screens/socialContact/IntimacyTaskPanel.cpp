@@ -11,33 +11,33 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/player/HallState.h"
-#include "src/screens/socialContact/Kinds.h"
+#include "src/screens/socialContact/RelationKinds.h"
 #include "src/screens/socialContact/SocialContactPanel.h"
 #include "src/screens/socialContact/Texts.h"
 
 namespace {
 constexpr int kPage = 1601008;
-enum Tapped { go = 10000, plain = 20000, luxury = 30000 };  // added to a card's number in the analytics
-constexpr int kMostGoods = 4;
-constexpr double kGuard = 0.5, kCardGap = 5, kGoodsStep = 80, kFirstGoods = 48, kGoodsY = 46, kVipMark = 0.7;
+enum ClickCode { go = 10000, plain = 20000, luxury = 30000 };  // added to a card's number in the analytics
+constexpr int kMaxItems = 4;
+constexpr double kTapGapSeconds = 0.5, kCardGap = 5, kItemStep = 80, kFirstItemX = 48, kItemY = 46, kVipMarkScale = 0.7;
 
 struct Card {
     explicit Card(const Json& row)
         : level(row["lv"].text()),
           status(int(row["status"].integer())),
-          plainTaken(row["commonGet"].integer() == 1),
-          luxuryTaken(row["adGet"].integer() == 1),
-          forPlain(AM::goodsOf(row["commonReward"])),
-          forLuxury(AM::goodsOf(row["adReward"])),
+          plainClaimed(row["commonGet"].integer() == 1),
+          luxuryClaimed(row["adGet"].integer() == 1),
+          plainRewards(AM::rewardItems(row["commonReward"])),
+          luxuryRewards(AM::rewardItems(row["adReward"])),
           taskKey(row["taskKey"]),
           manageKey(row["manageKey"].integer()) {}
-    enum Status { ahead, done, pays };
+    enum Status { unmet, done, claimable };
     std::string level;
     int status;
-    bool plainTaken, luxuryTaken;
-    std::vector<AM::Goods> forPlain, forLuxury;
+    bool plainClaimed, luxuryClaimed;
+    std::vector<AM::RewardItem> plainRewards, luxuryRewards;
     Json taskKey;
     int64_t manageKey;
 };
@@ -51,23 +51,23 @@ public:
         sample_ = node("card")->detach();
         sample_->setVisible(true);
         AM::setSize(node("cards"), 3, {2, 2});
-        onNewDay([this] { request(); });
+        onOutdated([this] { request(); });
         after(0, [this] { request(); });
     }
 
 private:
     void request() {
-        auto answered = [this, number = ++asked_](const Reply& reply) {
-            if (number != asked_) return;
+        auto answered = [this, number = ++requestNumber_](const Reply& reply) {
+            if (number != requestNumber_) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<Card> cards;
             for (const Json& row : reply.data()["list"]) cards.emplace_back(row);
             show(cards);
-            PD::socialAchievementTips = std::ranges::find(cards, int(Card::pays), &Card::status) != cards.end();
+            PD::socialAchievementTips = std::ranges::find(cards, int(Card::claimable), &Card::status) != cards.end();
             Events::dispatch(TM::UPDATE_SJ_TIMES);
         };
-        firstLoad(this, [this, answered] {
-            Machine::requestMsg("achievement_task_list", Json::object(), alive(this, answered));
+        loadWithRetry(this, [this, answered] {
+            Machine::requestMsg("achievement_task_list", Json::object(), ifValid(this, answered));
         });
     }
 
@@ -76,7 +76,7 @@ private:
         auto strip = node<ScrollView>("cards");
         strip->removeChildren();
         const double step = sample_->width() + kCardGap;
-        const int count = std::min(int(cards.size()), Kinds::kCount);
+        const int count = std::min(int(cards.size()), RelationKinds::kCount);
         strip->setInnerSize({std::max(strip->width(), count * step), strip->height()});
         strip->setDraggable(count * step > strip->width());
         for (int i = 0; i < count; ++i) {
@@ -89,21 +89,21 @@ private:
     }
 
     void fill(const ByName& cell, int kind, const Card& card) {
-        cell.setPicture("icon", Kinds::iconOf(kind));
+        cell.setPicture("icon", RelationKinds::iconOf(kind));
         cell.setPicture("name", "socialContact_gxName" + std::to_string(kind) + ".png");
         cell.setText("title", LG::socialContact::friendLevel[kind - 1] + card.level + LG::socialContact::ji);
-        showGoods(ByName(cell.node("plain")), card.forPlain);
-        showGoods(ByName(cell.node("luxury")), card.forLuxury);
-        const bool pays = card.status == Card::pays;
-        cell.setVisible("btn_go", card.status == Card::ahead);
-        cell.setVisible("btn_get", pays && !card.plainTaken);
-        cell.setVisible("btn_ad", pays && !card.luxuryTaken);
+        showItems(ByName(cell.node("plain")), card.plainRewards);
+        showItems(ByName(cell.node("luxury")), card.luxuryRewards);
+        const bool pays = card.status == Card::claimable;
+        cell.setVisible("btn_go", card.status == Card::unmet);
+        cell.setVisible("btn_get", pays && !card.plainClaimed);
+        cell.setVisible("btn_ad", pays && !card.luxuryClaimed);
         cell.setVisible("done", card.status == Card::done);
-        AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMark); });
-        auto onButton = [&](const char* name, Tapped what, std::function<void()> then) {
+        AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMarkScale); });
+        auto onButton = [&](const char* name, ClickCode what, std::function<void()> then) {
             cell.onTap(name, [card, what, then = std::move(then)] {
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(card.manageKey + what));
-                if (AM::getButtonState(kGuard)) then();
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(card.manageKey + what));
+                if (AM::getButtonState(kTapGapSeconds)) then();
             });
         };
         onButton("btn_go", go, [this] {
@@ -114,23 +114,23 @@ private:
         onButton("btn_ad", luxury, [this, card, button = cell.node("btn_ad").get()] { claim(button, card, true); });
     }
 
-    void showGoods(const ByName& row, const std::vector<AM::Goods>& goods) {
-        for (int i = 0; i < kMostGoods; ++i) {
+    void showItems(const ByName& row, const std::vector<AM::RewardItem>& goods) {
+        for (int i = 0; i < kMaxItems; ++i) {
             auto slot = row.node("goods_" + std::to_string(i + 1));
             slot->setVisible(i < int(goods.size()));
             if (!slot->visible()) continue;
-            slot->setPosition({kFirstGoods + i * kGoodsStep, kGoodsY});
-            AM::showGoods(slot, goods[size_t(i)].id, goods[size_t(i)].num, &window_);
+            slot->setPosition({kFirstItemX + i * kItemStep, kItemY});
+            AM::showItem(slot, goods[size_t(i)].id, goods[size_t(i)].num, &window_);
         }
     }
 
     void claim(Node* button, const Card& card, bool withAd) {
         AM::claimAward(button, "achievement_task_reward", {{"taskKey", card.taskKey}, {"type", int(withAd)}},
-                       {.afresh = [this] { request(); }, .others = node("cards"), .ad = withAd ? TM::AD_VIDSJJL : ""});
+                       {.reload = [this] { request(); }, .others = node("cards"), .ad = withAd ? TM::AD_VIDSJJL : ""});
     }
 
     Ref<Node> sample_;
-    int asked_ = 0;
+    int requestNumber_ = 0;
 };
 }  // namespace
 

@@ -15,11 +15,11 @@
 
 namespace {
 constexpr int kTabs = 5, kGiftPage = 1601015;  // two of the tabs are free
-constexpr int kDots[kTabs][4] = {{1601001, 1601003}, {}, {1601009, 1601010, 1601011, 1601012}, {}, {1601008}};
+constexpr int kAnalyticsPages[kTabs][4] = {{1601001, 1601003}, {}, {1601009, 1601010, 1601011, 1601012}, {}, {1601008}};
 constexpr const char* kFlourish = "spine/rank/wjms_kuang";
 
 std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
-Ref<SocialPage> pageOf(int tab, SocialContactPanel& window) {
+Ref<SocialPage> makePage(int tab, SocialContactPanel& window) {
     switch (tab) {
         case SocialContactPanel::relations:
             return makeIntimacyPanel(window);
@@ -50,7 +50,7 @@ void SocialContactPanel::onEnter() {
         });
     listen(TM::UPDATE_SJ_TIMES, [this] { showDots(); });
 
-    gifts_.build({.screen = this, .sendType = GiftSender::talk, .page = kGiftPage});
+    giftSender_.build({.screen = this, .sendType = GiftSender::chat, .page = kGiftPage});
     listen(TM::UPDATE_SEND_GIFT, [this](const Event& event) {
         const Json to = event.value["toData"];
         if (!event.value["isInChat"].flag() || !to.isObject()) return;
@@ -62,7 +62,7 @@ void SocialContactPanel::onEnter() {
         player.dressLv = int(to["dress_lv"].integer());
         player.sex = int(to["sex"].integer());
         player.charmVal = to["totalCharm"].number();
-        gifts_.send(GiftChoice(event.value), player);
+        giftSender_.send(GiftChoice(event.value), player);
     });
 
     clickLeft(selIndex_);
@@ -80,7 +80,7 @@ SocialPage* SocialContactPanel::page(int tab) const {
     const auto found = pages_.find(tab);
     return found == pages_.end() ? nullptr : found->second;
 }
-int SocialContactPanel::dotOf(int tab, int ofPage) { return kDots[tab - 1][ofPage - 1]; }
+int SocialContactPanel::analyticsPage(int tab, int ofPage) { return kAnalyticsPages[tab - 1][ofPage - 1]; }
 
 void SocialContactPanel::clickLeft(int tab) {
     selIndex_ = tab;
@@ -89,7 +89,7 @@ void SocialContactPanel::clickLeft(int tab) {
         setVisible(nameOf(each) + "/sel", each == tab);
     }
     if (!page(tab))
-        if (Ref<SocialPage> fresh = pageOf(tab, *this)) {
+        if (Ref<SocialPage> fresh = makePage(tab, *this)) {
             pages_[tab] = fresh.get();
             addChild(fresh);
         }
@@ -104,7 +104,7 @@ void SocialContactPanel::showDots() {
 }
 
 void SocialContactPanel::leave() {
-    if (const SocialPage* shown = page(selIndex_)) ofPage_ = shown->selIndex();
-    if (const int dot = dotOf(selIndex_, ofPage_)) Machine::pageDot(dot, GPD::TYPE_CLOSE);
+    if (const SocialPage* shown = page(selIndex_)) pageTab_ = shown->selIndex();
+    if (const int dot = analyticsPage(selIndex_, pageTab_)) Machine::trackPage(dot, GPD::TYPE_CLOSE);
     close();
 }

@@ -26,15 +26,15 @@ public:
 
     void clickLeft(int tab);
     SocialPage* page(int tab) const;
-    static int dotOf(int tab, int ofPage);  // of a page's tab in the analytics; 0: none
+    static int analyticsPage(int tab, int ofPage);  // of a page's tab in the analytics; 0: none
 
 private:
     void showDots();
     void leave();
 
-    int selIndex_, ofPage_ = 1;
+    int selIndex_, pageTab_ = 1;
     std::map<int, SocialPage*> pages_;  // made when they are first chosen
-    GiftSender gifts_;
+    GiftSender giftSender_;
 };
 
 Ref<SocialPage> makeIntimacyPanel(SocialContactPanel& window);

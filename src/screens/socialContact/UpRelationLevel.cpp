@@ -3,13 +3,15 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/player/User.h"
-#include "src/screens/socialContact/Boxes.h"
+#include "src/screens/socialContact/RelationPopups.h"
 
 namespace {
-constexpr double kGrows = 0.5, kSettles = 0.2, kWaits = 0.1, kStays = 3.5, kLarger = 1.2;
-constexpr int kStep = 3, kNameWidth = 10;  // percent a tick
+constexpr double kGrowSeconds = 0.5, kSettleSeconds = 0.2, kBarDelay = 0.1, kShownSeconds = 3.5, kGrowScale = 1.2;
+constexpr int kPercentPerTick = 3, kNameWidth = 10;  // percent a tick
 
-Act::R pop(double size) { return Act::sequence({Act::scaleTo(kGrows, size * kLarger), Act::scaleTo(kSettles, size)}); }
+Act::R pop(double size) {
+    return Act::sequence({Act::scaleTo(kGrowSeconds, size * kGrowScale), Act::scaleTo(kSettleSeconds, size)});
+}
 }  // namespace
 
 void UpRelationLevel::onEnter() {
@@ -27,26 +29,26 @@ void UpRelationLevel::fill() {
     AM::showHead(node("other"), now_.player);
     setText("myName", AM::fmtStrByte(PD::user.nick, kNameWidth));
     setText("otherName", AM::fmtStrByte(now_.player.nickname, kNameWidth));
-    Kinds::show(*this, now_.kind);
+    RelationKinds::show(*this, now_.kind);
     setText("level", std::to_string(last_.level));
     node<Bar>("progress")->setPercent(0);
-    setText("share", now_.share(0));
+    setText("share", now_.progressText(0));
     node("imgbg")->run(Act::sequence(
-        {pop(1), Act::wait(kWaits), Act::call([this] {
+        {pop(1), Act::wait(kBarDelay), Act::call([this] {
              every(0, [this](double) { run(); });
              node("badge")->run(Act::sequence(
                  {pop(node("badge")->scaleX()), Act::call([this] { setText("level", std::to_string(now_.level)); })}));
          })}));
-    after(kStays, [this] { close(); });
+    after(kShownSeconds, [this] { close(); });
 }
 
 void UpRelationLevel::run() {
     const int whole = now_.percent();
     if (percent_ >= whole && percent_ > 0) return;
-    percent_ = std::min(percent_ + kStep, std::max(whole, 1));
+    percent_ = std::min(percent_ + kPercentPerTick, std::max(whole, 1));
     const bool full = percent_ >= whole;
     node<Bar>("progress")->setPercent(full ? whole : percent_);
-    setText("share", now_.share(full ? now_.progress : now_.progress * percent_ / whole));
+    setText("share", now_.progressText(full ? now_.progress : now_.progress * percent_ / whole));
 }
 
 void forceTipPanel::onEnter() {

@@ -12,7 +12,8 @@
 
 namespace {
 constexpr int kThings = 12;  // on the rim; then each grows a little more
-constexpr double kGrows = 0.12, kMostGrowth = 3, kBetween = 30, kPlanet = 1.5, kWalk = 0.5, kOpens = 0.45;
+constexpr double kGrowthStep = 0.12, kMaxGrowth = 3, kBetween = 30, kPlanetScale = 1.5, kZoomSeconds = 0.5,
+                 kOpenSeconds = 0.45;
 }  // namespace
 
 void loadFoodSources(std::function<void()> loaded) {
@@ -20,7 +21,7 @@ void loadFoodSources(std::function<void()> loaded) {
         "snake_feed_food_access", {}, [](const Json& data) { PD::soulSnakeSources = data["list"]; }, std::move(loaded));
 }
 
-void tellLevelRewards() {
+void updateLevelRewardDots() {
     AM::ELDis(TM::UPDATE_SOULSNAKE_AWARD_TIMES, std::ranges::any_of(PD::soulSnakeLevelAward, [](const Json& row) {
                   return row["rewardStatus"].integer(-1) == 0 || row["bigRewardStatus"].integer(-1) == 0;
               }));
@@ -34,7 +35,7 @@ void PetView::show(const Pet& pet, int distance) {
                          .contentSize = {place_->width() / to.snake, place_->height() / to.snake},
                          .speed = AM::getSoulSnakeMoveSpeed(pet.lv)});
     plant(pet.lv);
-    if (to.window != from_.window) walk(to);
+    if (to.window != from_.window) zoomTo(to);
     from_ = to;
 }
 
@@ -45,7 +46,7 @@ void PetView::plant(int lv) {
         const int times = lv >= i ? (lv - i) / kThings + 1 : 0,
                   before = planted_ >= i ? (planted_ - i) / kThings + 1 : 0;
         auto thing = planet.node("thing_" + std::to_string(i));
-        const double size = 1 + kGrows * std::min(times - 1., kMostGrowth);
+        const double size = 1 + kGrowthStep * std::min(times - 1., kMaxGrowth);
         thing->setVisible(times > 0);
         thing->stopActions();
         if (planted_ == 0 || times == before) {
@@ -53,16 +54,16 @@ void PetView::plant(int lv) {
             continue;
         }
         thing->setScale(0.2);
-        thing->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, size)));
+        thing->run(Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, size)));
     }
     planet.node("next")->setRotation(kBetween * (lv % kThings + 1));
     planted_ = lv;
 }
 
-void PetView::walk(const AM::SoulScale& to) {
+void PetView::zoomTo(const AM::SoulScale& to) {
     const ByName place(place_);
     auto planet = place.node("bg"), snake = place.node("snake"), zoom = place.node("zoom");
-    const double planetScale = kPlanet * size_ * to.window, snakeScale = size_ * to.snake;
+    const double planetScale = kPlanetScale * size_ * to.window, snakeScale = size_ * to.snake;
     if (from_.window == 0) {
         planet->setScale(planetScale);
         snake->setScale(snakeScale);
@@ -72,9 +73,9 @@ void PetView::walk(const AM::SoulScale& to) {
     zoom->setVisible(true);
     AM::addSpine(zoom, "spine/soulSnake/qlv_shehun_shengsuo",
                  {.playName = to.snake < from_.snake ? "animation0" : "animation1", .loop = false, .autoRemove = true});
-    snake->run(Act::scaleTo(kWalk, snakeScale));
-    planet->run(
-        Act::sequence({Act::scaleTo(kWalk, planetScale), Act::call([zoom = zoom.get()] { zoom->setVisible(false); })}));
+    snake->run(Act::scaleTo(kZoomSeconds, snakeScale));
+    planet->run(Act::sequence(
+        {Act::scaleTo(kZoomSeconds, planetScale), Act::call([zoom = zoom.get()] { zoom->setVisible(false); })}));
 }
 
 void PetView::celebrate() { AM::addSpine(place_, "spine/soulSnake/qlv_she_up", {.loop = false, .autoRemove = true}); }

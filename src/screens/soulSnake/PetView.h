@@ -29,16 +29,16 @@ struct Pet {
         : lv(int(record["lv"].integer(1))),
           length(record["len"].number()),
           exp(record["curExp"].number()),
-          needed(record["expValue"].number()),
+          neededExp(record["expValue"].number()),
           skin(record["skinId"].integer()),
           stage(record["stage"].integer(1)) {}
     int lv = 1;
-    double length = 0, exp = 0, needed = 0;
+    double length = 0, exp = 0, neededExp = 0;
     int64_t skin = 0, stage = 1;
 };
 
 // Some level reward can be claimed, or none: the red dots here and in the hall follow.
-void tellLevelRewards();
+void updateLevelRewardDots();
 
 // In a place of the layout soulSnake/planet. The longer the pet, the farther away one stands.
 class PetView {
@@ -52,7 +52,7 @@ public:
 
 private:
     void plant(int lv);
-    void walk(const AM::SoulScale& to);
+    void zoomTo(const AM::SoulScale& to);
 
     Node* place_ = nullptr;
     double size_ = 1;

@@ -11,7 +11,7 @@
 
 namespace {
 constexpr int kPage = 1600905;
-constexpr double kSize = 0.7, kNameGap = 16;
+constexpr double kPetScale = 0.7, kNameGap = 16;
 
 class SoulSnakeComparePanel : public BaseGame {
 public:
@@ -20,7 +20,7 @@ public:
     void onEnter() override {
         load("soulSnake/soulSnakeCompare.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         for (size_t i = 0; i < pets_.size(); ++i) pets_[i] = Pet(records_[int(i)]);
         distance_ = std::max(pets_[0].lv, pets_[1].lv);
         for (size_t i = 0; i < pets_.size(); ++i) {
@@ -28,7 +28,7 @@ public:
             auto place = side.node("area");
             place->onClick([this, lv = pets_[i].lv] { watchFrom(lv); });
             AM::addSpine(side.node("stars"), "spine/soulSnake/qlv_shehunbg");
-            views_[i] = PetView(place, kSize);
+            views_[i] = PetView(place, kPetScale);
             views_[i].show(pets_[i], distance_);
             showOwner(side, records_[int(i)], pets_[i]);
         }

@@ -11,24 +11,24 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/soulSnake/PetView.h"
 
 namespace {
 constexpr int kPage = 1600903, kMeals = 4;
 constexpr double kListEnds = 20, kRowGap = 12;
-enum Clicked { video = 1, endless, survival };
+enum ClickCode { video = 1, endless, survival };
 
 struct Source {
     explicit Source(const Json& row)
         : jump(row["jumpType"].integer()),
           title(row["title"].text()),
           times(row["times"].integer()),
-          most(row["maxNum"].integer()) {}
+          maxTimes(row["maxNum"].integer()) {}
     int64_t jump;  // 0: an advert
     std::string title;
-    int64_t times, most;  // adverts
+    int64_t times, maxTimes;  // adverts
 };
 
 class SoulSnakeGetFoodPanel : public BaseGame {
@@ -37,24 +37,24 @@ public:
         AM::preloadAd(TM::AD_VIDHSLQSW);
         load("soulSnake/soulSnakeGetFood.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         list_.build({.host = node("list"), .gap = {0, kRowGap}, .first = kListEnds, .last = kListEnds},
                     [this](ListCell& cell, const Source& source) { showSource(cell, source); });
-        onNewDay([this] { askAfresh(); });
+        onOutdated([this] { reload(); });
         showSources();
-        if (list_.records().empty()) askAfresh();
+        if (list_.records().empty()) reload();
     }
 
 private:
-    void askAfresh() {
-        auto ask = [this] { loadFoodSources(alive(this, [this] { showSources(); })); };
-        firstLoad(this, ask, {}, [this] { return !list_.records().empty(); });
+    void reload() {
+        auto ask = [this] { loadFoodSources(ifValid(this, [this] { showSources(); })); };
+        loadWithRetry(this, ask, {}, [this] { return !list_.records().empty(); });
     }
     void showSources() { list_.show(std::vector<Source>(PD::soulSnakeSources.begin(), PD::soulSnakeSources.end())); }
 
     void showSource(ListCell& cell, const Source& source) {
-        const bool isVideo = source.jump == 0, open = source.times < source.most;
-        const std::string count = "(" + std::to_string(source.times) + "/" + std::to_string(source.most) + ")";
+        const bool isVideo = source.jump == 0, open = source.times < source.maxTimes;
+        const std::string count = "(" + std::to_string(source.times) + "/" + std::to_string(source.maxTimes) + ")";
         cell.setText("title", isVideo ? source.title + count : source.title);
         cell.setPicture("meal", "soul/meal-" + std::to_string(cell.idx % kMeals + 1));
         cell.setVisible("btn_claim", isVideo && open);
@@ -66,21 +66,21 @@ private:
             const bool isEndless = jump == 6 || jump == 8 || jump == 10,
                        isSurvival = jump == 7 || jump == 9 || jump == 11;
             if (isEndless || isSurvival)
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(isEndless ? endless : survival));
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(isEndless ? endless : survival));
             AM::jumpPanel(jump);
         });
     }
 
     void claim(const ListCell& cell) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(video));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(video));
         auto booked = [place = cell.idx](const Json& data) {
             if (place < int(PD::soulSnakeSources.size()))
                 PD::soulSnakeSources.item(place).set("times", data["videoTimes"]);
         };
         AM::claimAward(cell.node("btn_claim"), "snake_feed_video_food", {},
-                       {.booked = booked,
-                        .shown = [this] { showSources(); },
-                        .afresh = [this] { askAfresh(); },
+                       {.onGranted = booked,
+                        .onSuccess = [this] { showSources(); },
+                        .reload = [this] { reload(); },
                         .others = node("list"),
                         .ad = TM::AD_VIDHSLQSW});
     }

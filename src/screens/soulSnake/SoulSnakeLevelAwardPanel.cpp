@@ -14,25 +14,25 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Lists.h"
 #include "src/screens/soulSnake/PetView.h"
 
 namespace {
 constexpr int kPage = 1600902, kSlots = 4, kThings = 12, kFirstTurn = -120, kTurn = 30;
-constexpr int kPlainDot = 10000, kAdvertDot = 20000;
-constexpr double kVipMark = 0.9;
-enum Status { ahead = -1, claimable, claimed };
-enum Claim { plain, forAdvert, both };
+constexpr int kPlainClick = 10000, kAdClick = 20000;
+constexpr double kVipMarkScale = 0.9;
+enum Status { unmet = -1, claimable, claimed };
+enum Claim { plain, forAd, both };
 
 struct Level {
     explicit Level(const Json& row)
         : lv(row["lv"].integer()),
           reward(row["reward"]),
           bigReward(row["bigReward"]),
-          status(int(row["rewardStatus"].integer(ahead))),
-          bigStatus(int(row["bigRewardStatus"].integer(ahead))) {}
+          status(int(row["rewardStatus"].integer(unmet))),
+          bigStatus(int(row["bigRewardStatus"].integer(unmet))) {}
     int64_t lv;
     Json reward, bigReward;  // lists of {id, num}
     int status, bigStatus;
@@ -41,7 +41,7 @@ struct Level {
     int rank() const {
         if (status == claimable && bigStatus == claimable) return 0;
         if (status == claimable || bigStatus == claimable) return 5;
-        return status == ahead && bigStatus == ahead ? 10 : 20;
+        return status == unmet && bigStatus == unmet ? 10 : 20;
     }
 };
 
@@ -51,12 +51,12 @@ public:
         AM::preloadAd(TM::AD_VIDHSDJHHLQ);
         load("soulSnake/soulSnakeLevelAward.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         list_.build({.host = node("list")}, [this](ListCell& cell, const Level& level) { showLevel(cell, level); });
         list_.list()->table().setBounce(false);
         resortItems();
-        auto ask = [this] { AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); })); };
-        if (PD::soulSnakeLevelAward.empty()) firstLoad(this, ask);
+        auto ask = [this] { AM::getSoulSnakeLevelAwardData(ifValid(this, [this] { resortItems(); })); };
+        if (PD::soulSnakeLevelAward.empty()) loadWithRetry(this, ask);
     }
 
 private:
@@ -82,7 +82,7 @@ private:
         showItems(ByName(cell.node("plain")), level.reward);
         showItems(ByName(cell.node("forAd")), level.bigReward);
 
-        const bool allAhead = level.status == ahead && level.bigStatus == ahead,
+        const bool allAhead = level.status == unmet && level.bigStatus == unmet,
                    done = level.status == claimed && level.bigStatus == claimed;
         const bool plainToo = level.status == claimable,
                    ad = !allAhead && !done && !(plainToo && level.bigStatus != claimable);
@@ -90,32 +90,32 @@ private:
         cell.setVisible("done", done);
         cell.setVisible("btn_claim", plainToo);
         cell.setVisible("btn_ad", ad);
-        cell.node("btn_claim")->setX(ad ? kBesideAdvert : kAlone);
-        cell.node("btn_ad")->setX(kAlone);
-        AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMark); });
+        cell.node("btn_claim")->setX(ad ? kClaimBesideAdX : kClaimAloneX);
+        cell.node("btn_ad")->setX(kClaimAloneX);
+        AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMarkScale); });
         cell.onTap("btn_claim", [this, &cell, lv = level.lv] { reqGetLevelAward(cell, plain, lv); });
         cell.onTap("btn_ad", [this, &cell, lv = level.lv] { reqGetLevelAward(cell, both, lv); });
     }
 
     void reqGetLevelAward(const ListCell& cell, Claim type, int64_t lv) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string((type == plain ? kPlainDot : kAdvertDot) + lv));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string((type == plain ? kPlainClick : kAdClick) + lv));
         auto booked = [type, lv](const Json&) {
             if (Json* row = PD::soulSnakeLevelAward.find("lv", lv)) {
-                if (type != forAdvert) row->set("rewardStatus", int(claimed));
+                if (type != forAd) row->set("rewardStatus", int(claimed));
                 if (type != plain) row->set("bigRewardStatus", int(claimed));
             }
-            tellLevelRewards();
+            updateLevelRewardDots();
         };
         AM::claimAward(cell.node(type == plain ? "btn_claim" : "btn_ad"), "snake_feed_reward",
                        {{"type", int(type)}, {"lv", lv}},
-                       {.booked = booked,
-                        .shown = [this] { resortItems(); },
-                        .afresh = [this] { AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); })); },
+                       {.onGranted = booked,
+                        .onSuccess = [this] { resortItems(); },
+                        .reload = [this] { AM::getSoulSnakeLevelAwardData(ifValid(this, [this] { resortItems(); })); },
                         .others = node("list"),
                         .ad = type == plain ? "" : TM::AD_VIDHSDJHHLQ});
     }
 
-    static constexpr double kBesideAdvert = 706, kAlone = 836;
+    static constexpr double kClaimBesideAdX = 706, kClaimAloneX = 836;
     ListOf<Level> list_;
 };
 

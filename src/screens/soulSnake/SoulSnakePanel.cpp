@@ -18,7 +18,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Lists.h"
 #include "src/screens/soulSnake/PetView.h"
@@ -26,11 +26,11 @@
 namespace {
 constexpr int kPage = 1600901;
 constexpr int kNone = -1, kFitting = 4;  // foods that need no scrolling
-constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kFills = 0.2, kFlight = 0.4,
+constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kBarSeconds = 0.2, kFlySeconds = 0.4,
                  kMealSize = 0.62;
 constexpr Vec2 kThought{34, 30}, kGainAt{190, 90};  // from the head; from where the length stands
 enum Feeding { one, all };
-enum Clicked { rewards = 1, feed, feedAll };
+enum ClickCode { rewards = 1, feed, feedAll };
 
 int64_t heldOf(const Json& food) { return std::max<int64_t>(0, food["num"].integer()); }
 
@@ -40,14 +40,14 @@ public:
         listen(TM::UPDATE_SOULSNAKE_AWARD_TIMES,
                [this](const Event& event) { setVisible("btn_award/dot", event.value.flag()); });
         listen(TM::UPDATE_SOULSNAKE, [this] { showAll(); });
-        listen(TM::UPDATE_SOULSNAKE_FOOD_COUNT, [this](const Event& event) { foodCame(event.value.integer()); });
+        listen(TM::UPDATE_SOULSNAKE_FOOD_COUNT, [this](const Event& event) { onFoodGained(event.value.integer()); });
         const bool first = PD::getFuncState(PD::funcEnums::ActSoulSnake) < PD::funcLockStateEnums::End;
         if (first) PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::End);
         load("soulSnake/soulSnake.csb");
         pops_ = add<Node>();
-        tellPage(kPage);
+        trackVisit(kPage);
         onTap("btn_award", [this] {
-            clicked(rewards);
+            trackClick(rewards);
             Panels::open("SoulSnakeLevelAwardPanel", {}, pops_);
         });
         onTap("btn_feed", [this] { feedFood(one); });
@@ -60,7 +60,7 @@ public:
         if (first) after(0, [this] { guide(); });
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
         else
-            firstLoad(
+            loadWithRetry(
                 this, [] { AM::getSoulSnakeData([] {}); }, {}, [] { return PD::soulSnakeData["snakeInfo"].exists(); });
         PD::soulSnakeSources = {};
         loadFoodSources([] {});
@@ -72,7 +72,7 @@ public:
     }
 
 private:
-    static void clicked(Clicked what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+    static void trackClick(ClickCode what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
 
     // --- The place: on to the edges of any screen
 
@@ -84,15 +84,15 @@ private:
         Layouts::refresh(*area);
         AM::addSpine(node("stars"), "spine/soulSnake/qlv_shehunbg");
         pet_ = PetView(area);
-        onTick([this](double) { think(); });
+        onTick([this](double) { placeWishBubble(); });
     }
 
-    void think() {
+    void placeWishBubble() {
         auto wish = node("wish"), area = node("area");
         const bool wants = chosen_ != kNone && heldOf(food(chosen_)) > 0 && PD::soulSnakeData["snakeInfo"].exists();
         wish->setVisible(wants);
         if (!wants) return;
-        const Vec2 at = area->ownPoint(pet_.mouth()) + kThought;
+        const Vec2 at = area->localPoint(pet_.mouth()) + kThought;
         wish->setPosition({std::clamp(at.x, 0., area->width() - wish->width()),
                            std::clamp(at.y, 0., area->height() - wish->height())});
     }
@@ -115,11 +115,11 @@ private:
         showName(pet);
         showLevel(pet);
         pet_.show(pet, pet.lv);
-        keepChoice();
+        replaceEatenChoice();
         showFoods();
-        auto update = alive(this, [this] {
-            reachRewards(Pet(PD::soulSnakeData["snakeInfo"]).lv);
-            tellLevelRewards();
+        auto update = ifValid(this, [this] {
+            unlockRewards(Pet(PD::soulSnakeData["snakeInfo"]).lv);
+            updateLevelRewardDots();
         });
         if (PD::soulSnakeLevelAward.empty()) AM::getSoulSnakeLevelAwardData(update);
         else update();
@@ -134,10 +134,12 @@ private:
         node("unit")->setX(node("length")->x() + node("length")->width() + kUnitGap);
     }
 
-    static double percentOf(const Pet& pet) { return pet.needed > 0 ? std::min(100., pet.exp * 100 / pet.needed) : 0; }
+    static double percentOf(const Pet& pet) {
+        return pet.neededExp > 0 ? std::min(100., pet.exp * 100 / pet.neededExp) : 0;
+    }
     void showProgress(const Pet& pet) {
         node<Bar>("exp")->setPercent(percentOf(pet));
-        setText("progress", Json(pet.exp).text() + "/" + Json(pet.needed).text());
+        setText("progress", Json(pet.exp).text() + "/" + Json(pet.neededExp).text());
     }
     void showLevel(const Pet& pet, bool risen = false) {
         setText("level", "LV." + std::to_string(pet.lv));
@@ -146,7 +148,7 @@ private:
         if (!risen) return showProgress(pet);
         auto fill = [bar = bar.get()](double percent) { bar->setPercent(percent); };
         bar->run(Act::sequence(
-            {Act::change(kFills, bar->percent(), 100, fill), Act::call([this, pet] { showProgress(pet); })}));
+            {Act::change(kBarSeconds, bar->percent(), 100, fill), Act::call([this, pet] { showProgress(pet); })}));
         AM::addSpine(node("progress"), "spine/soulSnake/qlv_shehun_shengji", {.loop = false, .autoRemove = true});
     }
 
@@ -161,7 +163,7 @@ private:
     }
 
     // What is eaten up gives way to the first that there is.
-    void keepChoice() {
+    void replaceEatenChoice() {
         if (chosen_ == kNone || heldOf(food(chosen_)) == 0) chosen_ = firstHeld();
     }
 
@@ -198,7 +200,7 @@ private:
         showWish();
     }
 
-    void foodCame(int64_t id) {
+    void onFoodGained(int64_t id) {
         const auto come = std::ranges::find_if(foods(), [id](const Json& one) { return one["id"].integer() == id; });
         if (come != foods().end() && chosen_ == kNone) chosen_ = int(std::distance(foods().begin(), come));
         choose(chosen_);
@@ -207,7 +209,7 @@ private:
     // --- Feeding
 
     void feedFood(Feeding feeding) {
-        clicked(feeding == one ? feed : feedAll);
+        trackClick(feeding == one ? feed : feedAll);
         const int64_t chosen = chosen_ == kNone ? 0 : heldOf(food(chosen_));
         if (firstHeld() == kNone) return void(Panels::open("SoulSnakeGetFoodPanel", {}, pops_));
         if (feeding == one && chosen == 0) return TipMg::showTip(LG::soulSnakeData::changeFood);
@@ -227,22 +229,22 @@ private:
         for (int i = 0; i < int(foods().size()); ++i) {
             if (heldOf(food(i)) == 0 || (feeding == one && i != place)) continue;
             fly(i);
-            PD::soulSnakeData.put("foods").item(i).set("num", feeding == one ? heldOf(food(i)) - 1 : 0);
+            PD::soulSnakeData.ensure("foods").item(i).set("num", feeding == one ? heldOf(food(i)) - 1 : 0);
         }
         PD::soulSnakeData.set("snakeInfo", record);
-        keepChoice();
+        replaceEatenChoice();
         choose(chosen_);
 
-        if (::there(gain_)) gain_->remove();  // two would stand on each other
+        if (::isValid(gain_)) gain_->remove();  // two would stand on each other
         gain_ = AM::addAction(node("length"), kGainAt, "soulSnake/shehun_zi.csb");
-        if (::there(gain_))
+        if (::isValid(gain_))
             ByName(gain_.get()).setText("num", "+" + AM::getSoulSnakeShowLen(now.length - before.length));
         const bool risen = now.lv > before.lv;
         if (risen) {
             pet_.show(now, now.lv);
             if (now.skin != before.skin) pet_.celebrate();
         }
-        if (reachRewards(now.lv)) tellLevelRewards();
+        if (unlockRewards(now.lv)) updateLevelRewardDots();
         showName(now);
         showLevel(now, risen);
     }
@@ -253,21 +255,21 @@ private:
         Node* cell = list_.list()->getCellAtIndex(place);  // null while it is out of view
         if (!icon || !cell) return;
         auto* meal = view()->add<Image>(icon->icon);
-        const Vec2 from = view()->ownPoint(cell->worldPoint({cell->width() / 2, cell->height() / 2}));
+        const Vec2 from = view()->localPoint(cell->worldPoint({cell->width() / 2, cell->height() / 2}));
         meal->setPosition(from);
         meal->setScale(kMealSize);
         auto move = [this, meal, from](double done) {
-            const Vec2 to = view()->ownPoint(pet_.mouth());
+            const Vec2 to = view()->localPoint(pet_.mouth());
             meal->setPosition(
                 {from.x + (to.x - from.x) * done, from.y + (to.y - from.y) * done + 90 * std::sin(done * M_PI)});
         };
-        meal->run(Act::sequence({Act::change(kFlight, 0, 1, move), Act::scaleTo(0.1, 0), Act::removeSelf()}));
+        meal->run(Act::sequence({Act::change(kFlySeconds, 0, 1, move), Act::scaleTo(0.1, 0), Act::removeSelf()}));
     }
 
     // --- The levels' rewards, and where food comes from
 
     // Those up to this level can be claimed now.
-    static bool reachRewards(int lv) {
+    static bool unlockRewards(int lv) {
         bool any = false;
         for (int i = 0; i < int(PD::soulSnakeLevelAward.size()); ++i) {
             Json& row = PD::soulSnakeLevelAward.item(i);

@@ -1,7 +1,6 @@
 // May adverts know this phone? Asked once with a reward, and once more by a reminder. However many answers come, a screen
 // decides once; and why the game needs the album or the microphone, before the phone asks.
 
-#include "src/features/phone/Tracking.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
@@ -11,6 +10,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/FuncLocks.h"
+#include "src/features/phone/TrackingConsent.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
@@ -27,8 +27,8 @@ public:
     explicit TrackingScreen(int page) : BaseGame(BackKey::asksToExit), page_(page) {}
 
 protected:
-    void begin() {
-        Machine::pageDot(page_, GPD::TYPE_SHOW);
+    void bindButtons() {
+        Machine::trackPage(page_, GPD::TYPE_SHOW);
         PM.tracking.trackingRequestData = {};
         onTap("btn_close", [this] {
             decided_ = true;
@@ -36,18 +36,18 @@ protected:
             leave();
         });
         onTap("btn_confirm", [this] {
-            Machine::pageDot(page_, GPD::TYPE_CLICK);
+            Machine::trackPage(page_, GPD::TYPE_CLICK);
             auto answered = [this](const Reply& reply) {
                 PM.tracking.trackingStatus = reply["status"].integer() == kGranted;
                 decideOnce();
             };
-            Machine::requestMsg("open_tracking", {}, alive(this, answered), {.withAnimi = false});
+            Machine::requestMsg("open_tracking", {}, ifValid(this, answered), {.withAnimi = false});
         });
         listen(TM::UPDATE_TRACK_STATUS, [this] {
-            if (asked_) decideOnce();
+            if (statusRequested_) decideOnce();
         });
         onForeground([this](int64_t) {
-            asked_ = true;
+            statusRequested_ = true;
             AM::getTrackAuthorizedStatus();
         });
     }
@@ -60,12 +60,13 @@ private:
         leave();
     }
     void leave() {
-        Machine::pageDot(page_, GPD::TYPE_CLOSE);
+        Machine::trackPage(page_, GPD::TYPE_CLOSE);
         close();
     }
 
     const int page_;
-    bool decided_ = false, asked_ = false;  // asked: an answer that was on its way before belongs to another screen
+    bool decided_ = false,
+         statusRequested_ = false;  // asked: an answer that was on its way before belongs to another screen
 };
 
 class TrackingPanel : public TrackingScreen {
@@ -85,7 +86,7 @@ public:
             ByName(row).setText("Text_name", AM::plainName(item->itemName) + "  x" + reward["num"].text());
             list->push(row);
         }
-        begin();
+        bindButtons();
     }
 
 private:
@@ -103,7 +104,7 @@ public:
     TrackingHintPanel() : TrackingScreen(kReminder) {}
     void onEnter() override {
         load("tracking/trackingHit.csb");
-        begin();
+        bindButtons();
     }
 
 private:
@@ -129,27 +130,27 @@ public:
             setText("titleLab", kKinds[kind_ - 1].title);
             setText("contentLab", kKinds[kind_ - 1].content);
         }
-        dot(GPD::TYPE_SHOW);
+        track(GPD::TYPE_SHOW);
         onTap("closeBtn", [this] {
-            dot(GPD::TYPE_CLOSE);
+            track(GPD::TYPE_CLOSE);
             decide();
         });
         onTap("cancelBtn", [this] {
-            dot(GPD::TYPE_CLICK, "2");
-            dot(GPD::TYPE_CLOSE);
+            track(GPD::TYPE_CLICK, "2");
+            track(GPD::TYPE_CLOSE);
             decide();
         });
         onTap("sureBtn", [this] {
-            dot(GPD::TYPE_CLICK, "1");
-            dot(GPD::TYPE_CLOSE);
+            track(GPD::TYPE_CLICK, "1");
+            track(GPD::TYPE_CLOSE);
             decide(true);
         });
     }
 
 private:
     bool known() const { return kind_ == 1 || kind_ == 2; }
-    void dot(const std::string& action, const std::string& material = {}) const {
-        if (known()) Machine::pageDot(1613000 + kind_, action, material);
+    void track(const std::string& action, const std::string& material = {}) const {
+        if (known()) Machine::trackPage(1613000 + kind_, action, material);
     }
     const int kind_;
 };

@@ -22,7 +22,7 @@
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/parts/windows/Permission.h"
 #include "src/player/clock/GameDay.h"
@@ -34,12 +34,12 @@ enum Tab { kAvatars = 1, kFrames };
 enum AvatarType { kOfTheGame = 1, kOwnPicture };
 constexpr int kPages[] = {0, 1600101, 1600102};
 constexpr int kOwnSlot = -1, kAvatarColumns = 4, kFrameColumns = 3;
-constexpr double kSoon = 0.1, kFlies = 0.35, kDressRoom = 20, kDressWide = 110;
-constexpr double kBubbleRoom = 50, kBubbleBeside = 20, kBubbleFades = 0.3, kBubbleStays = 2;
+constexpr double kRequestDelay = 0.1, kFlySeconds = 0.35, kDressRoom = 20, kDressWide = 110;
+constexpr double kBubbleRoom = 50, kBubbleBeside = 20, kBubbleFadeSeconds = 0.3, kBubbleSeconds = 2;
 // The worn skin watches from beside the mirror; from its tail to its head.
-const std::vector<Vec2> kSeat{{556, 270}, {545, 265}, {532, 258}, {515, 253}, {500, 251}, {482, 252},
-                              {464, 254}, {447, 260}, {434, 274}, {452, 284}, {473, 288}, {497, 288},
-                              {518, 288}, {534, 307}, {512, 316}, {490, 332}, {472, 352}};
+const std::vector<Vec2> kSnakePath{{556, 270}, {545, 265}, {532, 258}, {515, 253}, {500, 251}, {482, 252},
+                                   {464, 254}, {447, 260}, {434, 274}, {452, 284}, {473, 288}, {497, 288},
+                                   {518, 288}, {534, 307}, {512, 316}, {490, 332}, {472, 352}};
 constexpr const char* kAlbum = "android.permission.WRITE_EXTERNAL_STORAGE";
 
 struct Avatar {
@@ -65,7 +65,7 @@ struct Frame {
           name(record["name"].text()),
           from(record["getWay"].text()),
           endTime(record["endTime"].integer()),
-          left(PD::secondsTo(endTime)),
+          left(PD::secondsUntil(endTime)),
           owned(record["owned"].integer() == 1) {}
     bool worn() const { return left != 0 && id == PD::user.picFrameId; }
     bool locked() const { return left == 0 && !owned; }
@@ -100,7 +100,7 @@ void showDress(const ListCell& cell, int64_t dress) {
     cell.setText("dressText", LG::zbValueAdd + std::to_string(dress));
     fitAround(cell, "dress", "dressText", kDressRoom, kDressWide);
 }
-void tellOthers(const Json& changed, const char* note) {
+void announceChange(const Json& changed, const char* note) {
     SocketClient::sendData({.key = Messages::ChangeUserParams, .value = changed, .tip = note, .noLoad = true});
 }
 
@@ -112,7 +112,8 @@ public:
         load("userinfo/changeHead/changeHead.csb");
         AM::nodeAction(node("bg"));
         AM::setPos(node("btn_close"), {1, 1});
-        seatSnake(node("snake"), {.skinID = PD::user.skinID, .radius = 24, .headRadius = 41, .slimFor = 300}, kSeat);
+        showSnakeAt(node("snake"), {.skinID = PD::user.skinID, .radius = 24, .headRadius = 41, .taperLength = 300},
+                    kSnakePath);
         onTap("btn_close", [this] { close(); });
         tabs_.build({.host = *this, .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         for (const char* list : {"avatars", "frames"}) {  // down to the lower edge
@@ -122,16 +123,16 @@ public:
         buildAvatars();
         buildFrames();
         changeTab(tab_);
-        after(kSoon, [this] {
-            auto avatars = [this] { AM::getHeadList(alive(this, [this] { showAvatars(); })); };
+        after(kRequestDelay, [this] {
+            auto avatars = [this] { AM::getHeadList(ifValid(this, [this] { showAvatars(); })); };
             auto frames = [this] {
-                AM::getHeadBoxList(alive(this, [this] {
-                    showFrameOrder();
+                AM::getHeadBoxList(ifValid(this, [this] {
+                    listFrames();
                     every(1, [this](double) { countDown(); });
                 }));
             };
-            firstLoad(this, avatars, "avatars", [this] { return !avatars_.records().empty(); });
-            firstLoad(this, frames, "frames", [this] { return !frames_.records().empty(); });
+            loadWithRetry(this, avatars, "avatars", [this] { return !avatars_.records().empty(); });
+            loadWithRetry(this, frames, "frames", [this] { return !frames_.records().empty(); });
         });
     }
 
@@ -139,7 +140,7 @@ private:
     void changeTab(Tab tab) {
         tab_ = tab;
         tabs_.choose(tab);
-        Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
+        Machine::trackPage(kPages[tab], GPD::TYPE_SHOW);
         showMirror();
     }
     // Avatars: what is worn. Frames: how the chosen one would look.
@@ -155,14 +156,14 @@ private:
         avatars_.build({.host = node("avatars"),
                         .layout = "userinfo/changeHead/avatar.csb",
                         .columns = kAvatarColumns,
-                        .widens = true},
+                        .fillsWideScreen = true},
                        [this](ListCell& cell, int index) { fillAvatar(cell, index); });
         hangAvatars();
         setText("tip", LG::changeHeadTip);
-        onTap("Image_customHead", [this] { tapOwnPicture(); });
+        onTap("Image_customHead", [this] { onOwnPictureTapped(); });
         onTap("Image_nullHead", [this] { choosePicture(); });
         onTap("Button_changeHead", [this] {
-            Machine::pageDot(kPages[kAvatars], GPD::TYPE_CLICK, "0");
+            Machine::trackPage(kPages[kAvatars], GPD::TYPE_CLICK, "0");
             choosePicture();
         });
         showOwnPicture();
@@ -181,7 +182,7 @@ private:
         cell.setVisible("headNew", avatar.id != 0 && avatar.id == PD::user.newHeadId);
         Node* place = cell.node("bg");
         cell.onTap("bg", [this, index, place] {
-            tapAvatar(index, place->worldPoint({place->width(), place->height() / 2}));
+            onAvatarTapped(index, place->worldPoint({place->width(), place->height() / 2}));
         });
     }
     void hangAvatars() {
@@ -196,7 +197,7 @@ private:
         avatars_.records().empty() ? hangAvatars() : avatars_.refresh();
         showOwnPicture();
     }
-    void tapAvatar(int index, Vec2 rightEdge) {
+    void onAvatarTapped(int index, Vec2 rightEdge) {
         const Avatar avatar = avatarAt(index);
         if (avatar.url.empty() || avatar.worn()) return;
         if (avatar.owned) return wear(avatar.url, kOfTheGame, avatar.endTime, index, avatar.id);
@@ -207,18 +208,18 @@ private:
     }
     // `id`: of one of the game's avatars.
     void wear(const std::string& url, AvatarType type, int64_t endTime, int place, int64_t id = 0) {
-        std::function<void()> chosen = alive(this, [this, place] {
+        std::function<void()> chosen = ifValid(this, [this, place] {
             avatar_ = place;
             showAvatars();
         });
         AM::modifyUserInfo({.avatar = url, .avatarType = type}, [=](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             PD::setHeadUrl(url, endTime);
-            if (id) Machine::pageDot(kPages[kAvatars], GPD::TYPE_CLICK, std::to_string(id));
+            if (id) Machine::trackPage(kPages[kAvatars], GPD::TYPE_CLICK, std::to_string(id));
             if (id && id == PD::user.newHeadId) PD::setNewHeadId(0);
             chosen();
             TipMg::showTip(LG::setSuccess);
-            tellOthers({{"headUrl", url}}, LG::userinfoTip::xiugaiTX);
+            announceChange({{"headUrl", url}}, LG::userinfoTip::xiugaiTX);
         });
     }
 
@@ -236,8 +237,8 @@ private:
         setVisible("custom_review", rejected || review() == AM::Review::waiting);
         setText("review", rejected ? LG::auditFailure : LG::inAudit);
     }
-    void tapOwnPicture() {
-        Machine::pageDot(kPages[kAvatars], GPD::TYPE_CLICK, "-1");
+    void onOwnPictureTapped() {
+        Machine::trackPage(kPages[kAvatars], GPD::TYPE_CLICK, "-1");
         if (review() == AM::Review::rejected) return TipMg::showTip(LG::cannotUseWithAuditFailed);
         if (review() == AM::Review::waiting) return TipMg::showTip(LG::cannotUseInAudit);
         if (review() == AM::Review::passed && ownPicture() != PD::user.headUrl)
@@ -254,10 +255,10 @@ private:
             const std::string url = reply["pictureUrl"].text();
             if (url.empty()) return;
             AM::reqReviewResource({.scene = AM::Upload::avatar, .filePath = url},
-                                  alive(this, [reviewed, url](AM::Review result) { reviewed(url, result); }));
+                                  ifValid(this, [reviewed, url](AM::Review result) { reviewed(url, result); }));
         };
-        AM::hasPermission(AM::Permission::album, kAlbum, alive(this, [this, chosen] {
-                              Machine::requestMsg("selectPicture", {{"type", 1}}, alive(this, chosen));
+        AM::hasPermission(AM::Permission::album, kAlbum, ifValid(this, [this, chosen] {
+                              Machine::requestMsg("selectPicture", {{"type", 1}}, ifValid(this, chosen));
                           }));
     }
 
@@ -266,22 +267,22 @@ private:
         frames_.build({.host = node("frames"),
                        .layout = "userinfo/changeHead/frame.csb",
                        .columns = kFrameColumns,
-                       .widens = true},
+                       .fillsWideScreen = true},
                       [this](ListCell& cell, int64_t id) { fillFrame(cell, id); });
-        showFrameOrder();
+        listFrames();
         onTap("Button_use", [this] { setHeadBox(frame_); });
         listen(TM::UPDATE_HEAD_BOX, [this] {
             if (std::exchange(worn_, PD::user.picFrameId) != PD::user.picFrameId) choose(PD::user.picFrameId);
         });
     }
     // Frames that have come since the wardrobe was opened hang there the next time.
-    void showFrameOrder() {
+    void listFrames() {
         orderFrames();
-        if (hung_.empty())
-            for (const Json& record : PD::headBoxData) hung_.insert(record["id"].integer());
+        if (listedFrames_.empty())
+            for (const Json& record : PD::headBoxData) listedFrames_.insert(record["id"].integer());
         std::vector<int64_t> ids;
         for (const Json& record : PD::headBoxData)
-            if (int64_t id = record["id"].integer(); hung_.contains(id)) ids.push_back(id);
+            if (int64_t id = record["id"].integer(); listedFrames_.contains(id)) ids.push_back(id);
         frames_.show(std::move(ids));
         showFrame();
     }
@@ -311,9 +312,10 @@ private:
         Node* frame = node("frame");
         const Vec2 home = node("portrait")->position();
         frame->stopActions();
-        frame->setPosition(frame->parent()->ownPoint(from));
+        frame->setPosition(frame->parent()->localPoint(from));
         frame->setScale(size / frame->width());
-        frame->run(Act::ease(Ease::out2, Act::together({Act::moveTo(kFlies, home), Act::scaleTo(kFlies, 1)})));
+        frame->run(
+            Act::ease(Ease::out2, Act::together({Act::moveTo(kFlySeconds, home), Act::scaleTo(kFlySeconds, 1)})));
     }
     void showFrame() {
         frames_.refresh();
@@ -331,21 +333,21 @@ private:
     void countDown() {
         const auto running =
             std::ranges::count_if(PD::headBoxData, [](const Json& one) { return Frame(one).left > 0; });
-        if (std::exchange(running_, running) == running) return running > 0 ? showFrame() : void();
+        if (std::exchange(expiringFrames_, running) == running) return running > 0 ? showFrame() : void();
         const Frame worn = frameOf(PD::user.picFrameId);
         if (worn.endTime > 0 && worn.expired())
             PD::setHeadBox(PM.defaultPicFrameId, frameOf(PM.defaultPicFrameId).endTime);
-        showFrameOrder();
+        listFrames();
     }
     void setHeadBox(int64_t id) {
         auto book = [id](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            Machine::pageDot(kPages[kFrames], GPD::TYPE_CLICK, std::to_string(id));
+            Machine::trackPage(kPages[kFrames], GPD::TYPE_CLICK, std::to_string(id));
             TipMg::showTip(LG::setSuccess);
             if (PD::user.picFrameId != id) PD::setHeadBox(int(id), frameOf(id).endTime);
-            tellOthers({{"extraInfo", PD::getSelfExtraInfo()}}, LG::userinfoTip::xiugaiTXK);
+            announceChange({{"extraInfo", PD::getSelfExtraInfo()}}, LG::userinfoTip::xiugaiTXK);
         };
-        Machine::claim(node("Button_use"), "setHeadBox", {{"propId", id}}, {.book = book});
+        Machine::claim(node("Button_use"), "setHeadBox", {{"propId", id}}, {.apply = book});
     }
 
     Tab tab_;
@@ -353,9 +355,9 @@ private:
     const std::string avatarAtFirst_ = PD::user.headUrl;
     int avatar_ = kOwnSlot;  // the chosen one's place in the list
     int64_t frame_ = PD::user.picFrameId, worn_ = frame_;
-    std::set<int64_t> hung_;  // the frames that have a niche
-    int64_t running_ = 0;     // those that will run out
-    ListOf<int> avatars_;     // places in the player's list, which may be replaced
+    std::set<int64_t> listedFrames_;  // the frames that have a niche
+    int64_t expiringFrames_ = 0;      // those that will run out
+    ListOf<int> avatars_;             // places in the player's list, which may be replaced
     ListOf<int64_t> frames_;
 };
 Panels::Entry entry("ChangeHeadPanel",
@@ -372,10 +374,10 @@ public:
         Node* bubble = node("bubble");
         const double rightmost = AM::getDisplaySize().width - bubble->width();
         bubble->setPosition(
-            bubble->parent()->ownPoint({std::min(para_["x"].number(), rightmost), para_["y"].number()}));
+            bubble->parent()->localPoint({std::min(para_["x"].number(), rightmost), para_["y"].number()}));
         bubble->setOpacity(0);
-        bubble->run(Act::sequence({Act::fadeIn(kBubbleFades), Act::wait(kBubbleStays), Act::fadeOut(kBubbleFades),
-                                   Act::call([this] { close(); })}));
+        bubble->run(Act::sequence({Act::fadeIn(kBubbleFadeSeconds), Act::wait(kBubbleSeconds),
+                                   Act::fadeOut(kBubbleFadeSeconds), Act::call([this] { close(); })}));
         node("touch")->onTouch([this](TouchPhase, const Touch&) { close(); });
     }
 

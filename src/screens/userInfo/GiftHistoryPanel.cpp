@@ -9,13 +9,13 @@
 #include "src/parts/players/PlayerRow.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 
 namespace {
 class GiftHistoryPanel : public BaseGame {
 public:
-    explicit GiftHistoryPanel(const Json& lists) : lists_{lists[0], lists[1]}, given_(lists.isList()) {}
+    explicit GiftHistoryPanel(const Json& lists) : lists_{lists[0], lists[1]}, hasLists_(lists.isList()) {}
 
     void onEnter() override {
         load("userinfo/homePage/giftHistory.csb");
@@ -38,13 +38,14 @@ public:
                          if (item) cell.setPicture("gift", item->icon + ".png");
                      });
         choose(1);
-        if (given_) return;
+        if (hasLists_) return;
         auto came = [this](AM::Gifts type, const Json& list) {
             lists_[int(type) - 1] = list;
             if (tabs_.chosen() == int(type)) choose(int(type));
         };
-        firstLoad(this, [this, came] {
-            for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, alive(this, came));
+        loadWithRetry(this, [this, came] {
+            for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given})
+                AM::getGiftHistory(type, ifValid(this, came));
         });
     }
 
@@ -57,7 +58,7 @@ private:
     }
 
     Json lists_[2];
-    const bool given_;
+    const bool hasLists_;
     TabRow tabs_;
     ListOf<Json> gifts_;
 };

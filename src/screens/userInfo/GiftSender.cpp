@@ -9,7 +9,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatSending.h"
 #include "src/features/shop/Catalogues.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/popups/Notice.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
@@ -21,10 +21,10 @@
 
 namespace {
 enum Cost { diamonds = 1, gold, neverSold };
-enum Play { told = 1, quiet, toldBoth, banner, bannerAndEffect };  // how a gift shows
+enum GiftDisplay { effectAndTip = 1, noticeOnly, effectTipAndNotice, banner, bannerAndEffect };  // how a gift shows
 constexpr int kTooFast = -1011;
 constexpr int kAsked = 100000, kAnswered = 200000;  // added to a gift's id in the analytics
-constexpr double kToMoney = 1;
+constexpr double kShopDelay = 1;
 
 int64_t inBag(int64_t id) {
     int64_t num = 0;
@@ -37,7 +37,7 @@ void putIntoBag(const Json& extra) {
     const int64_t id = extra["id"].integer();
     auto& bag = PD::bagGiftData;
     const auto same = std::ranges::find_if(bag, [id](const Json& entry) { return entry["id"].integer() == id; });
-    if (same != bag.end()) return void(same->add("num", extra["num"].integer()));
+    if (same != bag.end()) return void(same->addTo("num", extra["num"].integer()));
     const PlainRow* row = GD::giftData[id];
     if (!row) return;
     Json entry{{"id", id}, {"end_time", 0}, {"endTime", -1}, {"num", extra["num"].integer()}};
@@ -49,14 +49,14 @@ void takeFromBag(int64_t id, int64_t num) {
     for (Json& entry : PD::bagGiftData) {
         if (entry["id"].integer() != id) continue;
         const int64_t taken = std::min(num, entry["num"].integer());
-        entry.add("num", -taken);
+        entry.addTo("num", -taken);
         num -= taken;
     }
     std::erase_if(PD::bagGiftData,
                   [id](const Json& entry) { return entry["id"].integer() == id && entry["num"].integer() <= 0; });
 }
 
-void book(const GiftChoice& gift, const Json& answer) {
+void applyReply(const GiftChoice& gift, const Json& answer) {
     if (double spent = answer["costGold"].number(); spent > 0) PD::setCoin(-spent, true);
     if (double spent = answer["costDiamonds"].number(); spent > 0) PD::setDiamond(-spent, true);
     for (const Json& extra : answer["prop"]) putIntoBag(extra);
@@ -64,7 +64,7 @@ void book(const GiftChoice& gift, const Json& answer) {
 }
 
 // The others hear of it: all players, or the one who gets it, who finds a line in the chat, too.
-void tell(const GiftChoice& gift, const ChatPlayer& to) {
+void announceGift(const GiftChoice& gift, const ChatPlayer& to) {
     const PlainRow* row = GD::giftData[gift.id];
     if (!row) return;
     const int64_t play = (*row)["playType"].integer();
@@ -78,11 +78,11 @@ void tell(const GiftChoice& gift, const ChatPlayer& to) {
                         {"giftId", gift.id},
                         {"giftNum", gift.num}}}};
     if (play == banner || play == bannerAndEffect) AM::sendNoticeMsg(1, {to.accid}, notice);
-    if ((play == quiet || play == toldBoth) && !toOneself) AM::sendNoticeMsg(2, {to.accid}, notice);
+    if ((play == noticeOnly || play == effectTipAndNotice) && !toOneself) AM::sendNoticeMsg(2, {to.accid}, notice);
     if (toOneself) return;
     ChatHistory::sendData(ChatHistory::chatGroupType::Private, to.accid,
                           ChatEntry::of({{"msgType", int(ChatHistory::chatMsgType::Text)},
-                                         {"content", AM::fill((*row)["text"].text(), {gift.num})}}));
+                                         {"content", AM::formatText((*row)["text"].text(), {gift.num})}}));
     ChatHistory::updateChatPlayerInfo(to);
     ChatHistory::updatePrivateChatList(to.accid);
 }
@@ -97,24 +97,25 @@ GiftChoice::GiftChoice(const Json& chosen)
 
 void GiftSender::send(const GiftChoice& gift, const ChatPlayer& to) {
     const int page = para_.page + gift.fromBag;
-    Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string(gift.id));
+    Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(gift.id));
     if (gift.costType < diamonds || gift.costType > neverSold) return;
     const int64_t missing = std::max<int64_t>(0, gift.num - inBag(gift.id));
     if (missing > 0 && gift.costType == neverSold) return TipMg::showTip(LG::userinfoTip::liwubuzu);
     const double need = double(missing) * gift.price;
-    if (AM::tooDear(gift.costType == gold ? AM::Money::gold : AM::Money::diamonds, need)) return lead(gift, need);
+    if (AM::isTooExpensive(gift.costType == gold ? AM::Money::gold : AM::Money::diamonds, need))
+        return openMoneySource(gift, need);
 
     auto shown = [this, gift, to](const Reply& reply) {
         if (reply.ok()) return show(gift, to);
         if (reply["code"].integer() != kTooFast) return TipMg::showTip(reply.message());
-        if (para_.tooFast) para_.tooFast();
+        if (para_.onTooFast) para_.onTooFast();
     };
-    auto answered = [gift, to, page, show = alive(para_.screen, shown)](const Reply& reply) mutable {
+    auto answered = [gift, to, page, show = ifValid(para_.screen, shown)](const Reply& reply) mutable {
         if (reply.ok()) {
-            Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string(gift.id + kAsked));
-            Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string(reply.data()["propId"].integer() + kAnswered));
-            book(gift, reply.data());
-            tell(gift, to);
+            Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(gift.id + kAsked));
+            Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(reply.data()["propId"].integer() + kAnswered));
+            applyReply(gift, reply.data());
+            announceGift(gift, to);
         } else if (reply.unanswered()) {
             AM::getBagGiftList();  // the gift may have gone all the same
         }
@@ -123,17 +124,17 @@ void GiftSender::send(const GiftChoice& gift, const ChatPlayer& to) {
     Machine::requestMsg(
         "sendGift",
         {{"propId", gift.id}, {"propNum", gift.num}, {"toAccid", to.accid}, {"send_type", int(para_.sendType)}},
-        answered, {.withAnimi = true, .books = true});
+        answered, {.withAnimi = true, .changesAccount = true});
 }
 
-void GiftSender::lead(const GiftChoice& gift, double need) {
-    if (para_.tooPoor) para_.tooPoor();
-    if (leads_) return;
-    leads_ = true;
+void GiftSender::openMoneySource(const GiftChoice& gift, double need) {
+    if (para_.onTooPoor) para_.onTooPoor();
+    if (openingShop_) return;
+    openingShop_ = true;
     const bool forGold = gift.costType == gold;
     TipMg::showTip(forGold ? LG::userinfoTip::jinbibuzu : LG::diamondbuzu);
-    para_.screen->after(kToMoney, [this, forGold, need] {
-        leads_ = false;
+    para_.screen->after(kShopDelay, [this, forGold, need] {
+        openingShop_ = false;
         if (forGold) Panels::open("ActCenterPanel", {{"selType", -1}}, stage());
         else Panels::open("BuyDiamondPanel", {{"need", need}}, stage());
     });
@@ -142,22 +143,22 @@ void GiftSender::lead(const GiftChoice& gift, double need) {
 void GiftSender::show(const GiftChoice& gift, const ChatPlayer& to) {
     const PlainRow* row = GD::giftData[gift.id];
     const int64_t play = row ? (*row)["playType"].integer() : 0;
-    const bool plays = row && play != quiet;
-    if (para_.sent) para_.sent(gift, plays);
+    const bool plays = row && play != noticeOnly;
+    if (para_.onSent) para_.onSent(gift, plays);
     if (!row) return;
     auto ended = [this, plays] {
-        if (para_.shown) para_.shown(plays);
+        if (para_.onEffectEnd) para_.onEffectEnd(plays);
         Events::dispatch(TM::SEND_GIFT_SUCCESS);
     };
-    if (play == quiet) {
+    if (play == noticeOnly) {
         TipMg::showTip(LG::userinfoTip::giftSent);
         return ended();
     }
-    if (play == told || play == toldBoth)
+    if (play == effectAndTip || play == effectTipAndNotice)
         TipMg::showTip(LG::userinfoTip::youTo + to.nickname + LG::userinfoTip::zengsongle + std::to_string(gift.num) +
                            LG::userinfoTip::ge + (*row)["name"].text() + LG::userinfoTip::shouhuzhiTS +
                            std::to_string((*row)["guard"].integer() * gift.num) + "！",
                        {.posy = 200});
     AM::addSpine(stage(), (*row)["effect"].text(),
-                 {.pos = Stage::centre(), .loop = false, .autoRemove = true, .func = alive(para_.screen, ended)});
+                 {.pos = Stage::centre(), .loop = false, .autoRemove = true, .func = ifValid(para_.screen, ended)});
 }

@@ -22,15 +22,15 @@ struct GiftChoice {  // what the gift picker tells
 
 class GiftSender {
 public:
-    enum SendType { talk = 1, profile };
+    enum SendType { chat = 1, profile };
     struct Para {
         BaseGame* screen = nullptr;
         Node* stage = nullptr;  // where effects and windows show; without one the screen
-        SendType sendType = talk;
+        SendType sendType = chat;
         int page = 0;  // of the picker's shop in the analytics; its bag is the next one
-        std::function<void(const GiftChoice&, bool plays)> sent;  // and paid; an effect plays now
-        std::function<void(bool played)> shown;                   // nothing plays any more, or ever did
-        std::function<void()> tooFast, tooPoor;
+        std::function<void(const GiftChoice&, bool plays)> onSent;  // and paid; an effect plays now
+        std::function<void(bool played)> onEffectEnd;               // nothing plays any more, or ever did
+        std::function<void()> onTooFast, onTooPoor;
     };
     void build(Para para) { para_ = std::move(para); }
     // Whatever becomes of the screen: the wallet, the bag, the notice and the chat hear of a gift that was sent.
@@ -38,8 +38,8 @@ public:
 
 private:
     Node* stage() const { return para_.stage ? para_.stage : para_.screen; }
-    void lead(const GiftChoice& gift, double need);
+    void openMoneySource(const GiftChoice& gift, double need);
     void show(const GiftChoice& gift, const ChatPlayer& to);
     Para para_;
-    bool leads_ = false;  // to where there is money
+    bool openingShop_ = false;  // to where there is money
 };

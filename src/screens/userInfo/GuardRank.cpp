@@ -5,7 +5,7 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/userInfo/ProfileGuards.h"
 
@@ -24,7 +24,7 @@ public:
                        .window = node("bg")},
                       [](ListCell& cell, const Json& guard) {
                           showGuard(cell, guard);
-                          AM::showPlace(cell, cell.idx + 1);
+                          AM::showBoardRank(cell, cell.idx + 1);
                       });
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
@@ -32,7 +32,8 @@ public:
             for (const Json& guard : reply.data()["list"]) rows.push_back(guard);
             guards_.show(std::move(rows));
         };
-        firstLoad(this, [=, this] { Machine::requestMsg("guardRank", guardPage(accid_), alive(this, answered)); });
+        loadWithRetry(
+            this, [=, this] { Machine::requestMsg("guardRank", guardRankRequest(accid_), ifValid(this, answered)); });
     }
 
 private:

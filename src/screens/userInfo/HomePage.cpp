@@ -24,7 +24,7 @@
 #include "src/parts/requests/Phone.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Honor.h"
 #include "src/player/User.h"
@@ -38,16 +38,16 @@
 
 namespace {
 constexpr int kPage = 1600100;
-constexpr double kHead = 120, kNameWide = 450, kFactsWide = 606;
+constexpr double kHeadSize = 120, kNameBoxWidth = 450, kFactsBoxWidth = 606;
 constexpr int kNameWidth = 12, kAddressWidth = 24;    // a Chinese character counts 2
 constexpr int kCharmLevels = 6, kManyStars = 5;       // a tier of more stars counts them
 constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
 constexpr int kTitles = 8, kTitleColumns = 4;
 // The worn skin hugs the portrait, from its tail to its head.
-const std::vector<Vec2> kHug{{203, 502}, {202, 474}, {212, 461}, {225, 453}, {241, 450}, {253, 460},
-                             {265, 474}, {282, 474}, {298, 465}, {317, 459}, {337, 456}, {357, 457},
-                             {380, 461}, {403, 470}, {423, 482}, {440, 499}, {454, 519}, {464, 545},
-                             {467, 573}, {463, 600}, {449, 629}, {428, 653}, {414, 662}};
+const std::vector<Vec2> kSnakePath{{203, 502}, {202, 474}, {212, 461}, {225, 453}, {241, 450}, {253, 460},
+                                   {265, 474}, {282, 474}, {298, 465}, {317, 459}, {337, 456}, {357, 457},
+                                   {380, 461}, {403, 470}, {423, 482}, {440, 499}, {454, 519}, {464, 545},
+                                   {467, 573}, {463, 600}, {449, 629}, {428, 653}, {414, 662}};
 constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.64, kTitleRow = 21;
 
 struct Card {
@@ -95,7 +95,7 @@ public:
 
     void onEnter() override {
         load("userinfo/homePage/homePage.csb");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         for (const char* corner : {"headBoxBtn", "setTitleBtn", "focusBtn", "haveFocusBtn", "chatBtn", "blackBtn"})
             AM::setPos(node(corner), {1, 0});
         for (const char* mine : {"headBoxBtn", "setTitleBtn", "editBtn"}) setVisible(mine, own_);
@@ -118,18 +118,18 @@ public:
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             card_ = Card(reply.data());
-            if (ProfileWindow* window = ProfileWindow::of(this)) window->take("centIndex", reply.data());
+            if (ProfileWindow* window = ProfileWindow::of(this)) window->storeReply("centIndex", reply.data());
             showCard();
             showTitles(reply.data()["showList"]);
             Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"accid", accid_}, {"titleId", reply.data()["effectTitleId"]}});
             voice_.show(reply.data()["audioAddress"].text(), int(reply.data()["audioStatus"].integer()),
                         reply.data()["audioDuration"].integer());
-            voice_.showPlays(reply.data()["audioViews"]);
+            voice_.showPlayCount(reply.data()["audioViews"]);
             guards_.show(reply.data()["guardList"]);
             guards_.setLit(!own_ && reply.data()["is_spot_guard"].integer() == 1);
         };
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, answered), {.withAnimi = true});
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("centIndex", {{"_accid", accid_}}, ifValid(this, answered), {.withAnimi = true});
         });
     }
 
@@ -141,7 +141,7 @@ private:
     void wireOwn() {
         auto opens = [this](const char* button, const char* screen, const Json& para, int action = 0) {
             onTap(button, [this, screen, para, action] {
-                if (action) Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(action));
+                if (action) Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(action));
                 Panels::open(screen, para, this);
             });
         };
@@ -154,7 +154,7 @@ private:
         for (const char* text : {"fans", "fansCount"}) opens(text, "FriendsPanel", {{"tab", kFans}}, 10);
         for (const char* change : {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_FASHION_LEVEL,
                                    TM::UPDATE_SKIN, TM::UPDATE_SEX, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_AGE})
-            listen(change, [this] { takeChanges(); });
+            listen(change, [this] { applyChanges(); });
         listen(TM::UPDATE_HEAD_NEW, [this] { showNewHead(); });
         listen(TM::UPDATE_TITLE, [this](const Event& event) { showTitles(event.value); });
         for (int place = 1; place <= kTitles; ++place) opens(nameOfTitle(place).c_str(), "ModifyTitle", {});
@@ -162,12 +162,12 @@ private:
         auto field = node<TextField>("TextField_sig");
         field->setPlaceholder(LG::signHolder, {200, 202, 225, 255}, 0);
         field->onEvent([this](TextField::Event event) {
-            if (event == TextField::Event::began) Machine::pageDot(kPage, GPD::TYPE_CLICK, "4");
+            if (event == TextField::Event::began) Machine::trackPage(kPage, GPD::TYPE_CLICK, "4");
             if (event == TextField::Event::ended) saveSignature();
         });
     }
 
-    void takeChanges() {
+    void applyChanges() {
         if (!loaded_) return;
         card_.figureUrl = PD::user.headUrl;
         card_.picFrameId = PD::user.picFrameId;
@@ -189,7 +189,7 @@ private:
             if (reply.ok()) card_.signature = text;
             else node<TextField>("TextField_sig")->setText(card_.signature);
         };
-        Machine::requestMsg("save_signature", {{"signature", text}}, alive(this, answered));
+        Machine::requestMsg("save_signature", {{"signature", text}}, ifValid(this, answered));
     }
 
     // --- Another player's
@@ -197,19 +197,19 @@ private:
     void wireOther() {
         node<TextField>("TextField_sig")->setReadOnly(true);
         onTap("head", [this] { Panels::open("HeadDetailPanel", {{"url", card_.figureUrl}}, this); });
-        onTap("focusBtn", [this] { AM::reqAttentionTarget(accid_, alive(this, [this] { showFollowed(0); })); });
+        onTap("focusBtn", [this] { AM::reqAttentionTarget(accid_, ifValid(this, [this] { showFollowed(0); })); });
         onTap("haveFocusBtn", [this] {
             auto left = [this] {
                 showFollowed(1);
                 Events::dispatch(TM::UPDATE_INFO_CANCELFOCUS);
             };
-            auto leave = [accid = accid_, left = alive(this, left)] { AM::reqCancelAttentionTarget(accid, left); };
+            auto leave = [accid = accid_, left = ifValid(this, left)] { AM::reqCancelAttentionTarget(accid, left); };
             DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom,
                                                                 .func = leave,
                                                                 .cofirmText = LG::userinfoTip::unfollow,
                                                                 .cancelText = LG::userinfoTip::goBack});
         });
-        onTap("chatBtn", [this] { talk(); });
+        onTap("chatBtn", [this] { openChat(); });
         onTap("blackBtn", [this] {
             showBlocked();
             setVisible("img", !node("img")->visible());
@@ -236,7 +236,7 @@ private:
             showBlocked();
             return TipMg::showTip(LG::userinfoTip::addBlackTip[0]);
         }
-        const std::function<void()> shown = alive(this, [this] { showBlocked(); });
+        const std::function<void()> shown = ifValid(this, [this] { showBlocked(); });
         auto agreed = [accid = accid_, shown] {
             ChatHistory::addToBlackList(accid);
             shown();
@@ -256,7 +256,7 @@ private:
         return partner;
     }
 
-    void talk() {
+    void openChat() {
         const int needed = ChatHistory::massDressUpLv;
         auto tooLow = [needed](const auto& words) { TipMg::showTip(words[0] + std::to_string(needed) + words[1]); };
         if (card_.dressLv < needed) return tooLow(LG::userinfoTip::otherZbNotEnough);
@@ -274,7 +274,7 @@ private:
 
     // Up to four in a row; more of them are smaller, in two rows of like length.
     void showTitles(const Json& list) {
-        const std::vector<Title> titles = drawnTitles(list);
+        const std::vector<Title> titles = drawableTitles(list);
         const int count = std::min(int(titles.size()), kTitles);
         const bool small = count > kTitleColumns;
         const int first = small ? (count + 1) / 2 : count;  // of them in the upper row
@@ -316,10 +316,11 @@ private:
     }
 
     void showPlayer() {
-        if (std::exchange(hugs_, card_.skin) != card_.skin)
-            seatSnake(node("skin"), {.skinID = card_.skin, .radius = 27, .headRadius = 45, .slimFor = 350}, kHug);
-        AM::addHead(node("head"), card_.figureUrl, {.isClip = true, .clipSize = kHead});
-        AM::addHeadBox(node("head"), card_.picFrameId, kHead);
+        if (std::exchange(shownSkin_, card_.skin) != card_.skin)
+            showSnakeAt(node("skin"), {.skinID = card_.skin, .radius = 27, .headRadius = 45, .taperLength = 350},
+                        kSnakePath);
+        AM::addHead(node("head"), card_.figureUrl, {.isClip = true, .clipSize = kHeadSize});
+        AM::addHeadBox(node("head"), card_.picFrameId, kHeadSize);
         AM::showDressBadge(node("img_zhuangban"), card_.dressLv);
         setText("name", AM::fmtStrByte(card_.nickname, kNameWidth));
         setText("ageText", std::to_string(card_.age) + LG::userinfoTip::sui + " /");
@@ -335,7 +336,7 @@ private:
 
     // Long names leave room for the title's sign, far places and many fans for the buttons at the right.
     void fitFacts() {
-        for (auto [row, room] : {std::pair{"who", kNameWide}, {"facts", kFactsWide + AM::getGapSize().width}}) {
+        for (auto [row, room] : {std::pair{"who", kNameBoxWidth}, {"facts", kFactsBoxWidth + AM::getGapSize().width}}) {
             auto line = node(row);
             Layouts::refresh(*line);
             line->setScale(std::min(1.0, room / std::max(1.0, line->width())));
@@ -384,7 +385,7 @@ private:
     const bool own_;
     bool loaded_ = false;
     Card card_;
-    int64_t hugs_ = 0;  // the skin round the portrait
+    int64_t shownSkin_ = 0;  // the skin round the portrait
     ProfileVoice voice_;
     ProfileGifts gifts_;
     ProfileGuards guards_;

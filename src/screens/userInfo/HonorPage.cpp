@@ -13,7 +13,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Honor.h"
 #include "src/screens/userInfo/ProfileWindow.h"
@@ -29,13 +29,13 @@ constexpr int kPages[] = {0, 1600107, 1600108, 1600109, 1600109};
 enum Rules { ofTeams = 1, ofTheBlackHole };  // whose titles
 constexpr int kFirstMedal = 4000, kMedalColumns = 4;
 constexpr size_t kManySeasons = 7;
-constexpr double kTurn = 40;  // seconds in which the light goes round
+constexpr double kTurnSeconds = 40;  // seconds in which the light goes round
 // How the worn skin sits on the stairs, from its tail to its head.
-const std::vector<Vec2> kSeat{{204, 34},  {216, 33},  {231, 31},  {243, 30},  {258, 30},  {272, 34},  {289, 40},
-                              {303, 47},  {318, 57},  {328, 71},  {332, 88},  {329, 106}, {322, 123}, {306, 136},
-                              {287, 146}, {269, 156}, {249, 169}, {231, 181}, {216, 199}, {211, 222}, {216, 249},
-                              {230, 268}, {252, 283}, {271, 306}, {280, 331}, {274, 360}, {270, 416}};
-constexpr double kLands = 0.6, kLandSeconds = 0.3;
+const std::vector<Vec2> kSnakePath{{204, 34},  {216, 33},  {231, 31},  {243, 30},  {258, 30},  {272, 34},  {289, 40},
+                                   {303, 47},  {318, 57},  {328, 71},  {332, 88},  {329, 106}, {322, 123}, {306, 136},
+                                   {287, 146}, {269, 156}, {249, 169}, {231, 181}, {216, 199}, {211, 222}, {216, 249},
+                                   {230, 268}, {252, 283}, {271, 306}, {280, 331}, {274, 360}, {270, 416}};
+constexpr double kLandStartScale = 0.6, kLandSeconds = 0.3;
 
 struct Medal {
     int64_t id;
@@ -83,7 +83,7 @@ Season teamSeason(const Json& record) {
     const HonorTier& tier = PD::getHonorInfoById(int(record["id"].integer()));
     const int64_t rank = record["rank"].integer();
     return {seasonName(record["stage"]), tier.name, tier.icon_name,
-            rank == 0 ? LG::notInRank : AM::fill(LG::rankWithNum, {rank}), record["star"].integer()};
+            rank == 0 ? LG::notInRank : AM::formatText(LG::rankWithNum, {rank}), record["star"].integer()};
 }
 Season holeSeason(const Json& record) {
     const PlainRow* tier = GD::hd_rank[record["id"].integer()];
@@ -99,7 +99,7 @@ class HonorPage : public BaseGame {
 public:
     void onEnter() override {
         load("userinfo/honor/honor.csb");
-        node("light")->run(Act::forever(Act::rotateBy(kTurn, 360)));
+        node("light")->run(Act::forever(Act::rotateBy(kTurnSeconds, 360)));
         tabs_.build({.host = *this, .count = 4, .tabs = "mode_", .pages = "page_"},
                     [this](int mode) { honorChangeTab(Mode(mode)); });
         buildLists(team, ofTeams);
@@ -111,15 +111,16 @@ public:
         showSurvival({});
         ProfileWindow* window = ProfileWindow::of(this);
         if (!window) return;
-        window->whenKnown(this, "centIndex", [this](const Json& card) {
-            seatSnake(node("snake"),
-                      {.skinID = card["skinId"].integer(1), .radius = 25, .headRadius = 42, .slimFor = 450}, kSeat);
+        window->whenLoaded(this, "centIndex", [this](const Json& card) {
+            showSnakeAt(node("snake"),
+                        {.skinID = card["skinId"].integer(1), .radius = 25, .headRadius = 42, .taperLength = 450},
+                        kSnakePath);
         });
-        window->whenKnown(this, "team_pattern", [this](const Json& record) { showTeam(record); });
-        window->whenKnown(this, "devour_pattern", [this](const Json& record) { showHole(record); });
-        window->whenKnown(this, "endless_pattern", [this](const Json& record) { showEndless(record); });
-        window->whenKnown(this, "survival_pattern", [this](const Json& record) { showSurvival(record); });
-        firstLoad(this, [window] { window->askRecords(); });
+        window->whenLoaded(this, "team_pattern", [this](const Json& record) { showTeam(record); });
+        window->whenLoaded(this, "devour_pattern", [this](const Json& record) { showHole(record); });
+        window->whenLoaded(this, "endless_pattern", [this](const Json& record) { showEndless(record); });
+        window->whenLoaded(this, "survival_pattern", [this](const Json& record) { showSurvival(record); });
+        loadWithRetry(this, [window] { window->requestRecords(); });
     }
 
 private:
@@ -134,9 +135,9 @@ private:
         tabs_.choose(mode);
         auto trophy = page(mode).node("now");  // lands on its plinth
         trophy->stopActions();
-        trophy->setScale(kLands);
+        trophy->setScale(kLandStartScale);
         trophy->run(Act::ease(Ease::backOut, Act::scaleTo(kLandSeconds, 1)));
-        Machine::pageDot(kPages[mode], GPD::TYPE_SHOW);
+        Machine::trackPage(kPages[mode], GPD::TYPE_SHOW);
     }
 
     void buildLists(Mode mode, Rules rules) {
@@ -156,7 +157,7 @@ private:
         lists(mode).seasons.build({.host = on.node("seasons"),
                                    .layout = "userinfo/honor/season.csb",
                                    .isVertical = false,
-                                   .silent = true,
+                                   .muted = true,
                                    .empty = on.node("noSeasons")},
                                   [](ListCell& cell, const Season& season) { fillSeason(cell, season); });
     }
@@ -175,7 +176,7 @@ private:
             ->setPercent(season.full > 0 ? AM::percent(double(season.stars), double(season.full)) : 0);
         if (!known) return;
         cell.setPicture("medal", season.picture);
-        if (FrameRef medal = Pictures::find(season.picture)) cell.node("tile")->setTint(Pictures::average(medal));
+        if (FrameRef medal = Pictures::find(season.picture)) cell.node("tile")->setTint(Pictures::averageColor(medal));
     }
 
     // What the modes with seasons have in common.
@@ -218,7 +219,7 @@ private:
         for (const Json& season : record["historySeason"]) seasons.push_back(holeSeason(season));
         showLadder(
             blackHole,
-            info["icon"].given() ? TierShown{info["name"].text(), "dw_" + info["icon"].text() + ".png"} : TierShown(),
+            info["icon"].isSet() ? TierShown{info["name"].text(), "dw_" + info["icon"].text() + ".png"} : TierShown(),
             best ? TierShown{(*best)["name"].text(), medalOf(*best)} : TierShown(),
             {count(info["totalPlay"]), count(info["totalMVP"]), count(info["totalKill"]),
              record.exists() ? weightText(info["maxWeight"]) : "0", count(info["maxKill"])},
@@ -230,7 +231,7 @@ private:
         for (size_t i = 0; i < numbers.size(); ++i) on.setText("total_" + std::to_string(i + 1), count(numbers[i]));
         auto rank = [](const Json& place) {
             const int64_t number = place.integer(-1);
-            return number == -1 ? std::string(LG::notInRank1) : AM::fill(LG::rankWithNum1, {number});
+            return number == -1 ? std::string(LG::notInRank1) : AM::formatText(LG::rankWithNum1, {number});
         };
         on.setText("rank_1", rank(lengthRank));
         on.setText("rank_2", rank(killRank));

@@ -10,13 +10,13 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/userInfo/Texts.h"
 
 namespace {
 constexpr int kPage = 1602101;
-constexpr int kLongest = 50;  // characters
+constexpr int kMaxLength = 50;  // characters
 
 struct ReportType {
     explicit ReportType(const Json& record) : id(record["id"].text()), name(record["name"].text()) {}
@@ -30,11 +30,11 @@ public:
     void onEnter() override {
         load("userinfo/homePage/inform.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         setText("title_jb", LG::homePage::jbTitle + nickname_);
         onTap("btn_close", [this] { leave(); });
         node("btn_ok")->onClick([this] { submit(); });
-        types_.build({.host = node("types"), .columns = 2, .silent = true},
+        types_.build({.host = node("types"), .columns = 2, .muted = true},
                      [this](ListCell& cell, const ReportType& type) {
                          cell.setText("name", type.name);
                          auto box = cell.node<CheckBox>("check");
@@ -50,15 +50,15 @@ public:
             for (const Json& record : reply.data()["list"]) types.emplace_back(record);
             types_.show(std::move(types));
         };
-        firstLoad(
-            this, [=, this] { Machine::requestMsg("report_type", {}, alive(this, listed)); }, "types");
+        loadWithRetry(
+            this, [=, this] { Machine::requestMsg("report_type", {}, ifValid(this, listed)); }, "types");
     }
 
 private:
     void submit() {
         const std::string content = node<TextField>("content")->text();
-        if (AM::utf8len(content) > kLongest) return TipMg::showTip(LG::homePage::jbMax);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK);
+        if (AM::utf8len(content) > kMaxLength) return TipMg::showTip(LG::homePage::jbMax);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK);
         std::string types;
         for (const ReportType& type : types_.records())
             if (ticked_.contains(type.id)) types += (types.empty() ? "" : ",") + type.id;
@@ -69,7 +69,7 @@ private:
                        }});
     }
     void leave() {
-        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        Machine::trackPage(kPage, GPD::TYPE_CLOSE);
         close();
     }
 

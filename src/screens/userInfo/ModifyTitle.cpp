@@ -18,7 +18,7 @@
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
@@ -35,24 +35,25 @@ constexpr double kFollows = 10,
                  kStillTap = 100;  // points a finger goes before the title follows; before it isn't a tap
 constexpr Vec2 kNear{125, 30};     // a title dropped so near another one changes places with it
 // The worn skin lies on the sign, from its tail to its head.
-const std::vector<Vec2> kSeat{{1150, 632}, {1142, 636}, {1132, 642}, {1118, 649}, {1107, 653}, {1092, 654}, {1074, 652},
-                              {1056, 648}, {1039, 646}, {1018, 646}, {997, 649},  {974, 655},  {948, 664},  {922, 680}};
+const std::vector<Vec2> kSnakePath{{1150, 632}, {1142, 636}, {1132, 642}, {1118, 649}, {1107, 653},
+                                   {1092, 654}, {1074, 652}, {1056, 648}, {1039, 646}, {1018, 646},
+                                   {997, 649},  {974, 655},  {948, 664},  {922, 680}};
 constexpr int64_t kHour = 3600;
-constexpr double kBubbleText = 300, kBubbleRoom = 50, kChase = 0.5;
+constexpr double kBubbleText = 300, kBubbleRoom = 50, kChaseSeconds = 0.5;
 
-struct Ware {  // a title or a gong
-    explicit Ware(const Json& record)
+struct Decoration {  // a title or a gong
+    explicit Decoration(const Json& record)
         : title(record),
           name(record["name"].text()),
           from(record["describe"].text()),
-          ends(PD::momentIn(record["surplus_time"].integer())),
+          endTime(PD::deadlineIn(record["surplus_time"].integer())),
           effect(record["effect"].integer() == 1),
           on(record["showtime"].integer() > 0 || record["inuse"].integer() == 1),
-          owned(record["owned"].integer() == 1 && ends != 0),
-          words(timeLeft()) {}
+          owned(record["owned"].integer() == 1 && endTime != 0),
+          shownTimeLeft(timeLeft()) {}
     std::string timeLeft() const {
         using namespace LG::userinfoTip;
-        const int64_t left = PD::secondsTo(ends);
+        const int64_t left = PD::secondsUntil(endTime);
         if (left < 0) return yongjiuYX;
         if (left == 0) return "";
         if (left < kHour) return xiaoyu1XS;
@@ -61,9 +62,9 @@ struct Ware {  // a title or a gong
     }
     Title title;
     std::string name, from;
-    int64_t ends;  // by the server's clock; below 0: never
+    int64_t endTime;  // by the server's clock; below 0: never
     bool effect, on, owned;
-    std::string words;  // of the time left, as last shown
+    std::string shownTimeLeft;  // of the time left, as last shown
 };
 std::string gongPicture(const Title& gong) { return "prop_" + std::to_string(gong.id) + ".png"; }
 
@@ -74,7 +75,8 @@ public:
     void onEnter() override {
         load("userinfo/homePage/modifyTitle.csb");
         AM::setPos(node("btn_close"), {1, 1});
-        seatSnake(node("snake"), {.skinID = PD::user.skinID, .radius = 25, .headRadius = 40, .slimFor = 220}, kSeat);
+        showSnakeAt(node("snake"), {.skinID = PD::user.skinID, .radius = 25, .headRadius = 40, .taperLength = 220},
+                    kSnakePath);
         onTap("btn_close", [this] { close(); });
         tabs_.build({.host = *this, .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         setText("starring", LG::userinfoTip::starring + AM::fmtStrByte(PD::user.nick));
@@ -94,11 +96,11 @@ public:
                  .layout = tab == kTitles ? "userinfo/homePage/titleCell.csb" : "userinfo/homePage/gongCell.csb",
                  .columns = kColumns,
                  .empty = node("empty_" + number)},
-                [this, tab](ListCell& cell, const Ware& ware) { fill(cell, ware, tab); });
+                [this, tab](ListCell& cell, const Decoration& ware) { fill(cell, ware, tab); });
         }
         showSlots();
         every(1, [this](double) { countDown(); });
-        for (const char* reason : {TM::NEW_DAY, TM::AFRESH}) listen(reason, [this] { ask(tab_); });
+        for (const char* reason : {TM::NEW_DAY, TM::ACCOUNT_RELOADED}) listen(reason, [this] { requestList(tab_); });
         chaseBulbs();
         changeTab(tab_);
     }
@@ -107,56 +109,58 @@ private:
     void changeTab(Tab tab) {
         tab_ = tab;
         tabs_.choose(tab);
-        if (!asked_[tab - 1]) ask(tab);
-        if (tab == kGongs) Machine::pageDot(kGongPage, GPD::TYPE_SHOW);
+        if (!loaded_[tab - 1]) requestList(tab);
+        if (tab == kGongs) Machine::trackPage(kGongPage, GPD::TYPE_SHOW);
     }
 
     // The sign's lamps run round it.
     void chaseBulbs() {
         for (int set : {1, 2})
             node("bulbs_" + std::to_string(set))
-                ->run(Act::forever(Act::sequence({Act::fadeTo(0.1, set == 1 ? 255 : 60), Act::wait(kChase),
-                                                  Act::fadeTo(0.1, set == 1 ? 60 : 255), Act::wait(kChase)})));
+                ->run(Act::forever(Act::sequence({Act::fadeTo(0.1, set == 1 ? 255 : 60), Act::wait(kChaseSeconds),
+                                                  Act::fadeTo(0.1, set == 1 ? 60 : 255), Act::wait(kChaseSeconds)})));
     }
 
     // --- What there is
 
-    void ask(Tab tab) {
+    void requestList(Tab tab) {
         auto answered = [this, tab](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            asked_[tab - 1] = true;
-            tab == kTitles ? takeTitles(reply.data()) : takeGongs(reply.data()["list"]);
+            loaded_[tab - 1] = true;
+            tab == kTitles ? applyTitles(reply.data()) : applyGongs(reply.data()["list"]);
         };
         auto load = [=, this] {
-            Machine::requestMsg(tab == kTitles ? "titleList" : "gong_list", Json::object(), alive(this, answered));
+            Machine::requestMsg(tab == kTitles ? "titleList" : "gong_list", Json::object(), ifValid(this, answered));
         };
-        firstLoad(this, load, "page_" + std::to_string(tab));
+        loadWithRetry(this, load, "page_" + std::to_string(tab));
     }
 
-    void takeTitles(const Json& data) {
+    void applyTitles(const Json& data) {
         auto wares = [](const Json& list) {
-            std::vector<Ware> drawn;
+            std::vector<Decoration> drawn;
             for (const Json& record : list)
-                if (Ware ware(record); ware.title.drawn()) drawn.push_back(ware);
+                if (Decoration ware(record); ware.title.isDrawable()) drawn.push_back(ware);
             return drawn;
         };
-        shown_ = wares(data["showList"]);
+        shownTitles_ = wares(data["showList"]);
         effect_ = data["effectTitleId"].integer();
         lists_[0].show(wares(data["list"]));
         showSlots();
         Json list = Json::list();
-        for (const Ware& ware : shown_) list.push({{"id", ware.title.id}, {"icon", ware.title.icon}});
+        for (const Decoration& ware : shownTitles_) list.push({{"id", ware.title.id}, {"icon", ware.title.icon}});
         Events::dispatch(TM::UPDATE_TITLE, list);
-        tellEffect();
+        announceEffect();
     }
-    void tellEffect() { Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"titleId", effect_}, {"accid", PD::user.accid}}); }
+    void announceEffect() {
+        Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"titleId", effect_}, {"accid", PD::user.accid}});
+    }
 
     // The first one that is switched on announces the player, also one that this version can't draw.
-    void takeGongs(const Json& list) {
-        std::vector<Ware> drawn;
+    void applyGongs(const Json& list) {
+        std::vector<Decoration> drawn;
         Json used{{"id", 0}};
         for (const Json& record : list) {
-            const Ware gong(record);
+            const Decoration gong(record);
             if (used["id"].integer() == 0 && record["owned"].integer() == 1 && record["inuse"].integer() == 1)
                 used = {{"id", gong.title.id}};
             if (Pictures::exists(gongPicture(gong.title))) drawn.push_back(gong);
@@ -165,8 +169,8 @@ private:
         PD::updateGongData(used);
     }
 
-    void fill(ListCell& cell, const Ware& ware, Tab tab) {
-        if (tab == kTitles) showTitle(cell.node("icon"), ware.title, ware.owned && ware.ends > 0);
+    void fill(ListCell& cell, const Decoration& ware, Tab tab) {
+        if (tab == kTitles) showTitle(cell.node("icon"), ware.title, ware.owned && ware.endTime > 0);
         else cell.setPicture("icon", gongPicture(ware.title)), cell.setText("name", ware.name);
         cell.setText("time", ware.timeLeft());
         cell.node("icon")->setGrey(!ware.owned);
@@ -180,14 +184,14 @@ private:
         auto card = cell.node("card");
         card->onTouch([this, card = card.get(), from = ware.from, right = cell.idx % kColumns < kRightColumns](
                           TouchPhase phase, const Touch&) {
-            if (phase == TouchPhase::began) tell(from, card, right);
+            if (phase == TouchPhase::began) showSource(from, card, right);
             else if (phase != TouchPhase::moved) setVisible("bubble", false);
         });
         card->setTouchEnabled(tab == kTitles || !ware.owned);
     }
 
     // Where it comes from, beside its card while a finger rests on it.
-    void tell(const std::string& from, Node* card, bool right) {
+    void showSource(const std::string& from, Node* card, bool right) {
         auto bubble = node("bubble");
         auto text = node<Text>("bubbleText");
         text->setText(from);
@@ -195,21 +199,21 @@ private:
         text->setPosition({bubble->width() / 2, bubble->height() / 2});
         bubble->setAnchor({right ? 0. : 1., 0.5});
         bubble->setPosition(
-            bubble->parent()->ownPoint(card->worldPoint({right ? card->width() : 0, card->height() / 2})));
+            bubble->parent()->localPoint(card->worldPoint({right ? card->width() : 0, card->height() / 2})));
         bubble->setVisible(true);
     }
 
     void change(Tab tab, int64_t id, Wish wish) {
-        if (tab == kTitles && wish == putUp && shown_.size() >= kSlots)
+        if (tab == kTitles && wish == putUp && shownTitles_.size() >= kSlots)
             return TipMg::showTip(LG::userinfoTip::chenghaoDSX);
         auto answered = [this, tab, wish](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             if (tab == kTitles) TipMg::showTip(wish == putUp ? LG::titleShowSuc : LG::titleUnShowSuc);
             else TipMg::showTip(wish == putUp ? LG::gongShowSuc : LG::gongUnShowSuc);
-            ask(tab);
+            requestList(tab);
         };
         Machine::requestMsg(tab == kTitles ? "title_set_up" : "set_gong",
-                            {{tab == kTitles ? "titleId" : "id", id}, {"type", int(wish)}}, alive(this, answered));
+                            {{tab == kTitles ? "titleId" : "id", id}, {"type", int(wish)}}, ifValid(this, answered));
     }
 
     // When one has run out, the list that is shown is asked for again. Only new words fill the cells anew: what moves in
@@ -218,14 +222,14 @@ private:
         bool over = false;
         for (auto& list : lists_) {
             bool changed = false;
-            for (Ware& ware : list.records()) {
+            for (Decoration& ware : list.records()) {
                 std::string words = ware.timeLeft();
-                over |= ware.ends > 0 && words.empty() && !ware.words.empty();
-                changed |= words != std::exchange(ware.words, words);
+                over |= ware.endTime > 0 && words.empty() && !ware.shownTimeLeft.empty();
+                changed |= words != std::exchange(ware.shownTimeLeft, words);
             }
             if (changed) list.refresh();
         }
-        if (over) ask(tab_);
+        if (over) requestList(tab_);
     }
 
     // --- The titles on the sign
@@ -233,19 +237,20 @@ private:
     void showSlots() {
         for (size_t i = 0; i < kSlots; ++i) {
             Node* slot = slots_[i].node;
-            const bool filled = i < shown_.size();
+            const bool filled = i < shownTitles_.size();
             const ByName parts(slot);
             slot->setPosition(slots_[i].home);
             slot->setTouchEnabled(filled);
             parts.setVisible("empty", !filled);
             parts.setVisible("icon", filled);
-            if (filled) showTitle(parts.node("icon"), shown_[i].title);
+            if (filled) showTitle(parts.node("icon"), shownTitles_[i].title);
         }
         showEffect();
     }
     void showEffect() {
         for (size_t i = 0; i < kSlots; ++i) {
-            const bool has = i < shown_.size() && shown_[i].effect, plays = has && shown_[i].title.id == effect_;
+            const bool has = i < shownTitles_.size() && shownTitles_[i].effect,
+                       plays = has && shownTitles_[i].title.id == effect_;
             slots_[i].node->child("effectOn")->setVisible(plays);
             slots_[i].node->child("effect")->setVisible(has && !plays);
         }
@@ -260,7 +265,7 @@ private:
             return;
         }
         if (phase == TouchPhase::moved) {
-            const Vec2 finger = slot.node->parent()->ownPoint(touch.point);
+            const Vec2 finger = slot.node->parent()->localPoint(touch.point);
             slot.moved = AM::getLineSize(slot.home, finger);
             if (slot.moved > kFollows) slot.node->setPosition(finger);
             return;
@@ -268,10 +273,10 @@ private:
         const Vec2 at = slot.node->position();
         slot.node->setPosition(slot.home);
         slot.node->setOrder(0);
-        if (phase != TouchPhase::ended || place >= shown_.size()) return;
-        if (slot.moved > kStillTap || !shown_[place].effect) return drop(place, at);
+        if (phase != TouchPhase::ended || place >= shownTitles_.size()) return;
+        if (slot.moved > kStillTap || !shownTitles_[place].effect) return drop(place, at);
         AM::playSound(TM::CLICK_BUT);
-        chooseEffect(shown_[place].title.id);
+        chooseEffect(shownTitles_[place].title.id);
     }
 
     void chooseEffect(int64_t id) {
@@ -280,35 +285,37 @@ private:
             if (!reply.ok()) return TipMg::showTip(reply.message());
             effect_ = id;
             showEffect();
-            tellEffect();
+            announceEffect();
         };
-        Machine::requestMsg("set_title_effect", {{"titleId", id}}, alive(this, answered));
+        Machine::requestMsg("set_title_effect", {{"titleId", id}}, ifValid(this, answered));
     }
 
     void drop(size_t from, Vec2 at) {
-        for (size_t to = 0; to < shown_.size(); ++to) {
+        for (size_t to = 0; to < shownTitles_.size(); ++to) {
             const Vec2 away = at - slots_[to].home;
             if (to == from || std::abs(away.x) > kNear.x || std::abs(away.y) > kNear.y) continue;
-            std::swap(shown_[from], shown_[to]);
+            std::swap(shownTitles_[from], shownTitles_[to]);
             showSlots();
             std::string order;
-            for (const Ware& ware : shown_) order += (order.empty() ? "" : ",") + std::to_string(ware.title.id);
+            for (const Decoration& ware : shownTitles_)
+                order += (order.empty() ? "" : ",") + std::to_string(ware.title.id);
             return Machine::requestMsg("sort_show_title", {{"titleIds", order}},
-                                       alive(this, [this](const Reply&) { ask(kTitles); }), {.withAnimi = false});
+                                       ifValid(this, [this](const Reply&) { requestList(kTitles); }),
+                                       {.withAnimi = false});
         }
     }
 
     struct Slot {
-        Found<Node> node = nullptr;
+        CheckedPtr<Node> node = nullptr;
         Vec2 home;
         double moved = 0;  // how far the finger is from there
     };
 
     Tab tab_;
     TabRow tabs_;
-    bool asked_[2] = {};
-    ListOf<Ware> lists_[2];
-    std::vector<Ware> shown_;
+    bool loaded_[2] = {};
+    ListOf<Decoration> lists_[2];
+    std::vector<Decoration> shownTitles_;
     int64_t effect_ = 0;  // the title whose scene the profile plays
     std::array<Slot, kSlots> slots_;
 };

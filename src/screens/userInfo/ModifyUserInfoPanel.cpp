@@ -7,7 +7,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/features/friends/Profile.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/players/Avatar.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
@@ -20,9 +20,9 @@ namespace {
 constexpr int kPage = 1600103;
 constexpr int kNameWidth = 12, kCityWidth = 22;  // a Chinese character counts 2
 constexpr int kMale = 1, kFemale = 2;
-constexpr double kToShop = 0.5, kLargeHead = 480;
+constexpr double kShopDelay = 0.5, kLargeHead = 480;
 
-void changed(const char* what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
+void trackChange(const char* what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, what); }
 void pay(const Json& data) {
     if (data.has("costDiamonds")) PD::setDiamond(-data["costDiamonds"].number(), true);
 }
@@ -32,7 +32,7 @@ public:
     void onEnter() override {
         load("userinfo/homePage/modifyUserInfo.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         onTap("btn_close", [this] { close(); });
         onTap("btn_head", [this] { Panels::open("ChangeHeadPanel", {}, this); });
         onTap("btn_nick", [this] { Panels::open("ModifyNickNamePanel", {}, this); });
@@ -71,12 +71,12 @@ private:
             if (province.empty() || city.empty()) return;
             AM::modifyUserInfo({.province = province, .city = city}, [province, city](const Reply& saved) {
                 if (!saved.ok()) return TipMg::showTip(saved.message());
-                changed("2");
+                trackChange("2");
                 TipMg::showTip(LG::locationModifySuccess);
                 PD::setProvinceAndCity(province, city);
             });
         };
-        Machine::requestMsg("selectCity", {}, alive(this, chosen));
+        Machine::requestMsg("selectCity", {}, ifValid(this, chosen));
     }
 
     void keepDigits() {
@@ -97,7 +97,7 @@ private:
         const int age = std::stoi(text);  // the field takes three digits
         if (age == PD::user.age) return;
         auto saved = [age](const Json& data) {
-            changed("3");
+            trackChange("3");
             pay(data);
             PD::setAge(age);
             TipMg::showTip(LG::ageModifySuccess);
@@ -129,20 +129,20 @@ public:
 private:
     void confirm() {
         const auto& terms = PD::user.modifySexData;
-        if (!terms.isFree && AM::tooDear(AM::Money::diamonds, terms.costDiamond)) {
+        if (!terms.isFree && AM::isTooExpensive(AM::Money::diamonds, terms.costDiamond)) {
             TipMg::showTip(LG::diamondbuzu);
             node("btn_ok")->setTouchEnabled(false);
-            after(kToShop, [this] {
+            after(kShopDelay, [this] {
                 node("btn_ok")->setTouchEnabled(true);
                 Panels::open("ShopPanel", {}, this);
             });
             return;
         }
         Machine::claim(node("btn_ok"), "modifyAgeSex", {{"sex", sex_}},
-                       {.book =
+                       {.apply =
                             [sex = sex_](const Reply& reply) {
                                 if (!reply.ok()) return;
-                                changed("4");
+                                trackChange("4");
                                 pay(reply.data());
                                 PD::setModifySexData(false, PD::user.modifySexData.costDiamond);
                                 PD::setSex(sex);
@@ -150,7 +150,7 @@ private:
                         .show =
                             [this](const Reply& reply) {
                                 if (reply.unanswered())  // the same once more costs nothing
-                                    return AM::learnProfile(alive(this, [this, why = reply.message()] {
+                                    return AM::reloadProfile(ifValid(this, [this, why = reply.message()] {
                                         PD::user.sex == sex_ ? close() : TipMg::showTip(why);
                                     }));
                                 TipMg::showTip(reply.ok() ? std::string(LG::genderModifySuccess) : reply.message());

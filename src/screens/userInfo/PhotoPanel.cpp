@@ -14,7 +14,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/parts/windows/Permission.h"
 #include "src/player/User.h"
@@ -25,11 +25,11 @@ constexpr int kPage = 1600106, kAlbumPicture = 2;
 constexpr Size kScreen{840, 620};
 constexpr double kThumb = 190, kDrift = 0.2, kSpare = 20;  // a picture larger than the screen by more than that drifts
 constexpr double kReelTurns = 6;
-constexpr double kLost = 5;  // seconds after which a picture is not waited for
+constexpr double kLoadTimeout = 5;  // seconds after which a picture is not waited for
 constexpr const char* kStorage = "android.permission.WRITE_EXTERNAL_STORAGE";
 
 struct Photo {
-    enum Kind { picture, adds, nothing } kind = picture;
+    enum Kind { picture, addButton, noPhotos } kind = picture;
     std::string url;
     AM::Review review = AM::Review::passed;
 };
@@ -41,14 +41,14 @@ public:
 
     void onEnter() override {
         load("userinfo/photo/photo.csb");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         AM::setSize(node("film"), 3, {0, 1});  // down to the lower edge
         AM::setPos(node("film"), {0, -0.5});
-        film_.build({.host = node("film"), .layout = "userinfo/photo/slot.csb", .silent = true},
+        film_.build({.host = node("film"), .layout = "userinfo/photo/slot.csb", .muted = true},
                     [this](ListCell& cell, const Photo& photo) { fillSlot(cell, photo); });
         film_.onClick([this](const Photo& photo, int index) {
             AM::playSound(TM::CLICK_BUT);
-            if (photo.kind == Photo::adds) return add();
+            if (photo.kind == Photo::addButton) return add();
             if (photo.kind == Photo::picture && index != chosen_) choose(index);
         });
         onTap("btn_add", [this] { add(); });
@@ -61,26 +61,28 @@ private:
     void request() {
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            most_ = size_t(reply.data()["maxCount"].integer());
-            take(reply.data()["list"]);
+            maxPhotos_ = size_t(reply.data()["maxCount"].integer());
+            applyList(reply.data()["list"]);
         };
-        firstLoad(this, [=, this] { Machine::requestMsg("album_list", {{"_accid", accid_}}, alive(this, answered)); });
+        loadWithRetry(this, [=, this] {
+            Machine::requestMsg("album_list", {{"_accid", accid_}}, ifValid(this, answered));
+        });
     }
 
     // --- The film
 
-    void take(const Json& list) {
+    void applyList(const Json& list) {
         photos_.clear();
         for (const Json& record : list)
             photos_.push_back({Photo::picture, record["img"].text(), AM::Review(record["state"].integer(1))});
-        known_ = true;
+        loaded_ = true;
         chosen_ = 0;
-        lay();
+        showFilm();
     }
-    void lay() {
+    void showFilm() {
         std::vector<Photo> slots = photos_;
-        if (own_ && slots.size() < std::max<size_t>(most_, 1)) slots.push_back({.kind = Photo::adds});
-        if (!own_ && slots.empty()) slots.push_back({.kind = Photo::nothing});
+        if (own_ && slots.size() < std::max<size_t>(maxPhotos_, 1)) slots.push_back({.kind = Photo::addButton});
+        if (!own_ && slots.empty()) slots.push_back({.kind = Photo::noPhotos});
         setVisible("btn_add", own_ && photos_.empty());
         setVisible("noPhotos", !own_ && photos_.empty());
         film_.show(std::move(slots), {.jumpTo = chosen_});
@@ -97,8 +99,8 @@ private:
         const bool picture = photo.kind == Photo::picture;
         const bool rejected = picture && photo.review == AM::Review::rejected,
                    waits = picture && photo.review == AM::Review::waiting;
-        cell.setVisible("add", photo.kind == Photo::adds);
-        cell.setVisible("nothing", photo.kind == Photo::nothing);
+        cell.setVisible("add", photo.kind == Photo::addButton);
+        cell.setVisible("nothing", photo.kind == Photo::noPhotos);
         cell.setVisible("chosen", picture && cell.idx == chosen_);
         cell.setVisible("bar", rejected || waits);
         cell.setVisible("rejected", rejected);
@@ -118,33 +120,33 @@ private:
 
     // --- The screen
 
-    const Photo* shown() const { return size_t(chosen_) < photos_.size() ? &photos_[size_t(chosen_)] : nullptr; }
+    const Photo* shownPhoto() const { return size_t(chosen_) < photos_.size() ? &photos_[size_t(chosen_)] : nullptr; }
 
     // A picture that comes late counts only while it is still the chosen one.
     void show() {
-        const Photo* photo = shown();
+        const Photo* photo = shownPhoto();
         auto image = node<Image>("picture");
         setVisible("btn_delete", false);
         setVisible("picture", false);
         setVisible("lost", false);
-        cancel(patience_);
+        cancel(timeoutTimer_);
         setVisible("review", own_ && photo && photo->review != AM::Review::passed);
         settle(kScreen, {});
         if (!photo) return;
-        patience_ = after(kLost, [this] {  // its owner can take it out all the same
+        timeoutTimer_ = after(kLoadTimeout, [this] {  // its owner can take it out all the same
             setVisible("lost", true);
             setVisible("btn_delete", own_);
         });
         setText("reviewText",
                 photo->review == AM::Review::rejected ? LG::userinfoTip::shenheWTG : LG::userinfoTip::zhengzaiSH);
         AM::loadImage(image, photo->url, {}, [this, url = photo->url] {
-            if (shown() && shown()->url == url) project();
+            if (shownPhoto() && shownPhoto()->url == url) showPicture();
         });
     }
 
-    void project() {
+    void showPicture() {
         auto image = node<Image>("picture");
-        cancel(patience_);
+        cancel(timeoutTimer_);
         setVisible("lost", false);
         image->useNaturalSize();
         const double wide = image->width(), high = image->height(), scale = scaleOf(wide, high);
@@ -186,50 +188,50 @@ private:
     // --- The owner's
 
     void add() {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
-        AM::hasPermission(AM::Permission::album, kStorage, alive(this, [this] { choosePicture(); }));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "1");
+        AM::hasPermission(AM::Permission::album, kStorage, ifValid(this, [this] { choosePicture(); }));
     }
     void choosePicture() {
-        if (!known_) return;
+        if (!loaded_) return;
         const int place = int(photos_.size());
         auto reviewed = [this](const std::string& url, AM::Review result) {
             photos_.push_back({Photo::picture, url, result});
             chosen_ = int(photos_.size()) - 1;
-            lay();
+            showFilm();
         };
         auto chosen = [this, place, reviewed](const Reply& reply) {
             const std::string url = reply["pictureUrl"].text();
             if (url.empty()) return;
             AM::reqReviewResource({.scene = AM::Upload::album, .filePath = url, .albumIdx = place},
-                                  alive(this, [reviewed, url](AM::Review result) { reviewed(url, result); }),
-                                  alive(this, [this] { request(); }));  // it may be there all the same
+                                  ifValid(this, [reviewed, url](AM::Review result) { reviewed(url, result); }),
+                                  ifValid(this, [this] { request(); }));  // it may be there all the same
         };
-        Machine::requestMsg("selectPicture", {{"type", kAlbumPicture}}, alive(this, chosen));
+        Machine::requestMsg("selectPicture", {{"type", kAlbumPicture}}, ifValid(this, chosen));
     }
 
     void askToDelete() {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
-        if (!shown()) return;
-        if (shown()->review == AM::Review::waiting) return TipMg::showTip(LG::userinfoTip::zhengzaiSHZ);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
+        if (!shownPhoto()) return;
+        if (shownPhoto()->review == AM::Review::waiting) return TipMg::showTip(LG::userinfoTip::zhengzaiSHZ);
         BaseGame* question = Panels::open("PhotoDeletePanel", {}, this);
         if (!question) return;
-        question->whenDecided([this, place = chosen_, url = shown()->url](const Json& agreed) {
-            if (!agreed.given()) return;
+        question->whenDecided([this, place = chosen_, url = shownPhoto()->url](const Json& agreed) {
+            if (!agreed.isSet()) return;
             auto answered = [this](const Reply& reply) {
-                if (reply.ok()) return take(reply.data()["list"]);
+                if (reply.ok()) return applyList(reply.data()["list"]);
                 TipMg::showTip(reply.message());
                 request();  // it may be gone all the same
             };
-            Machine::requestMsg("delete_album_picture", {{"albumIdx", place}, {"img", url}}, alive(this, answered));
+            Machine::requestMsg("delete_album_picture", {{"albumIdx", place}, {"img", url}}, ifValid(this, answered));
         });
     }
 
     const std::string accid_;
     const bool own_;
-    bool known_ = false;
+    bool loaded_ = false;
     std::vector<Photo> photos_;
-    size_t most_ = 0;
-    int chosen_ = 0, patience_ = 0;
+    size_t maxPhotos_ = 0;
+    int chosen_ = 0, timeoutTimer_ = 0;
     ListOf<Photo> film_;
     Vec2 drift_;
 };

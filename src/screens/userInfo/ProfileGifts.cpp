@@ -29,18 +29,18 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
                    .stage = ProfileWindow::stage(page),
                    .sendType = GiftSender::profile,
                    .page = kPickerPage,
-                   .sent = [this](const GiftChoice& gift, bool plays) { sent(gift, plays); },
-                   .shown =
+                   .onSent = [this](const GiftChoice& gift, bool plays) { onSent(gift, plays); },
+                   .onEffectEnd =
                        [this](bool played) {
-                           if (played) --playing_;
-                           if (!played || (playing_ == 0 && count_ == 0)) choose();
+                           if (played) --playingEffects_;
+                           if (!played || (playingEffects_ == 0 && count_ == 0)) choose();
                        },
-                   .tooFast = [this] { showCombo(); },
-                   .tooPoor = [this] { choosesAgain_ = false; }});
+                   .onTooFast = [this] { showCombo(); },
+                   .onTooPoor = [this] { reopensPicker_ = false; }});
     view().onTap("giveGiftBtn", [this] {
         if (!player_) return;
         if (combo_) return sender_.send(*combo_, *player_);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "8");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "8");
         choose();
     });
     Events::listen(page, TM::UPDATE_SEND_GIFT, [this](const Event& event) {
@@ -48,23 +48,23 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
         sender_.send(GiftChoice(event.value), *player_);
     });
     view().onTap("recodeBtn", [this] {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "7");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "7");
         Panels::open("GiftHistoryPanel", Json::list({received_, given_}), page_);
     });
     for (const char* right : {"giveGiftBtn", "Text_lianji"}) AM::setPos(view().node(right), {1, 0});
     places_.build({.page = page,
                    .card = "giftNode",
-                   .place = "giftIcon_",
-                   .fewest = 4,
-                   .most = 7,
-                   .moreEvery = 200,
+                   .placePrefix = "giftIcon_",
+                   .minPlaces = 4,
+                   .maxPlaces = 7,
+                   .widthPerPlace = 200,
                    .left = 70,
-                   .room = 880});
+                   .cardWidth = 880});
     auto got = [this](AM::Gifts type, const Json& list) {
         (type == AM::Gifts::received ? received_ : given_) = list;
         showReceived();
     };
-    for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, alive(page, got), accid);
+    for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, ifValid(page, got), accid);
 }
 
 void ProfileGifts::choose() {
@@ -72,11 +72,11 @@ void ProfileGifts::choose() {
     if (!stage->find("SendGiftPanel")) Panels::open("SendGiftPanel", {{"accid", accid_}, {"skin", skin_}}, stage);
 }
 
-void ProfileGifts::sent(const GiftChoice& gift, bool plays) {
+void ProfileGifts::onSent(const GiftChoice& gift, bool plays) {
     combo_ = gift;
-    choosesAgain_ = true;
+    reopensPicker_ = true;
     ++count_;
-    playing_ += plays;
+    playingEffects_ += plays;
     const Json mine{{"sex", PD::user.sex},     {"figure_url", PD::user.headUrl},       {"nickname", PD::user.nick},
                     {"accid", PD::user.accid}, {"picFrameId", PD::user.picFrameId},    {"propId", gift.id},
                     {"propNum", gift.num},     {"addtime", PD::getServerTime() / 1000}};
@@ -104,7 +104,7 @@ void ProfileGifts::showCombo() {
     auto left = view().node<Bar>("progressBar");
     left->setVisible(true);
     left->setPercent(100);
-    left->runTo(0, kCombo, [this] { endCombo(); });
+    left->animateTo(0, kCombo, [this] { endCombo(); });
 }
 
 void ProfileGifts::endCombo() {
@@ -112,7 +112,7 @@ void ProfileGifts::endCombo() {
     view().setText("giveText", "送礼物");
     combo_.reset();
     count_ = 0;
-    if (page_->visible() && playing_ == 0 && choosesAgain_) choose();
+    if (page_->visible() && playingEffects_ == 0 && reopensPicker_) choose();
 }
 
 void ProfileGifts::showReceived() {

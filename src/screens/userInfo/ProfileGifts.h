@@ -17,7 +17,7 @@ public:
 private:
     ByName view() const { return ByName(static_cast<Node*>(page_)); }
     void choose();
-    void sent(const GiftChoice& gift, bool plays);
+    void onSent(const GiftChoice& gift, bool plays);
     void showCombo();
     void endCombo();
     void showReceived();
@@ -29,7 +29,7 @@ private:
     GiftSender sender_;
     Json received_ = Json::list(), given_ = Json::list();  // by the player, the latest first
     std::optional<GiftChoice> combo_;
-    int count_ = 0, playing_ = 0;  // gifts of the combo; effects
-    ProfileStrip places_;          // for what was received
-    bool choosesAgain_ = true;     // the picker comes back by itself, unless money was short
+    int count_ = 0, playingEffects_ = 0;  // gifts of the combo; effects
+    ProfileStrip places_;                 // for what was received
+    bool reopensPicker_ = true;           // the picker comes back by itself, unless money was short
 };

@@ -18,7 +18,7 @@ constexpr double kClose = 150;               // points from seat to seat
 constexpr int kShortName = 8, kCutName = 6;  // in closer ones: what fits, and what is kept of more
 
 int widthOf(const std::string& name, double step) {
-    if (step >= kClose) return kGuardName;
+    if (step >= kClose) return kGuardNameWidth;
     return AM::fmtStrByte(name, kShortName) == AM::fmtStrByte(name, -1) ? kShortName : kCutName;
 }
 }  // namespace
@@ -27,13 +27,15 @@ void showGuard(const ByName& row, const Json& guard, int nameWidth) {
     AM::showPlayer(row, AM::PlayerCard(guard), nameWidth);
     row.setText("guard", AM::formatValue(guard["guard"].number(), {.digit = 1, .type = AM::Rounding::down}));
 }
-Json guardPage(const std::string& accid) { return {{"page_num", 1}, {"page_size", kOnBoard}, {"_accid", accid}}; }
+Json guardRankRequest(const std::string& accid) {
+    return {{"page_num", 1}, {"page_size", kOnBoard}, {"_accid", accid}};
+}
 
 void ProfileGuards::build(BaseGame* page, const std::string& accid) {
     page_ = page;
     accid_ = accid;
     view().onTap("pjRect1/jtBtn", [this] {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "6");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "6");
         Panels::open("GuardRank", {{"accid", accid_}}, page_);
     });
     view().onTap("pjRect1/whBtn",
@@ -43,12 +45,12 @@ void ProfileGuards::build(BaseGame* page, const std::string& accid) {
     for (const char* right : {"heartBtn", "whBtn", "jtBtn", "tiers"}) AM::setPos(view().node(right), {1, 0});
     seats_.build({.page = page,
                   .card = "pjRect1",
-                  .place = "guardCell",
-                  .fewest = 3,
-                  .most = 6,
-                  .moreEvery = 150,
+                  .placePrefix = "guardCell",
+                  .minPlaces = 3,
+                  .maxPlaces = 6,
+                  .widthPerPlace = 150,
                   .left = -4,
-                  .room = 500});
+                  .cardWidth = 500});
 }
 
 void ProfileGuards::show(const Json& guards) {
@@ -69,7 +71,7 @@ void ProfileGuards::refresh() {
     auto answered = [this](const Reply& reply) {
         if (reply.ok()) show(reply.data()["list"]);
     };
-    Machine::requestMsg("guardRank", guardPage(accid_), alive(page_, answered), {.withAnimi = false});
+    Machine::requestMsg("guardRank", guardRankRequest(accid_), ifValid(page_, answered), {.withAnimi = false});
 }
 
 void ProfileGuards::light() {
@@ -80,5 +82,5 @@ void ProfileGuards::light() {
         setLit(true);
         refresh();
     };
-    Machine::requestMsg("spot_guard", {{"_accid", accid_}}, alive(page_, answered));
+    Machine::requestMsg("spot_guard", {{"_accid", accid_}}, ifValid(page_, answered));
 }

@@ -3,9 +3,9 @@
 
 #include "src/screens/userInfo/ProfileStrip.h"
 
-inline constexpr int kGuardName = 12;  // a Chinese character counts 2
-void showGuard(const ByName& row, const Json& guard, int nameWidth = kGuardName);
-Json guardPage(const std::string& accid);  // asks for the best
+inline constexpr int kGuardNameWidth = 12;  // a Chinese character counts 2
+void showGuard(const ByName& row, const Json& guard, int nameWidth = kGuardNameWidth);
+Json guardRankRequest(const std::string& accid);  // asks for the best
 
 class ProfileGuards {
 public:

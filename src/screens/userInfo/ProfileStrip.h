@@ -10,10 +10,10 @@ class ProfileStrip {
 public:
     struct Para {
         BaseGame* page = nullptr;
-        std::string card, place;  // names
-        int fewest = 0, most = 0;
-        double moreEvery = 0;       // points that the screen must be wider for one more
-        double left = 0, room = 0;  // of the card, as the layout has it
+        std::string card, placePrefix;  // names
+        int minPlaces = 0, maxPlaces = 0;
+        double widthPerPlace = 0;        // points that the screen must be wider for one more
+        double left = 0, cardWidth = 0;  // of the card, as the layout has it
     };
     void build(Para para);
     // The first ones of so many.
@@ -21,8 +21,8 @@ public:
     double step() const { return step_; }
 
 private:
-    Found<Node> place(int index) const;
+    CheckedPtr<Node> nodeAt(int index) const;
     Para para_;
-    int places_ = 0;
+    int placeCount_ = 0;
     double step_ = 0;
 };

@@ -13,9 +13,9 @@ namespace {
 constexpr int kPage = 1600100, kWaves = 3;
 constexpr double kWaveSeconds = 0.4;
 constexpr const char* kMusic = "sound/bg.mp3";
-enum Clip { started = 1, ended, cancelled };  // what the phone tells of it
+enum ClipState { started = 1, ended, cancelled };  // what the phone tells of it
 
-bool stillsMusic() { return !Machine::IsAndroid() && PM.isPlayMusic; }
+bool mustPauseMusic() { return !Machine::IsAndroid() && PM.isPlayMusic; }
 }  // namespace
 
 void ProfileVoice::build(BaseGame* page, const std::string& accid) {
@@ -23,7 +23,7 @@ void ProfileVoice::build(BaseGame* page, const std::string& accid) {
     accid_ = accid;
     own_ = accid == PD::user.accid;
     view().onTap("voiceBtn", [this] {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, "5");
         if (playing_) play(false);
         record();
     });
@@ -44,7 +44,7 @@ void ProfileVoice::show(const std::string& address, int status, int64_t seconds)
     view().setText("voiceTime", std::to_string(seconds) + "''");
 }
 
-void ProfileVoice::showPlays(const Json& total) {
+void ProfileVoice::showPlayCount(const Json& total) {
     view().setText("voiceText", LG::userinfoTip::yuyinBFL + std::to_string(total.integer()));
 }
 
@@ -55,42 +55,42 @@ void ProfileVoice::record() {
         const int seconds = int(reply["audioTime"].integer() / 1000);
         AM::reqReviewResource(
             {.scene = AM::Upload::voice, .filePath = address, .audioDuration = seconds},
-            alive(page_, [this, address, seconds](AM::Review result) { show(address, int(result), seconds); }));
+            ifValid(page_, [this, address, seconds](AM::Review result) { show(address, int(result), seconds); }));
     };
-    Machine::requestMsg("recording", {}, alive(page_, recorded));
+    Machine::requestMsg("recording", {}, ifValid(page_, recorded));
 }
 
 // The phone answers when the clip begins, and again when it has ended.
 void ProfileVoice::play(bool on) {
-    if (on && stillsMusic()) Sound::stopMusic();
-    asked_ |= on;
-    auto told = [this](const Reply& reply) { takeState(int(reply["code"].integer())); };
-    Machine::requestMsg("setRecording", {{"isPlay", int(on)}, {"audioUrl", address_}}, alive(page_, told));
+    if (on && mustPauseMusic()) Sound::stopMusic();
+    playRequested_ |= on;
+    auto told = [this](const Reply& reply) { applyState(int(reply["code"].integer())); };
+    Machine::requestMsg("setRecording", {{"isPlay", int(on)}, {"audioUrl", address_}}, ifValid(page_, told));
 }
 
-void ProfileVoice::takeState(int state) {
+void ProfileVoice::applyState(int state) {
     if (state == started) playing_ = true;
     if (state == ended || state == cancelled) playing_ = false;
-    asked_ = playing_;
-    page_->cancel(waves_);
+    playRequested_ = playing_;
+    page_->cancel(waveTimer_);
     view().setPicture("voiceHu", "hp_speak" + std::to_string(kWaves) + ".png");
     if (!playing_) {
-        if (stillsMusic()) AM::playMusic(kMusic, true, true);
+        if (mustPauseMusic()) AM::playMusic(kMusic, true, true);
         return;
     }
-    waves_ = page_->every(kWaveSeconds, [this, wave = 0](double) mutable {
+    waveTimer_ = page_->every(kWaveSeconds, [this, wave = 0](double) mutable {
         view().setPicture("voiceHu", "hp_speak" + std::to_string(1 + wave++ % kWaves) + ".png");
     });
     if (own_ || state != started) return;
     auto counted = [this](const Reply& reply) {
-        if (reply.ok()) showPlays(reply.data()["total"]);
+        if (reply.ok()) showPlayCount(reply.data()["total"]);
     };
-    Machine::requestMsg("add_audio_playback", {{"toAccid", accid_}}, alive(page_, counted));
+    Machine::requestMsg("add_audio_playback", {{"toAccid", accid_}}, ifValid(page_, counted));
 }
 
 void ProfileVoice::stop() {
-    if (!asked_) return;
-    asked_ = playing_ = false;
+    if (!playRequested_) return;
+    playRequested_ = playing_ = false;
     Machine::requestMsg("setRecording", {{"isPlay", 0}, {"audioUrl", address_}}, {}, {.withAnimi = false});
-    if (stillsMusic()) AM::playMusic(kMusic, true, true);
+    if (mustPauseMusic()) AM::playMusic(kMusic, true, true);
 }

@@ -8,17 +8,17 @@ class ProfileVoice {
 public:
     void build(BaseGame* page, const std::string& accid);
     void show(const std::string& address, int status, int64_t seconds);
-    void showPlays(const Json& total);
+    void showPlayCount(const Json& total);
     void stop();  // the page goes
 
 private:
     ByName view() const { return ByName(static_cast<Node*>(page_)); }
     void record();
     void play(bool on);
-    void takeState(int state);
+    void applyState(int state);
     BaseGame* page_ = nullptr;
     std::string accid_, address_;
     bool own_ = false, playing_ = false;
-    bool asked_ = false;  // to play, and not heard of its end
-    int waves_ = 0;       // the timer that moves them
+    bool playRequested_ = false;  // to play, and not heard of its end
+    int waveTimer_ = 0;           // the timer that moves them
 };

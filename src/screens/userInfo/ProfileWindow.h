@@ -20,13 +20,13 @@ public:
         return window ? static_cast<Node*>(window) : page;
     }
 
-    const Json& known(const std::string& link) const;      // what this link has answered; absent: nothing yet
-    void take(const std::string& link, const Json& data);  // a page has asked by itself
-    virtual void askRecords() = 0;                         // of the modes, as far as they aren't known
+    const Json& cachedReply(const std::string& link) const;      // what this link has answered; absent: nothing yet
+    void storeReply(const std::string& link, const Json& data);  // a page has asked by itself
+    virtual void requestRecords() = 0;                           // of the modes, as far as they aren't known
     // Calls now, if it is known, and each time it comes.
-    void whenKnown(Node* page, const std::string& link, std::function<void(const Json& data)> fn);
+    void whenLoaded(Node* page, const std::string& link, std::function<void(const Json& data)> fn);
 
 private:
-    std::map<std::string, Json> known_;
-    std::multimap<std::string, std::function<void(const Json&)>> waiting_;
+    std::map<std::string, Json> cachedReplies_;
+    std::multimap<std::string, std::function<void(const Json&)>> listeners_;
 };

@@ -15,10 +15,10 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
-#include "src/screens/socialContact/Kinds.h"
+#include "src/screens/socialContact/RelationKinds.h"
 #include "src/screens/socialContact/Texts.h"
 #include "src/screens/userInfo/ProfileWindow.h"
 #include "src/screens/userInfo/Texts.h"
@@ -27,16 +27,16 @@ namespace {
 constexpr int kPage = 1601013, kChooserPage = 1601014, kPlaces = 10, kDearest = 0;
 constexpr int kTakenAway = 100;  // added to a place's number in the analytics
 constexpr int kNameWidth = 10;
-constexpr double kGuard = 0.5, kRowGap = 5;
-constexpr Color kInks[] = {{194, 42, 92}, {106, 50, 192}, {27, 98, 170}, {15, 107, 84}};
+constexpr double kTapGapSeconds = 0.5, kRowGap = 5;
+constexpr Color kKindColors[] = {{194, 42, 92}, {106, 50, 192}, {27, 98, 170}, {15, 107, 84}};
 constexpr const char* kFriends = "ucenter_friends";
 constexpr const char* kMap = "spine/userinfo/renwuguanxi";
 
 // The worn skin lies round the portrait, from its tail to its head.
-const std::vector<Vec2> kSeat{{-6, 60},   {2, 38},    {8, 27},    {18, 21},  {34, 19},  {50, 21},   {60, 27},
-                              {72, 39},   {83, 50},   {100, 55},  {111, 44}, {126, 39}, {146, 35},  {166, 34},
-                              {186, 37},  {205, 43},  {223, 52},  {241, 67}, {254, 82}, {265, 104}, {271, 127},
-                              {271, 155}, {265, 178}, {250, 202}, {248, 220}};
+const std::vector<Vec2> kSnakePath{{-6, 60},   {2, 38},    {8, 27},    {18, 21},  {34, 19},  {50, 21},   {60, 27},
+                                   {72, 39},   {83, 50},   {100, 55},  {111, 44}, {126, 39}, {146, 35},  {166, 34},
+                                   {186, 37},  {205, 43},  {223, 52},  {241, 67}, {254, 82}, {265, 104}, {271, 127},
+                                   {271, 155}, {265, 178}, {250, 202}, {248, 220}};
 
 // Which of the player's relations shall stand in a place?
 class RelationShowPanel : public BaseGame {
@@ -45,22 +45,22 @@ public:
     void onEnter() override {
         load("userinfo/relation/relationShow.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kChooserPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kChooserPage, GPD::TYPE_SHOW);
         onTap("closeBtn", [this] {
-            Machine::pageDot(kChooserPage, GPD::TYPE_CLOSE);
+            Machine::trackPage(kChooserPage, GPD::TYPE_CLOSE);
             decide();
         });
         rows_.build({.host = node("scroll"),
                      .layout = "userinfo/relation/showRow.csb",
                      .gap = {0, kRowGap},
-                     .silent = true,
+                     .muted = true,
                      .empty = node("Panel_null"),
                      .window = node("bg")},
                     [this](ListCell& cell, const Json& row) {
-                        AM::showPlayer(cell, Kinds::playerIn(row));
-                        Kinds::show(cell, Kinds::of(row), row["guardScore"].text("0"));
+                        AM::showPlayer(cell, RelationKinds::playerIn(row));
+                        RelationKinds::show(cell, RelationKinds::of(row), row["guardScore"].text("0"));
                         cell.onTap("showBtn",
-                                   [this, &cell, accid = row["accid"]] { place(cell.node("showBtn"), accid); });
+                                   [this, &cell, accid = row["accid"]] { assignPlace(cell.node("showBtn"), accid); });
                     });
         std::vector<Json> rows;
         for (const Json& row : candidates_) rows.push_back(row);
@@ -68,9 +68,9 @@ public:
     }
 
 private:
-    void place(Node* button, const Json& accid) {
-        Machine::pageDot(kChooserPage, GPD::TYPE_CLICK, "1");
-        if (!AM::getButtonState(kGuard)) return;
+    void assignPlace(Node* button, const Json& accid) {
+        Machine::trackPage(kChooserPage, GPD::TYPE_CLICK, "1");
+        if (!AM::getButtonState(kTapGapSeconds)) return;
         auto placed = [this](const Reply& reply) {
             TipMg::showTip(reply.ok() ? LG::userinfoTip::showSucceed : reply.message());
             if (reply.ok()) decide(true);
@@ -90,12 +90,13 @@ public:
 
     void onEnter() override {
         load("userinfo/relation/relation.csb");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        Machine::trackPage(kPage, GPD::TYPE_SHOW);
         window_ = ProfileWindow::of(this);
-        const Json card = known("centIndex");
+        const Json card = cachedReply("centIndex");
         const ByName self(node("Image_player_self"));
-        seatSnake(self.node("skin"),
-                  {.skinID = card["skinId"].integer(1), .radius = 24, .headRadius = 40, .slimFor = 300}, kSeat);
+        showSnakeAt(self.node("skin"),
+                    {.skinID = card["skinId"].integer(1), .radius = 24, .headRadius = 40, .taperLength = 300},
+                    kSnakePath);
         if (card.exists()) {
             AM::PlayerCard player(card);
             player.accid.clear();  // a tap leads nowhere: this is their profile
@@ -103,10 +104,10 @@ public:
             self.setText("Text_nickname", AM::fmtStrByte(player.nickname, kNameWidth, true));
         }
         for (int place = kDearest; place <= kPlaces; ++place)
-            node(nameOf(place))->onClick([this, place] { tapped(place); });
+            node(nameOf(place))->onClick([this, place] { onPlaceTapped(place); });
         for (int place = 1; place <= kPlaces; ++place)
             at(place).node("Button_cancel")->onClick([this, place] { clear(place); });
-        if (const Json friends = known(kFriends); friends.exists()) take(friends);
+        if (const Json friends = cachedReply(kFriends); friends.exists()) applyFriends(friends);
         else {
             showAll();
             loadShown();
@@ -126,21 +127,21 @@ private:
         return found == shown_.end() ? nullptr : &*found;
     }
 
-    Json known(const char* link) const { return window_ ? window_->known(link) : Json(); }
-    void take(const Json& data) {
+    Json cachedReply(const char* link) const { return window_ ? window_->cachedReply(link) : Json(); }
+    void applyFriends(const Json& data) {
         shown_.clear();
         for (const Json& one : data["list"]) shown_.push_back(one);
         showAll();
     }
     void loadShown() {
-        auto answered = [this, number = ++asked_](const Reply& reply) {
-            if (number != asked_) return;
+        auto answered = [this, number = ++requestNumber_](const Reply& reply) {
+            if (number != requestNumber_) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            if (window_) window_->take(kFriends, reply.data());
-            take(reply.data());
+            if (window_) window_->storeReply(kFriends, reply.data());
+            applyFriends(reply.data());
         };
-        auto ask = [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, alive(this, answered)); };
-        firstLoad(this, ask, {}, [this] { return known(kFriends).exists(); });
+        auto ask = [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, ifValid(this, answered)); };
+        loadWithRetry(this, ask, {}, [this] { return cachedReply(kFriends).exists(); });
     }
     // `then`: a tap waits for them.
     void loadCandidates(std::function<void()> then) {
@@ -150,7 +151,7 @@ private:
             candidates_ = reply.data()["list"].size() > 0 ? reply.data()["list"] : Json::list();
             if (then) then();
         };
-        Machine::requestMsg("ucenter_friend_select", Json::object(), alive(this, answered), {.withAnimi = awaited});
+        Machine::requestMsg("ucenter_friend_select", Json::object(), ifValid(this, answered), {.withAnimi = awaited});
     }
 
     void showAll() {
@@ -178,21 +179,21 @@ private:
         slot.setVisible("Text_empty", !one && own());
         slot.setVisible("Button_cancel", one && own());
         if (!one) return;
-        const int kind = Kinds::of(*one);
+        const int kind = RelationKinds::of(*one);
         slot.setPicture("Image_di", "relation_namebg_" + std::to_string(kind) + ".png");
         slot.setText("Text_type", LG::socialContact::friendName[kind - 1]);
-        slot.node<Text>("Text_type")->setColor(kInks[kind - 1]);
+        slot.node<Text>("Text_type")->setColor(kKindColors[kind - 1]);
     }
 
     // The dot is sent although the guard drops the tap.
-    static bool allowed(int what) {
+    static bool acceptTap(int what) {
         AM::playSound(TM::CLICK_BUT);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what));
-        return AM::getButtonState(kGuard);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what));
+        return AM::getButtonState(kTapGapSeconds);
     }
 
-    void tapped(int place) {
-        if (!allowed(place)) return;
+    void onPlaceTapped(int place) {
+        if (!acceptTap(place)) return;
         if (place == kDearest) return TipMg::showTip(LG::userinfoTip::noLover);
         auto choose = [this, place] {
             if (candidates_->size() == 0) return TipMg::showTip(LG::userinfoTip::noEveryrelation);
@@ -201,13 +202,13 @@ private:
             };
             if (auto* chooser = Panels::open("RelationShowPanel", {{"location", place}, {"list", *candidates_}},
                                              ProfileWindow::stage(this)))
-                chooser->whenDecided(alive(this, decided));
+                chooser->whenDecided(ifValid(this, decided));
         };
         candidates_ ? choose() : loadCandidates(choose);
     }
 
     void clear(int place) {
-        if (!allowed(kTakenAway + place)) return;
+        if (!acceptTap(kTakenAway + place)) return;
         auto cleared = [this, place](const Reply& reply) {
             TipMg::showTip(reply.ok() ? LG::userinfoTip::cancelshowSucceed : reply.message());
             if (!reply.ok()) return;
@@ -222,7 +223,7 @@ private:
     ProfileWindow* window_ = nullptr;  // which holds the page
     std::vector<Json> shown_;          // with their `location`
     std::optional<Json> candidates_;   // the player's relations; none before they have come
-    int asked_ = 0;
+    int requestNumber_ = 0;
 };
 
 Panels::Entry entries[] = {{"RelationPanel", [](const Json& para) { return make<RelationPanel>(para); }},

@@ -26,9 +26,9 @@
 namespace {
 enum Tab { shop = 1, bag };
 constexpr int kPages[] = {1600104, 1601015, 1601900};  // opened by: profile, relations, chat. The bag's is the next one
-constexpr int kPreselected = 40000, kMost = 999999;
+constexpr int kPreselected = 40000, kMaxCount = 999999;
 constexpr int kGold = 2, kNeverSold = 3;
-constexpr double kTyped = 0.5, kDay = 86400;
+constexpr double kTypedDelay = 0.5, kDay = 86400;
 constexpr int64_t kPlainSkin = 1;  // of whom only a name is known
 constexpr double kReceiver = 1.1;
 constexpr Color kChosen{255, 116, 2}, kOther{153, 153, 153};
@@ -41,23 +41,23 @@ struct Gift {
           charm(row["charm"].integer()),
           name(row["name"].text()),
           price(row["pram"].number()),
-          timed(row["endTime"].integer(-1) > 0) {}
-    bool same(const Gift& other) const { return id == other.id && timed == other.timed; }
+          expires(row["endTime"].integer(-1) > 0) {}
+    bool isSameAs(const Gift& other) const { return id == other.id && expires == other.expires; }
     int64_t id, num;
     int costType;
     int64_t charm;
     std::string name;  // of what is sold
     double price;
-    bool timed;
+    bool expires;
 };
 
 // Those that run out lie together, one after the other in the bag; those that stay have each a place of their own.
 std::vector<Gift> giftsInBag() {
     std::vector<Gift> rows;
     for (const Json& entry : PD::bagGiftData) {
-        if (PD::secondsTo(entry["endTime"].integer(-1)) == 0) continue;
+        if (PD::secondsUntil(entry["endTime"].integer(-1)) == 0) continue;
         const Gift gift(entry);
-        if (gift.timed && !rows.empty() && rows.back().same(gift)) rows.back().num += gift.num;
+        if (gift.expires && !rows.empty() && rows.back().isSameAs(gift)) rows.back().num += gift.num;
         else rows.push_back(gift);
     }
     return rows;
@@ -66,7 +66,7 @@ std::vector<Gift> giftsInBag() {
 std::string timeLeft(int64_t id) {
     double least = 0;
     for (const Json& entry : PD::bagGiftData) {
-        const auto left = double(PD::secondsTo(entry["endTime"].integer()));
+        const auto left = double(PD::secondsUntil(entry["endTime"].integer()));
         if (entry["id"].integer() == id && left > 0 && (least == 0 || left < least)) least = left;
     }
     return least >= kDay ? std::to_string(int(least / kDay)) + LG::day : AM::fmTime2(least);
@@ -96,7 +96,7 @@ public:
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
         listen(TM::UPDATE_BAG_GIFT_LIST, [this] { refreshBagShow(); });
-        seatSnake(node("receiver"), para_["skin"].integer(kPlainSkin), kReceiver);
+        showSnakeAt(node("receiver"), para_["skin"].integer(kPlainSkin), kReceiver);
         showMoney();
         buildCount();
         buildList();
@@ -121,14 +121,14 @@ private:
     }
 
     void buildCount() {
-        count_.build({.less = node("btn_less"),
-                      .more = node("btn_more"),
+        count_.build({.minusButton = node("btn_less"),
+                      .plusButton = node("btn_more"),
                       .number = node("number"),
                       .changed = [this](int count) { showCount(count); },
                       .typing =
                           [this](bool on) {
                               if (on) canBack_ = false;
-                              else after(kTyped, [this] { canBack_ = true; });
+                              else after(kTypedDelay, [this] { canBack_ = true; });
                           }});
     }
 
@@ -151,7 +151,7 @@ private:
         pages_[1].gifts = giftsInBag();
         for (Page& page : pages_) page.preselect();
         every(1, [this](double) {
-            if (tab_ == bag && std::ranges::any_of(page().gifts, &Gift::timed)) list_.refresh();
+            if (tab_ == bag && std::ranges::any_of(page().gifts, &Gift::expires)) list_.refresh();
         });
     }
 
@@ -167,8 +167,8 @@ private:
         cell.setText("cost", !toBuy ? std::to_string(gift.num) + LG::playGiftTip::pieces
                              : sold ? Json(gift.price).text()
                                     : std::string(LG::userinfoTip::activeGet));
-        cell.setVisible("left", gift.timed);
-        if (gift.timed) cell.setText("left/time", timeLeft(gift.id));
+        cell.setVisible("left", gift.expires);
+        if (gift.expires) cell.setText("left/time", timeLeft(gift.id));
     }
 
     // The choice stays with its gift; when that is gone, with its place.
@@ -177,7 +177,8 @@ private:
         const std::vector<Gift> before = std::exchange(mine.gifts, giftsInBag());
         if (mine.chosen >= 0) {
             const Gift& old = before[size_t(mine.chosen)];
-            const auto again = std::ranges::find_if(mine.gifts, [&old](const Gift& gift) { return gift.same(old); });
+            const auto again =
+                std::ranges::find_if(mine.gifts, [&old](const Gift& gift) { return gift.isSameAs(old); });
             mine.chosen = again != mine.gifts.end() ? int(again - mine.gifts.begin())
                                                     : std::min(mine.chosen, int(mine.gifts.size()) - 1);
         }
@@ -195,7 +196,7 @@ private:
         showPage();
         const int source = int(para_["source"].integer(1));
         if (source >= 1 && source <= int(std::size(kPages)))
-            Machine::pageDot(kPages[source - 1] + tab - 1, GPD::TYPE_SHOW);
+            Machine::trackPage(kPages[source - 1] + tab - 1, GPD::TYPE_SHOW);
     }
     void showPage() {
         list_.show(page().gifts);
@@ -208,7 +209,7 @@ private:
         return row ? int((*row)["maxNum"].integer()) : 0;
     }
     void resetCount() {
-        count_.limit(1, maxNum() > 0 ? maxNum() : kMost);
+        count_.limit(1, maxNum() > 0 ? maxNum() : kMaxCount);
         count_.set(1);
     }
     void showCount(int count) {

@@ -14,7 +14,7 @@
 #include "src/parts/snakes/Skins.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/userInfo/ProfileWindow.h"
@@ -22,17 +22,17 @@
 
 namespace {
 constexpr int kPage = 1602301, kColumns = 4, kBaseSkin = 1;
-constexpr double kSnake = 0.8, kGlow = 14;  // of a costume, above its row
+constexpr double kSnakeScale = 0.8, kGlow = 14;  // of a costume, above its row
 constexpr const char* kLink = "userinfo_skin_list";
-constexpr TabRow::Inks kInks{{255, 255, 255}, {106, 108, 165}};
+constexpr TabRow::TextColors kTabTextColors{{255, 255, 255}, {106, 108, 165}};
 
 enum Section { skins, themed, effects, pendants, kSections };
 constexpr const char* kLists[kSections] = {"skins", "ni_skins", "kill_skins", "pandants"};
 constexpr const char* kNames[kSections] = {LG::skinData::skin, LG::skinData::niSkin, LG::skinData::killEffect,
                                            LG::skinData::pandant};
 
-struct Piece {
-    explicit Piece(const Json& record)
+struct OwnedItem {
+    explicit OwnedItem(const Json& record)
         : id(record["id"].integer()),
           dress(record["dressNum"].integer()),
           level(record["lv"].integer()),
@@ -42,12 +42,12 @@ struct Piece {
 };
 
 // Without what this version of the game doesn't know, and the skin that everybody has.
-std::vector<Piece> piecesIn(const Json& data, Section section) {
-    std::vector<Piece> pieces;
+std::vector<OwnedItem> ownedItems(const Json& data, Section section) {
+    std::vector<OwnedItem> pieces;
     for (const Json& record : data[kLists[section]])
-        if (Piece piece(record); AM::compareAppVer(piece.id)) pieces.push_back(piece);
+        if (OwnedItem piece(record); AM::compareAppVer(piece.id)) pieces.push_back(piece);
     if (section != skins) return pieces;
-    const auto base = std::ranges::find(pieces, kBaseSkin, &Piece::id);
+    const auto base = std::ranges::find(pieces, kBaseSkin, &OwnedItem::id);
     if (base != pieces.end()) pieces.erase(base);
     return pieces;
 }
@@ -58,35 +58,35 @@ public:
 
     void onEnter() override {
         load("userinfo/skin/skin.csb");
-        tabs_.build({.host = *this, .count = kSections, .pages = "page_", .first = skins, .inks = kInks},
+        tabs_.build({.host = *this, .count = kSections, .pages = "page_", .first = skins, .textColors = kTabTextColors},
                     [this](int section) { setSelectTag(Section(section)); });
         setSelectTag(skins);
         ProfileWindow* window = ProfileWindow::of(this);
-        if (window && window->known(kLink).exists()) return take(window->known(kLink));
+        if (window && window->cachedReply(kLink).exists()) return applyItems(window->cachedReply(kLink));
         auto answered = [this, window](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            if (window) window->take(kLink, reply.data());
-            take(reply.data());
+            if (window) window->storeReply(kLink, reply.data());
+            applyItems(reply.data());
         };
-        firstLoad(this, [=, this] { Machine::requestMsg(kLink, {{"oaccid", accid_}}, alive(this, answered)); });
+        loadWithRetry(this, [=, this] { Machine::requestMsg(kLink, {{"oaccid", accid_}}, ifValid(this, answered)); });
     }
-    void onExit() override { Machine::pageDot(kPage, GPD::TYPE_CLOSE); }
+    void onExit() override { Machine::trackPage(kPage, GPD::TYPE_CLOSE); }
 
 private:
     static std::string nameOf(const char* part, int section) { return part + std::to_string(section + 1); }
 
-    void take(const Json& data) {
+    void applyItems(const Json& data) {
         data_ = data;
         for (int section = 0; section < kSections; ++section)
             tabs_[section].setText("title", std::string(kNames[section]) + "(" +
-                                                std::to_string(piecesIn(data, Section(section)).size()) + ")");
+                                                std::to_string(ownedItems(data, Section(section)).size()) + ")");
         build(Section(tabs_.chosen()));
     }
 
     void setSelectTag(Section section) {
         tabs_.choose(section);
         build(section);
-        if (section == themed) Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        if (section == themed) Machine::trackPage(kPage, GPD::TYPE_SHOW);
     }
 
     // Once, when it is first looked at.
@@ -101,14 +101,14 @@ private:
                                .columns = kColumns,
                                .first = kGlow,
                                .empty = node(nameOf("empty_", section))},
-                              [section](ListCell& cell, const Piece& piece) { fill(cell, piece, section); });
-        lists_[section].show(piecesIn(data_, section), {.withAnimation = true, .from = {60, 0}});
+                              [section](ListCell& cell, const OwnedItem& piece) { fill(cell, piece, section); });
+        lists_[section].show(ownedItems(data_, section), {.withAnimation = true, .from = {60, 0}});
     }
 
-    static void fill(ListCell& cell, const Piece& piece, Section section) {
+    static void fill(ListCell& cell, const OwnedItem& piece, Section section) {
         cell.setText("dressV", std::to_string(piece.dress));
         if (section == skins || section == themed)
-            seatSnake(cell.node("Panel_skin"), piece.id, kSnake, section == skins);
+            showSnakeAt(cell.node("Panel_skin"), piece.id, kSnakeScale, section == skins);
         if (section == themed)
             return AM::setQuality(cell.node<Image>("skinTag"), cell.node<Image>("tagName"),
                                   cell.node<Text>("Text_name"), piece.id);
@@ -126,7 +126,7 @@ private:
     Json data_;
     TabRow tabs_;
     bool built_[kSections] = {};
-    ListOf<Piece> lists_[kSections];
+    ListOf<OwnedItem> lists_[kSections];
 };
 
 Panels::Entry entry("SkinPanel", [](const Json& para) { return make<SkinPanel>(para); });

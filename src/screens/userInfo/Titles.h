@@ -10,12 +10,12 @@
 
 struct Title {
     explicit Title(const Json& record) : id(record["id"].integer()), icon(record["icon"].text()) {}
-    bool drawn() const;
+    bool isDrawable() const;
     int64_t id;
     std::string icon;
 };
-std::vector<Title> drawnTitles(const Json& list);
+std::vector<Title> drawableTitles(const Json& list);
 // In a node of the layout userinfo/homePage/title.
-void showTitle(Found<Node> place, const Title& title, bool moves = true);
+void showTitle(CheckedPtr<Node> place, const Title& title, bool moves = true);
 // What its owner's profile plays: `sky` over the whole window, `sign` in its corner.
-void playTitleScene(int64_t id, Found<Node> sky, Found<Node> sign);
+void playTitleScene(int64_t id, CheckedPtr<Node> sky, CheckedPtr<Node> sign);

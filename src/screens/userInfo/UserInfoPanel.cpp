@@ -27,7 +27,7 @@
 
 namespace {
 constexpr int kExchangePage = 1616001, kRelationPage = 1601013;
-constexpr int kAsksToDismiss = 10035;  // a text of the table Language
+constexpr int kDismissQuestion = 10035;  // a text of the table Language
 struct Tab {
     const char *page, *scene;  // the scene behind the page
 };
@@ -41,7 +41,7 @@ constexpr const char *kRecords[] = {"team_pattern", "devour_pattern", "endless_p
                      *kSkins = "userinfo_skin_list", *kFriends = "ucenter_friends";
 constexpr int64_t kStarTitle = 42151;  // has a sign of its own over the stage
 constexpr const char* kStarSign = "spine/userinfo/chenghao/title_jiemianAll_999999";
-constexpr double kSignFalls = 200, kSignSeconds = 0.15, kCurtainSeconds = 0.5;
+constexpr double kSignFallDistance = 200, kSignSeconds = 0.15, kCurtainSeconds = 0.5;
 constexpr double kBackdrop = 1634, kFromCurtain = 579;  // as wide as it is drawn; from its middle to the tabs' curtain
 
 class UserInfoPanel : public ProfileWindow {
@@ -60,15 +60,15 @@ public:
 
         const bool exchange = accid_ == PD::user.accid && PD::showExchangeCodeBtn;
         setVisible("exchangeCode", exchange);
-        if (exchange) Machine::pageDot(kExchangePage, GPD::TYPE_SHOW);
+        if (exchange) Machine::trackPage(kExchangePage, GPD::TYPE_SHOW);
         onTap("exchangeCode", [this] {
-            Machine::pageDot(kExchangePage, GPD::TYPE_CLICK);
+            Machine::trackPage(kExchangePage, GPD::TYPE_CLICK);
             Panels::open("ExchangeCodeInput", {}, this);
         });
         setVisible("familyQuit", fromFamily_);
         onTap("familyQuit", [this] { askToDismiss(); });
         onTap("btn_close", [this] {
-            if (chosen_ == kRelations) Machine::pageDot(kRelationPage, GPD::TYPE_CLOSE);
+            if (chosen_ == kRelations) Machine::trackPage(kRelationPage, GPD::TYPE_CLOSE);
             if (Machine::IsAndroid())
                 Machine::requestMsg("closeSelectPicture", Json::object(), {}, {.withAnimi = false});
             close();
@@ -78,16 +78,16 @@ public:
         auto named = [this](const Reply& reply) {
             if (reply.ok()) nickname_ = reply.data()["nickname"].text();
         };
-        Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, named));
-        askRecords();
-        ask(kSkins, "oaccid");
-        ask(kFriends, "other_accid");
+        Machine::requestMsg("centIndex", {{"_accid", accid_}}, ifValid(this, named));
+        requestRecords();
+        requestData(kSkins, "oaccid");
+        requestData(kFriends, "other_accid");
         if (accid_ == PD::user.accid) AM::getBagGiftList();
     }
 
-    void askRecords() override {
+    void requestRecords() override {
         for (const char* record : kRecords)
-            if (!known(record).exists()) ask(record, "_accid");
+            if (!cachedReply(record).exists()) requestData(record, "_accid");
     }
 
 private:
@@ -113,16 +113,16 @@ private:
 
     static std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
 
-    void ask(const std::string& link, const char* whose) {
+    void requestData(const std::string& link, const char* whose) {
         auto answered = [this, link](const Reply& reply) {
-            if (reply.ok()) take(link, reply.data());
+            if (reply.ok()) storeReply(link, reply.data());
             else if (link == kFriends) TipMg::showTip(reply.message());
         };
-        Machine::requestMsg(link, {{whose, accid_}}, alive(this, answered), {.withAnimi = false});
+        Machine::requestMsg(link, {{whose, accid_}}, ifValid(this, answered), {.withAnimi = false});
     }
 
     void listenToTitles() {
-        whenKnown(this, "centIndex", [this](const Json& card) { showSign(card["showList"]); });
+        whenLoaded(this, "centIndex", [this](const Json& card) { showSign(card["showList"]); });
         listen(TM::UPDATE_TITLE, [this](const Event& event) {
             if (accid_ == PD::user.accid) showSign(event.value);
         });
@@ -137,8 +137,8 @@ private:
             std::ranges::any_of(titles, [](const Json& title) { return title["id"].integer() == kStarTitle; });
         if (there == !sign->children().empty()) return;
         sign->removeChildren();
-        Skeleton* star = there ? AM::addSpine(sign, kStarSign, {.pos = Vec2{0, kSignFalls}}) : nullptr;
-        if (star) star->run(Act::moveBy(kSignSeconds, {0, -kSignFalls}));
+        Skeleton* star = there ? AM::addSpine(sign, kStarSign, {.pos = Vec2{0, kSignFallDistance}}) : nullptr;
+        if (star) star->run(Act::moveBy(kSignSeconds, {0, -kSignFallDistance}));
     }
 
     void choose(int tab) {
@@ -157,7 +157,7 @@ private:
     }
 
     void askToDismiss() {
-        std::string question = AM::setLanguage(kAsksToDismiss);
+        std::string question = AM::setLanguage(kDismissQuestion);
         if (const size_t name = question.find("%s"); name != std::string::npos)
             question.replace(name, 2, RichText::escaped(nickname_));
         DialogMg::showDialog(question, {.showType = DialogMg::custom,
@@ -176,19 +176,19 @@ private:
 Panels::Entry entry("UserInfoPanel", [](const Json& para) { return make<UserInfoPanel>(para); });
 }  // namespace
 
-const Json& ProfileWindow::known(const std::string& link) const {
+const Json& ProfileWindow::cachedReply(const std::string& link) const {
     static const Json nothing{};
-    auto found = known_.find(link);
-    return found == known_.end() ? nothing : found->second;
+    auto found = cachedReplies_.find(link);
+    return found == cachedReplies_.end() ? nothing : found->second;
 }
 
-void ProfileWindow::take(const std::string& link, const Json& data) {
-    known_[link] = data;
-    const auto [first, last] = waiting_.equal_range(link);
+void ProfileWindow::storeReply(const std::string& link, const Json& data) {
+    cachedReplies_[link] = data;
+    const auto [first, last] = listeners_.equal_range(link);
     for (auto one = first; one != last; ++one) one->second(data);
 }
 
-void ProfileWindow::whenKnown(Node* page, const std::string& link, std::function<void(const Json& data)> fn) {
-    if (const Json& data = known(link); data.exists()) fn(data);
-    waiting_.emplace(link, alive(page, std::move(fn)));
+void ProfileWindow::whenLoaded(Node* page, const std::string& link, std::function<void(const Json& data)> fn) {
+    if (const Json& data = cachedReply(link); data.exists()) fn(data);
+    listeners_.emplace(link, ifValid(page, std::move(fn)));
 }

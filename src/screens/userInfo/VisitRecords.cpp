@@ -9,27 +9,27 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/userInfo/Texts.h"
 
 namespace {
-constexpr double kGuard = 0.5;
+constexpr double kTapGapSeconds = 0.5;
 
 struct Visit {
     explicit Visit(const Json& record)
         : who(record),
           place(record["location"]["province"].text() + " " + record["location"]["city"].text()),
-          past(record["pastTimes"].number()),
+          secondsAgo(record["pastTimes"].number()),
           lit(record["is_light"].integer() == 1) {
         who.dressLv = int(record["dress_lv"].integer());
         who.tier = AM::Tier(int(record["danId"].integer()), "x" + std::to_string(record["danStar"].integer()));
     }
     AM::PlayerCard who;
     std::string place;
-    double past;  // seconds
-    bool lit;     // the viewer has lit their heart
+    double secondsAgo;  // seconds
+    bool lit;           // the viewer has lit their heart
 };
 
 std::string timeAgo(double seconds) {
@@ -47,7 +47,7 @@ void showVisit(const ByName& row, const Visit& visit) {
     AM::showPlayer(row, visit.who);
     row.setText("placeText", visit.place);
     row.setVisible("placeText", visit.place != " ");
-    row.setText("time", timeAgo(visit.past));
+    row.setText("time", timeAgo(visit.secondsAgo));
 }
 
 std::vector<Visit> visitsIn(const Json& data) {
@@ -64,7 +64,7 @@ public:
         AM::nodeAction(node("bg"));
         onTap("close", [this] { close(); });
         visits_.build(
-            {.host = node("list"), .layout = "userinfo/extra/visitorRow.csb", .silent = true, .empty = node("empty")},
+            {.host = node("list"), .layout = "userinfo/extra/visitorRow.csb", .muted = true, .empty = node("empty")},
             [](ListCell& cell, const Visit& visit) {
                 showVisit(cell, visit);
                 cell.onTap("reVisitBtn", [accid = visit.who.accid] { AM::openUserInfoPanel(accid); });
@@ -77,8 +77,8 @@ public:
             setText("text3", reply.data()["totalTimes"].text("0"));
         };
         auto ask = [this, answered] {
-            firstLoad(this, [=, this] {
-                Machine::requestMsg("visitor_record", {{"_accid", accid_}}, alive(this, answered));
+            loadWithRetry(this, [=, this] {
+                Machine::requestMsg("visitor_record", {{"_accid", accid_}}, ifValid(this, answered));
             });
         };
         listen(TM::NEW_DAY, ask);
@@ -99,22 +99,22 @@ public:
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
         guards_.build(
-            {.host = node("list"), .layout = "userinfo/extra/guardRow.csb", .silent = true, .empty = node("empty")},
+            {.host = node("list"), .layout = "userinfo/extra/guardRow.csb", .muted = true, .empty = node("empty")},
             [this](ListCell& cell, const Visit& visit) {
                 showVisit(cell, visit);
                 cell.setVisible("lit", visit.lit);
                 cell.setVisible("off", !visit.lit);
                 cell.node("heart")->setTouchEnabled(!visit.lit);
                 cell.onTap(
-                    "heart", [this, accid = visit.who.accid] { light(accid); }, kGuard);
+                    "heart", [this, accid = visit.who.accid] { light(accid); }, kTapGapSeconds);
             });
         auto answered = [this](const Reply& reply) {
             if (reply.ok()) guards_.show(visitsIn(reply.data()));
             else TipMg::showTip(reply.message());
         };
         auto ask = [this, answered] {
-            firstLoad(this, [=, this] {
-                Machine::requestMsg("guard_record", {{"_accid", accid_}}, alive(this, answered));
+            loadWithRetry(this, [=, this] {
+                Machine::requestMsg("guard_record", {{"_accid", accid_}}, ifValid(this, answered));
             });
         };
         listen(TM::NEW_DAY, ask);
@@ -130,7 +130,7 @@ private:
                 if (visit.who.accid == accid) visit.lit = true;
             guards_.refresh();
         };
-        Machine::requestMsg("spot_guard", {{"_accid", accid}}, alive(this, answered));
+        Machine::requestMsg("spot_guard", {{"_accid", accid}}, ifValid(this, answered));
     }
 
     const std::string accid_;

@@ -7,7 +7,7 @@
 #include "src/features/shop/Treasure.h"
 
 namespace {
-constexpr int kChestForAdvert = 2;
+constexpr int kAdChest = 2;
 
 // Two of the kinds take diamonds, all others tries.
 double priceOf(const Json& kind) {
@@ -15,13 +15,15 @@ double priceOf(const Json& kind) {
     return type == 3 || type == 4 ? kind["num"].number() : 0;
 }
 
-void tellDot() { Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE, TreasureHunt(PD::treasureData.data).pays()); }
+void updateRedDot() {
+    Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE, TreasureHunt(PD::treasureData.data).hasRedDot());
+}
 }  // namespace
 
 HuntChest::HuntChest(const Json& record)
     : value(record["treasureValue"].integer()),
-      status(Status(std::clamp<int64_t>(record["status"].integer(), unreached, claimed))),
-      forAdvert(record["video"].integer() == kChestForAdvert),
+      status(Status(std::clamp<int64_t>(record["status"].integer(), unmet, claimed))),
+      needsAd(record["video"].integer() == kAdChest),
       level(int(std::max<int64_t>(1, record["chestLv"].integer()))),
       props(record["props"]) {}
 
@@ -30,29 +32,29 @@ TreasureHunt::TreasureHunt(const Json& details)
       price(priceOf(details["typeInfo"])),
       triesLeft(details["treasureSurplus"].integer()),
       value(details["treasureValue"].integer()) {
-    for (const Json& draw : details["videoInfo"]) adverts.insert(draw.integer());
+    for (const Json& draw : details["videoInfo"]) adDraws.insert(draw.integer());
     for (const Json& prize : details["rewards"]) prizes.push_back({prize["id"].integer(), prize["num"]});
     for (const Json& chest : details["cumulativeRewards"]) chests.emplace_back(chest);
 }
 
-bool TreasureHunt::pays() const {
+bool TreasureHunt::hasRedDot() const {
     return triesLeft > 0 ||
            std::ranges::any_of(chests, [](const HuntChest& chest) { return chest.status == HuntChest::claimable; });
 }
 
-void bookHuntDraw(const Json& reply) {
+void storeHuntDraw(const Json& reply) {
     Json& details = PD::treasureData.data;
     details.set("treasureSurplus", reply["surplus"].integer(-1)).set("treasureValue", reply["treasureValue"]);
-    Json& chests = details.put("cumulativeRewards");
+    Json& chests = details.ensure("cumulativeRewards");
     for (int i = 0; i < int(chests.size()); ++i)
         if (chests[i]["treasureValue"] == reply["treasureValue"])
             chests.item(i).set("status", int(HuntChest::claimable));
 }
 
-void bookHuntChest(int64_t value) {
-    if (Json* chest = PD::treasureData.data.put("cumulativeRewards").find("treasureValue", value))
+void storeClaimedChest(int64_t value) {
+    if (Json* chest = PD::treasureData.data.ensure("cumulativeRewards").find("treasureValue", value))
         chest->set("status", int(HuntChest::claimed));
-    tellDot();
+    updateRedDot();
 }
 
 void endHunt() {

@@ -10,24 +10,24 @@
 #include "engine/io/Json.h"
 
 struct HuntChest {
-    enum Status { unreached = -1, claimable, claimed };
+    enum Status { unmet = -1, claimable, claimed };
     explicit HuntChest(const Json& record);
     int64_t value;  // that opens it
     Status status;
-    bool forAdvert;
+    bool needsAd;
     int level;  // of its looks
     Json props;
 };
 
 struct TreasureHunt {
     explicit TreasureHunt(const Json& details);
-    bool wantsAdvert() const { return adverts.contains(value + 1); }
-    bool pays() const;  // a try is left, or a chest can be claimed
+    bool needsAd() const { return adDraws.contains(value + 1); }
+    bool hasRedDot() const;  // a try is left, or a chest can be claimed
 
     std::string rules;
     double price;  // in diamonds; 0: it takes tries
     int64_t triesLeft, value;
-    std::set<int64_t> adverts;  // draws that want one first
+    std::set<int64_t> adDraws;  // draws that want one first
     struct Prize {
         int64_t id;
         Json num;
@@ -37,6 +37,6 @@ struct TreasureHunt {
 };
 
 // What an answer has changed, whether or not the screen is still there.
-void bookHuntDraw(const Json& reply);
-void bookHuntChest(int64_t value);
+void storeHuntDraw(const Json& reply);
+void storeClaimedChest(int64_t value);
 void endHunt();  // the server says that it is over

@@ -20,13 +20,13 @@ void XunbaoItemTipPanel::onEnter() {
         Ref<Node> cell = sample->clone();
         card->addChild(cell);
         cell->setY(card->height() / 2);
-        AM::showGoods(cell->find("cell"), prop["id"].integer(), prop["num"], this);
+        AM::showItem(cell->find("cell"), prop["id"].integer(), prop["num"], this);
         const bool taken = chest_.status == HuntChest::claimed;
         cell->find("cell")->setTint(taken ? kTaken : Color{});
         cell->find("Image_get")->setVisible(taken);
     }
     AM::sortChildren(card, {.gap = kGap, .padding = kBeside});
-    Vec2 at = card->parent()->ownPoint(top_) + Vec2{kRight, card->height() / 2};
+    Vec2 at = card->parent()->localPoint(top_) + Vec2{kRight, card->height() / 2};
     const double most = card->parent()->width() - card->width() / 2 - kMargin;  // the last chest stands at the edge
     card->setPosition({std::min(at.x, most), at.y});
 }

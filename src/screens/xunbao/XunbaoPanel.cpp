@@ -8,7 +8,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/rewards/Award.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/features/shop/Treasure.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/goods/Items.h"
@@ -19,42 +19,42 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/widgets/PrizeWheel.h"
-#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/xunbao/Texts.h"
 #include "src/screens/xunbao/XunbaoItemTipPanel.h"
 
 namespace {
-constexpr int kPage = 1600702, kOver = -4001, kChestDots = 1000;
+constexpr int kPage = 1600702, kActivityOverCode = -4001, kChestClicks = 1000;
 constexpr int kSlots = 8, kLevels = 4;
 constexpr const char* kLively[kLevels] = {"animation0", "animation1", "animation2", "animation3"};  // chests, by level
-constexpr double kRest = 0.1, kSailing = 0.6, kAhead = 30, kBreath = 2;
+constexpr double kStopDelay = 0.1, kSailing = 0.6, kAhead = 30, kBreath = 2;
 constexpr double kRulesWide = 321, kRulesGap = 10;
 constexpr Color kMarked{255, 161, 8}, kBrown{200, 118, 40}, kRed{242, 77, 90};
 
 // Where the chests stand on the way, and how far the boat has come. Each chest takes a piece of the way for itself; the
 // rest is shared out by value.
-struct Way {
+struct Route {
     static constexpr double kStart = 40, kChest = 40;
-    Way(double width, const std::vector<HuntChest>& chests)
+    Route(double width, const std::vector<HuntChest>& chests)
         : width(width),
-          shared(width - kStart / 2 - kChest / 2 - (double(chests.size()) - 1) * kChest),
+          sharedWidth(width - kStart / 2 - kChest / 2 - (double(chests.size()) - 1) * kChest),
           chests(chests) {}
 
-    double share(int64_t value) const {
-        return double(value) / double(std::max<int64_t>(1, chests.back().value)) * shared;
+    double widthOf(int64_t value) const {
+        return double(value) / double(std::max<int64_t>(1, chests.back().value)) * sharedWidth;
     }
     double placeOf(size_t chest) const {
-        return kStart / 2 + share(chests[chest].value) + double(chest) * kChest + kChest / 2;
+        return kStart / 2 + widthOf(chests[chest].value) + double(chest) * kChest + kChest / 2;
     }
-    double sailed(int64_t value) const {
+    double boatX(int64_t value) const {
         const auto reached =
             std::ranges::count_if(chests, [&](const HuntChest& chest) { return chest.value <= value; });
-        return std::min(width, kStart / 2 + double(reached) * kChest + share(value));
+        return std::min(width, kStart / 2 + double(reached) * kChest + widthOf(value));
     }
 
-    double width, shared;
+    double width, sharedWidth;
     const std::vector<HuntChest>& chests;
 };
 
@@ -66,8 +66,8 @@ public:
         if (getFuncState(funcEnums::ActXunbao) < funcLockStateEnums::End)
             setFuncState(funcEnums::ActXunbao, funcLockStateEnums::End);
         load("xunbao/Xunbao.csb");
-        AM::placeMusic(this, "boat");
-        tellPage(kPage, "Button_back");
+        AM::playMusicWhileOpen(this, "boat");
+        trackVisit(kPage, "Button_back");
         AM::setPos(node("Node_leftTop"), {-1, 1});
         AM::setPos(node("Node_rightTop"), {1, 1});
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
@@ -75,18 +75,18 @@ public:
         showMoney();
         onTap("Button_chou", [this] {
             if (hunt_.prizes.empty()) return;
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
             drawLot();
         });
         listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // the hall has heard of a hunt
-            if (PD::treasureData.data["activity_id"] != PD::treasureData.baseData["activity_id"]) ask();
+            if (PD::treasureData.data["activity_id"] != PD::treasureData.baseData["activity_id"]) loadHunt();
         });
         breathe();
         show();
-        onNewDay([this] { ask(); }, [this] { return turning_ || asking_; });
-        ask();
+        onOutdated([this] { loadHunt(); }, [this] { return turning_ || requesting_; });
+        loadHunt();
     }
-    void onExit() override { AM::showOnTheWayOut(std::exchange(show_, {})); }
+    void onExit() override { AM::showOverHall(std::exchange(show_, {})); }
 
 private:
     void showMoney() {
@@ -96,12 +96,12 @@ private:
     }
     void breathe() { AM::setNodeBubbling(node("Button_chou"), kBreath); }
 
-    void ask() {
+    void loadHunt() {
         auto came = [this] {
             if (!turning_) show();
         };
-        auto load = [this, came] { AM::getTreasureData(alive(this, came)); };
-        firstLoad(this, load, {}, [this] { return !hunt_.prizes.empty(); });
+        auto load = [this, came] { AM::getTreasureData(ifValid(this, came)); };
+        loadWithRetry(this, load, {}, [this] { return !hunt_.prizes.empty(); });
     }
 
     void show() {
@@ -111,7 +111,7 @@ private:
         showRules();
         showPrizes();
         showButton();
-        buildWay();
+        buildRoute();
     }
 
     void showRules() {
@@ -152,20 +152,20 @@ private:
         text->push({.color = kBrown, .text = LG::xunbaoData::leftTip[0], .size = 22});
         text->push({.color = kRed, .text = std::to_string(hunt_.triesLeft), .size = 22});
         text->push({.color = kBrown, .text = LG::xunbaoData::leftTip[1], .size = 22});
-        setVisible("Node_textCenter/Image_ad", known && hunt_.wantsAdvert());
-        if (known && hunt_.wantsAdvert()) AM::checkAdState(node("Node_textCenter/Image_ad"));
+        setVisible("Node_textCenter/Image_ad", known && hunt_.needsAd());
+        if (known && hunt_.needsAd()) AM::checkAdState(node("Node_textCenter/Image_ad"));
     }
 
     // --- A draw
 
     void drawLot() {
-        if (turning_ || asking_) return;
+        if (turning_ || requesting_) return;
         if (hunt_.price > 0 && AM::moneyNoEnoughTip(this, AM::Money::diamonds, hunt_.price)) return;
         if (hunt_.price <= 0 && hunt_.triesLeft <= 0) return TipMg::showTip(LG::xunbaoData::timesNotEnough);
-        asking_ = true;
-        if (!hunt_.wantsAdvert()) return request();
+        requesting_ = true;
+        if (!hunt_.needsAd()) return request();
         Machine::watchAd(this, TM::AD_VIDXBZP, [this](bool seen) {
-            asking_ = seen;
+            requesting_ = seen;
             if (seen) request();
         });
     }
@@ -173,35 +173,35 @@ private:
     void request() {
         // The popup comes when the wheel has stopped; what was won and paid counts now.
         auto show = std::make_shared<std::function<bool()>>();
-        auto turned = alive(this, [this, show](const Reply& reply) {
-            asking_ = false;
+        auto turned = ifValid(this, [this, show](const Reply& reply) {
+            requesting_ = false;
             if (reply.ok()) {
                 show_ = *show;
                 return turn(reply.data());
             }
             TipMg::showTip(reply.message());
-            if (reply["code"].integer() == kOver) endHunt();
-            if (reply.unanswered()) ask();  // the helm may have turned all the same
+            if (reply["code"].integer() == kActivityOverCode) endHunt();
+            if (reply.unanswered()) loadHunt();  // the helm may have turned all the same
         });
         auto again = [here = Weak<XunbaoPanel>(this)] {
-            here && here->there() ? here->drawLot() : void(Panels::open("XunbaoPanel"));
+            here && here->isValid() ? here->drawLot() : void(Panels::open("XunbaoPanel"));
         };
         turning_ = true;
         auto answered = [=, this, here = Weak<Node>(this), price = hunt_.price](const Reply& reply) mutable {
             if (reply.ok()) {
                 if (price > 0) PD::setDiamond(-price, true);
-                bookHuntDraw(reply.data());
-                AM::AwardPara para{.hidden = !::there(here)};
+                storeHuntDraw(reply.data());
+                AM::AwardPara para{.hidden = !::isValid(here)};
                 if (reply.data()["surplus"].integer() > 0)
                     para.addBtnData = RewardPara::Button{LG::xunbaoData::chouAgain, again};
-                *show = AM::bookCommonAward(reply.data(), para);
-            } else if (::there(here)) {
+                *show = AM::creditCommonAward(reply.data(), para);
+            } else if (::isValid(here)) {
                 turning_ = false;
             }
             turned(reply);
         };
         Machine::requestMsg("treasure_lottery", {{"actId", PD::treasureData.data["activity_id"]}}, answered,
-                            {.books = true});
+                            {.changesAccount = true});
     }
 
     void turn(const Json& won) {
@@ -210,7 +210,7 @@ private:
         button->setScale(1);
         setVisible("Button_chou/ring", false);
         const int prize = int(won["idx"].integer(-1));
-        auto ended = [this] { after(kRest, [this] { stop(); }); };
+        auto ended = [this] { after(kStopDelay, [this] { stop(); }); };
         if (prize < 0 || prize >= kSlots) return ended();
         turnWheel(node("Node_items"), {.prize = prize, .prizes = kSlots, .upright = true, .stopped = ended});
     }
@@ -226,23 +226,23 @@ private:
         sail(kSailing);
         for (const HuntChest& chest : hunt_.chests) showChest(chest);
         std::exchange(show_, {})();
-        tellDot();
+        updateRedDot();
     }
 
-    void tellDot() const { Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE, hunt_.pays()); }
+    void updateRedDot() const { Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE, hunt_.hasRedDot()); }
 
     // --- The chests
 
     static std::string nameOf(const HuntChest& chest) { return "awardItem" + std::to_string(chest.value); }
 
-    void buildWay() {
+    void buildRoute() {
         auto bar = node("LoadingBar_1");
-        for (const std::string& name : std::exchange(chests_, {}))
+        for (const std::string& name : std::exchange(chestNames_, {}))
             if (auto old = bar->child(name)) old->remove();
         setVisible("awardItem", false);
         setVisible("boat", !hunt_.chests.empty());
         if (hunt_.chests.empty()) return;
-        const Way way(bar->width(), hunt_.chests);
+        const Route way(bar->width(), hunt_.chests);
         for (size_t i = 0; i < hunt_.chests.size(); ++i) {
             const HuntChest& chest = hunt_.chests[i];
             Ref<Node> cell = node("awardItem")->clone();
@@ -250,7 +250,7 @@ private:
             cell->setVisible(true);
             cell->setX(way.placeOf(i));
             bar->addChild(cell);
-            chests_.push_back(nameOf(chest));
+            chestNames_.push_back(nameOf(chest));
             showChest(chest);
         }
         sail(0);
@@ -260,10 +260,10 @@ private:
         setText("Text_lingjiangValue", std::to_string(hunt_.value));
         if (hunt_.chests.empty()) return;
         auto bar = node<Bar>("LoadingBar_1");
-        const double x = Way(bar->width(), hunt_.chests).sailed(hunt_.value);
+        const double x = Route(bar->width(), hunt_.chests).boatX(hunt_.value);
         auto boat = node("boat");
         if (seconds > 0) {
-            bar->runTo(x / bar->width() * 100, seconds);
+            bar->animateTo(x / bar->width() * 100, seconds);
             boat->run(Act::moveTo(seconds, {x + kAhead, boat->y()}));
         } else {
             bar->setPercent(x / bar->width() * 100);
@@ -275,8 +275,8 @@ private:
         const ByName cell(node("LoadingBar_1/" + nameOf(chest)));
         const bool claimable = chest.status == HuntChest::claimable, claimed = chest.status == HuntChest::claimed;
         cell.setText("numCenter/Text_num", std::to_string(chest.value));
-        cell.setVisible("numCenter/Image_ad", chest.forAdvert && !claimed);
-        if (chest.forAdvert && !claimed)
+        cell.setVisible("numCenter/Image_ad", chest.needsAd && !claimed);
+        if (chest.needsAd && !claimed)
             AM::checkAdState(cell.node("numCenter/Image_ad"), [](Node* mark) { mark->setScale(0.6); });
         cell.setPicture("Image_bg", (claimed ? "xunbao/xb_item_open_" : "xunbao/xb_item_close_") +
                                         std::to_string(chest.level) + ".png");
@@ -288,11 +288,11 @@ private:
         if (claimable)
             AM::addSpine(lively, "spine/xunbao/zhuanpan_jiangpin",
                          {.playName = kLively[std::min(chest.level, kLevels) - 1]});
-        cell.onTap("touch", [this, chest] { tapped(chest); });
+        cell.onTap("touch", [this, chest] { onChestTapped(chest); });
     }
 
-    void tapped(const HuntChest& chest) {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kChestDots + chest.value));
+    void onChestTapped(const HuntChest& chest) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(kChestClicks + chest.value));
         auto cell = node("LoadingBar_1/" + nameOf(chest) + "/touch");
         if (chest.status != HuntChest::claimable) {
             auto tip = make<XunbaoItemTipPanel>(chest, cell->worldPoint({cell->width() / 2, cell->height()}));
@@ -301,27 +301,27 @@ private:
         auto shown = [this] {
             hunt_ = TreasureHunt(PD::treasureData.data);
             for (const HuntChest& each : hunt_.chests) showChest(each);
-            tellDot();
+            updateRedDot();
         };
         auto refused = [](const Reply& reply) {
             TipMg::showTip(reply.message());
-            if (reply["code"].integer() == kOver) endHunt();
-            return reply["code"].integer() != kOver;
+            if (reply["code"].integer() == kActivityOverCode) endHunt();
+            return reply["code"].integer() != kActivityOverCode;
         };
         AM::claimAward(cell, "treasure_cumulative",
                        {{"actId", PD::treasureData.data["activity_id"]}, {"num", chest.value}},
-                       {.booked = [value = chest.value](const Json&) { bookHuntChest(value); },
-                        .shown = shown,
-                        .afresh = [this] { ask(); },
-                        .refused = refused,
-                        .ad = chest.forAdvert ? TM::AD_VIDXBLJJL : ""});
+                       {.onGranted = [value = chest.value](const Json&) { storeClaimedChest(value); },
+                        .onSuccess = shown,
+                        .reload = [this] { loadHunt(); },
+                        .onRefused = refused,
+                        .ad = chest.needsAd ? TM::AD_VIDXBLJJL : ""});
     }
 
     TreasureHunt hunt_{Json()};
     bool turning_ = false;  // the wheel, from the request on
-    bool asking_ = false;
-    std::function<bool()> show_;       // the popup of what was won
-    std::vector<std::string> chests_;  // as they are called on the way
+    bool requesting_ = false;
+    std::function<bool()> show_;           // the popup of what was won
+    std::vector<std::string> chestNames_;  // as they are called on the way
 };
 
 Panels::Entry entry("XunbaoPanel", [](const Json&) { return make<XunbaoPanel>(); });

@@ -16,25 +16,25 @@
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/activityCenter/actNewYear/Texts.h"
-#include "src/screens/activityCenter/niChang/Showcase.h"
+#include "src/screens/activityCenter/niChang/FloatingPrizes.h"
 
 namespace {
 constexpr int kPage = 1611001, kOne = 1, kTen = 10, kLanterns = 4, kLanternRow = 3;
-enum Tapped { drewOne = 1, drewTen, gifts, market };
-constexpr double kLate = 0.5, kRises = 1, kIcon = 0.86;
+enum ClickCode { drewOne = 1, drewTen, gifts, market };
+constexpr double kLanternDelay = 0.5, kRiseSeconds = 1, kIconScale = 0.86;
 
 // How the skin stands on its drum.
-const std::vector<Vec2> kSeat{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214},
-                              {736, 258}, {690, 290}, {648, 322}, {640, 366}, {667, 450}};
-const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
+const std::vector<Vec2> kSnakePath{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214},
+                                   {736, 258}, {690, 290}, {648, 322}, {640, 366}, {667, 450}};
+const SnakeShape kSnakeShape{.radius = 42, .headRadius = 84, .taperLength = 220};
 
 // A firework: the rocket climbs to its place and bursts.
-constexpr double kClimbs = 0.35, kBursts = 0.3, kNext = 0.06, kSeen = 0.75;
+constexpr double kClimbSeconds = 0.35, kBurstSeconds = 0.3, kRocketInterval = 0.06, kSeenDelay = 0.75;
 constexpr Vec2 kSky[] = {{890, 650}, {400, 600},  {930, 560}, {520, 690}, {820, 690},   // the first one is seen
                          {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {667, 640}};  // beside the skin's head
 }  // namespace
 
-NewYearWare::NewYearWare(const Json& row)
+NewYearOffer::NewYearOffer(const Json& row)
     : id(row["id"].integer()),
       num(row["num"].integer()),
       cost(row["cost"].integer()),
@@ -43,12 +43,12 @@ NewYearWare::NewYearWare(const Json& row)
 
 NewYearState::NewYearState(const Json& data) {
     const Json& rules = data["actConf"]["actParam"];
-    known = true;
-    freeTaken = data["dailyFree"].flag();
+    loaded = true;
+    freeClaimed = data["dailyFree"].flag();
     gems = data["greenGem"].integer();
     clovers = data["fourLeafClover"].integer();
-    one = rules["cost"].integer();
-    ten = rules["cost10"].integer();
+    singlePrice = rules["cost"].integer();
+    tenPrice = rules["cost10"].integer();
     swapItem = data["exchangeId"].integer(gem);
     swapNum = rules["token"].integer();
     swapPrice = rules["diamond"].integer();
@@ -61,14 +61,14 @@ NewYearState::NewYearState(const Json& data) {
                       {"price", 0},
                       {"prop", Json::list({{{"id", rules["freeId"]}, {"num", rules["freeNum"]}}})}},
               .free = true,
-              .bought = freeTaken}};
+              .bought = freeClaimed}};
     for (const Json& row : data["shop"])
         packs.push_back(
             {.row = row, .bought = data["buyNum"][row["id"].text()].integer(), .limit = data["limitNum"].integer(1)});
-    for (const Json& row : data["actConf"]["exchangeShopConf"]) wares.emplace_back(row);
+    for (const Json& row : data["actConf"]["exchangeShopConf"]) offers.emplace_back(row);
 }
 
-void NewYearState::gain(const Json& props) {
+void NewYearState::addProps(const Json& props) {
     for (const Json& prop : props) {
         if (prop["id"].integer() == gem) {
             gems += prop["num"].integer();
@@ -89,18 +89,18 @@ void showLanterns(Node* place, const std::string& ids, const std::string& names,
         const int64_t id = size_t(i) < items.size() ? int64_t(items[size_t(i)].value_or(0)) : 0;
         const auto icon = AM::getItemIcon(id);
         lantern.setVisible("icon", icon.has_value());
-        if (icon) AM::showItemIcon(lantern.node<Image>("icon"), *icon, kIcon);
+        if (icon) AM::showItemIcon(lantern.node<Image>("icon"), *icon, kIconScale);
         lantern.setText("name", size_t(i) < called.size() ? called[size_t(i)]
                                 : icon                    ? AM::plainName(icon->item->itemName)
                                                           : "");
         if (icon)
             ByName(place).onTap(name, [id, details = Weak<Node>(details)] { AM::awardDetails(details.get(), id); });
-        floatOnAir(ByName(place).node(name), kLate * (i % kLanternRow), kRises);
+        floatOnAir(ByName(place).node(name), kLanternDelay * (i % kLanternRow), kRiseSeconds);
     }
 }
 
 void ActNewYear::onEnter() {
-    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    Machine::trackPage(kPage, GPD::TYPE_SHOW);
     load("actCenter/actNewYear/actNewYear.csb");
     AM::fitBg(node("back"));
     AM::setPos(node("corner"), {1, 1});
@@ -108,9 +108,9 @@ void ActNewYear::onEnter() {
     onTap("corner/btn_rules", [this] { showRules(popups(), LG::newYear::helpTip); });
     for (const char* way : {"btn_gift", "corner/gem", "corner/gem/btn_add"}) onTap(way, [this] { openGifts(); });
     onTap("btn_market", [this] {
-        if (!state.known) return;
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(market));
-        popups()->addChild(newYearMarket(this));
+        if (!state.loaded) return;
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(market));
+        popups()->addChild(makeNewYearMarket(this));
     });
     onTap("btn_one", [this] { drawLots(kOne); });
     onTap("btn_ten", [this] { drawLots(kTen); });
@@ -120,12 +120,12 @@ void ActNewYear::onEnter() {
     request();
 }
 
-void ActNewYear::onExit() { Pictures::drop("podium/night"); }
+void ActNewYear::onExit() { Pictures::unload("podium/night"); }
 
 void ActNewYear::request(std::function<void()> then) {
-    ask("newYearInfo", {}, [this, then = std::move(then)](const Json& data) {
+    requestData("newYearInfo", {}, [this, then = std::move(then)](const Json& data) {
         if (drawing_) return;  // it may know of the prizes that are still to come, or not
-        const bool first = !state.known;
+        const bool first = !state.loaded;
         state = NewYearState(data);
         if (first) show();
         setText("time", state.time);
@@ -135,65 +135,65 @@ void ActNewYear::request(std::function<void()> then) {
 }
 
 void ActNewYear::show() {
-    const SkinClient* shown = AM::shownSkin(state.skin);
+    const SkinClient* shown = AM::skinOrDefault(state.skin);
     const Item* skin = shown ? GD::items[shown->id] : nullptr;
-    SnakeShape shape = kSnake;
+    SnakeShape shape = kSnakeShape;
     shape.skinID = shown ? shown->id : 0;
-    seatSnake(node("skin"), shape, kSeat);
+    showSnakeAt(node("skin"), shape, kSnakePath);
     setText("plate/line/name", skin ? AM::plainName(skin->itemName) : "");
     setText("plate/line/dress", "+" + state.dress);
     showLanterns(node("lanterns"), state.prizes, "", popups());
-    setText("btn_one/line/count", std::to_string(state.one));
-    setText("btn_ten/line/count", std::to_string(state.ten));
-    const double tenths = state.one > 0 ? double(state.ten) / double(state.one) : 0;
+    setText("btn_one/line/count", std::to_string(state.singlePrice));
+    setText("btn_ten/line/count", std::to_string(state.tenPrice));
+    const double tenths = state.singlePrice > 0 ? double(state.tenPrice) / double(state.singlePrice) : 0;
     setVisible("btn_ten/tag", tenths > 0 && tenths < kTen);
-    setText("btn_ten/tag/text", AM::fill(LG::newYear::discount, {AM::roundOff(tenths, 1)}));
+    setText("btn_ten/tag/text", AM::formatText(LG::newYear::discount, {AM::roundOff(tenths, 1)}));
 }
 
 void ActNewYear::showCounts() {
     setText("corner/gem/count", std::to_string(state.gems));
     setText("corner/clover/count", std::to_string(state.clovers));
-    showDot(!state.freeTaken);  // which shows the gifts' one, too
+    showDot(!state.freeClaimed);  // which shows the gifts' one, too
 }
 
-void ActNewYear::showDots() { setVisible("btn_gift/dot", state.known && !state.freeTaken); }
+void ActNewYear::showDots() { setVisible("btn_gift/dot", state.loaded && !state.freeClaimed); }
 
-void ActNewYear::freeIsTaken() {
-    state.freeTaken = true;
+void ActNewYear::markFreeClaimed() {
+    state.freeClaimed = true;
     if (!state.packs.empty()) state.packs[0].bought = 1;
     showDot(false);
 }
 
 void ActNewYear::openGifts() {
-    if (!state.known) return;
-    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(gifts));
-    popups()->addChild(newYearGifts(this));
+    if (!state.loaded) return;
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(gifts));
+    popups()->addChild(makeNewYearGifts(this));
 }
 
 void ActNewYear::drawLots(int count) {
-    if (!state.known) return;
-    const int64_t price = count == kOne ? state.one : state.ten;
+    if (!state.loaded) return;
+    const int64_t price = count == kOne ? state.singlePrice : state.tenPrice;
     if (state.gems < price) return openGifts();
     auto prizes = std::make_shared<std::function<bool()>>();
     auto book = [prizes](const Reply& reply) {
-        if (reply.ok()) *prizes = AM::bookCommonAward(reply.data());
+        if (reply.ok()) *prizes = AM::creditCommonAward(reply.data());
     };
     auto show = [this, prizes, price, count](const Reply& reply) {
-        if (!accept(reply)) return reply.unanswered() ? request() : void();
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(count == kOne ? drewOne : drewTen));
+        if (!checkReply(reply)) return reply.unanswered() ? request() : void();
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(count == kOne ? drewOne : drewTen));
         state.gems -= price;
         Events::dispatch(TM::UPDATE_GREENGEM);
         light(count, [this, prizes, won = reply.data()["prop"]] {
-            state.gain(won);
+            state.addProps(won);
             (*prizes)();
         });
     };
     Machine::claim(node(count == kOne ? "btn_one" : "btn_ten"), "newYear_lottery",
-                   {{"num", count}, {"actId", activityId()}}, {.book = book, .show = show, .others = node("buttons")});
+                   {{"num", count}, {"actId", activityId()}}, {.apply = book, .show = show, .others = node("buttons")});
 }
 
 void ActNewYear::light(int count, std::function<void()> seen) {
-    block(true);
+    blockTouches(true);
     drawing_ = true;
     auto sky = node("fireworks");
     for (int i = 0; i < count; ++i) {
@@ -202,19 +202,20 @@ void ActNewYear::light(int count, std::function<void()> seen) {
         rocket->setPosition({to.x, 60});
         rocket->setScale(0.7);
         auto burst = [sky = Weak<Node>(sky.get()), to] {
-            if (!::there(sky)) return;
+            if (!::isValid(sky)) return;
             auto* stars = sky->add<Image>("newyear/burst");
             stars->setPosition(to);
             stars->setScale(0.2);
-            stars->run(Act::sequence(
-                {Act::ease(Ease::out4, Act::scaleTo(kBursts, 1.3)), Act::fadeOut(kBursts), Act::removeSelf()}));
+            stars->run(Act::sequence({Act::ease(Ease::out4, Act::scaleTo(kBurstSeconds, 1.3)),
+                                      Act::fadeOut(kBurstSeconds), Act::removeSelf()}));
         };
-        rocket->run(Act::sequence({Act::wait(i * kNext), Act::ease(Ease::out2, Act::moveTo(kClimbs, to)),
-                                   Act::call(burst), Act::removeSelf()}));
+        rocket->run(
+            Act::sequence({Act::wait(i * kRocketInterval), Act::ease(Ease::out2, Act::moveTo(kClimbSeconds, to)),
+                           Act::call(burst), Act::removeSelf()}));
     }
     AM::playSound("sound/manghe/open.mp3");
-    after(kSeen + count * kNext / 2, [this, seen = std::move(seen)] {
-        block(false);
+    after(kSeenDelay + count * kRocketInterval / 2, [this, seen = std::move(seen)] {
+        blockTouches(false);
         drawing_ = false;
         seen();
         request();

@@ -10,8 +10,8 @@ struct NewYearPack {
     int64_t bought = 0, limit = 1;
 };
 
-struct NewYearWare {
-    explicit NewYearWare(const Json& row);
+struct NewYearOffer {
+    explicit NewYearOffer(const Json& row);
     int64_t id, num, cost, done, limit;
 };
 
@@ -20,16 +20,16 @@ struct NewYearState {
     enum : int { gem = 56, clover = 57 };
     NewYearState() = default;
     explicit NewYearState(const Json& data);
-    void gain(const Json& props);  // of a reward: gems and clovers are counted here, and told to whoever shows them
+    void addProps(const Json& props);  // of a reward: gems and clovers are counted here, and told to whoever shows them
 
-    bool known = false, freeTaken = false;
+    bool loaded = false, freeClaimed = false;
     int64_t gems = 0, clovers = 0;
-    int64_t one = 0, ten = 0;                            // draws, in gems
+    int64_t singlePrice = 0, tenPrice = 0;               // draws, in gems
     int64_t swapItem = gem, swapNum = 0, swapPrice = 0;  // what diamonds buy
     std::string time, dress, prizes;                     // prizes: ids, separated by commas
     int64_t skin = 0;                                    // on the drum
     std::vector<NewYearPack> packs;                      // the free one first
-    std::vector<NewYearWare> wares;                      // of the market
+    std::vector<NewYearOffer> offers;                    // of the market
 };
 
 class ActNewYear : public ActPage {
@@ -37,11 +37,11 @@ public:
     explicit ActNewYear(const Json& para) : ActPage(para, BackKey::asksToExit) {}
     void onEnter() override;
     void onExit() override;
-    bool blank() override { return !state.known; }
+    bool isBlank() override { return !state.loaded; }
     void reload() override { request(); }
 
     NewYearState state;
-    void freeIsTaken();
+    void markFreeClaimed();
     void request(std::function<void()> then = {});
     using ActPage::activityId;
 
@@ -55,8 +55,8 @@ private:
     bool drawing_ = false;
 };
 
-Ref<BaseGame> newYearMarket(ActNewYear* page);
-Ref<BaseGame> newYearGifts(ActNewYear* page);
+Ref<BaseGame> makeNewYearMarket(ActNewYear* page);
+Ref<BaseGame> makeNewYearGifts(ActNewYear* page);
 
 // Prizes in lanterns, as the page and its poster show them: ids and, if any, names, separated by commas.
 void showLanterns(Node* place, const std::string& ids, const std::string& names, Node* details);

@@ -31,28 +31,28 @@ public:
         load("actCenter/actNewYear/gift.csb");
         AM::nodeAction(node("bg"));
         onTap("bg/btn_close", [this] {
-            Machine::pageDot(kPages[tab_], GPD::TYPE_CLOSE);
+            Machine::trackPage(kPages[tab_], GPD::TYPE_CLOSE);
             close();
         });
         tabs_.build({.host = *this, .tabs = "bg/btn", .first = daily}, [this](int tab) { choose(Tab(tab)); });
         packs_.build(
             {.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
             [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
-        AM::showGoods(node("bg/exchange/item"), page_->state.swapItem, 1, this);
+        AM::showItem(node("bg/exchange/item"), page_->state.swapItem, 1, this);
         setVisible("bg/exchange/item/num", false);  // the units below say how many
-        count_.build({.less = node("bg/exchange/count/btn_less"),
-                      .more = node("bg/exchange/count/btn_more"),
+        count_.build({.minusButton = node("bg/exchange/count/btn_less"),
+                      .plusButton = node("bg/exchange/count/btn_more"),
                       .number = node("bg/exchange/count/field/count"),
                       .changed = [this](int units) { showUnits(units); }});
         count_.limit(1, kUnlimited);
         count_.set(1);
-        onTap("bg/exchange/btn_buy", [this] { swap(); });
-        onNewDay([this] { askAfresh(); });
+        onTap("bg/exchange/btn_buy", [this] { buyGems(); });
+        onOutdated([this] { reload(); });
         choose(daily);
     }
 
 private:
-    ActNewYear* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
+    ActNewYear* page() const { return page_ && page_->isValid() ? page_.get() : nullptr; }
 
     void choose(Tab tab) {
         tab_ = tab;
@@ -60,58 +60,58 @@ private:
         setVisible("bg/daily", tab == daily);
         setVisible("bg/exchange", tab == exchange);
         if (tab == daily) showPacks();
-        Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
+        Machine::trackPage(kPages[tab], GPD::TYPE_SHOW);
     }
 
     // --- Packs
 
     void showPacks() { page() ? packs_.show(page()->state.packs) : close(); }
 
-    void askAfresh() {
-        if (page()) page()->request(alive(this, [this] { showPacks(); }));
+    void reload() {
+        if (page()) page()->request(ifValid(this, [this] { showPacks(); }));
     }
 
     void showPack(ListCell& cell, const Pack& pack) {
         cell.setText("name", pack.row["name"].text());
-        AM::showGoods(cell.node("item"), pack.row["prop"][0]["id"].integer(), pack.row["prop"][0]["num"], this);
-        cell.setText("limit", AM::fill(LG::newYear::limit, {pack.bought, pack.limit}));
+        AM::showItem(cell.node("item"), pack.row["prop"][0]["id"].integer(), pack.row["prop"][0]["num"], this);
+        cell.setText("limit", AM::formatText(LG::newYear::limit, {pack.bought, pack.limit}));
         cell.setVisible("btn_free", pack.free);
         cell.setVisible("btn_buy", !pack.free);
         cell.setVisible("btn_free/dot", pack.free && pack.bought == 0);
-        cell.setText("btn_buy/text", AM::fill(LG::newYear::buys, {pack.row["price"]}));
-        cell.onTap("btn_free", [this, button = cell.node("btn_free").get()] { takeFree(button); });
+        cell.setText("btn_buy/text", AM::formatText(LG::newYear::buys, {pack.row["price"]}));
+        cell.onTap("btn_free", [this, button = cell.node("btn_free").get()] { claimFree(button); });
         cell.onTap("btn_buy", [this, pack, place = cell.idx + 1] { buy(pack, place); });
     }
 
-    void takeFree(Node* button) {
+    void claimFree(Node* button) {
         if (!page()) return close();
-        Machine::pageDot(kPages[daily], GPD::TYPE_CLICK, "1");
+        Machine::trackPage(kPages[daily], GPD::TYPE_CLICK, "1");
         auto booked = [page = page_](const Json& data) {
-            if (!page || !page->there()) return;
-            page->state.gain(data["prop"]);
-            page->freeIsTaken();
+            if (!page || !page->isValid()) return;
+            page->state.addProps(data["prop"]);
+            page->markFreeClaimed();
         };
         AM::claimAward(button, "newYear_dailyFree", {{"actId", page()->activityId()}},
-                       {.booked = booked,
-                        .shown = [this] { showPacks(); },
-                        .afresh = [this] { askAfresh(); },
+                       {.onGranted = booked,
+                        .onSuccess = [this] { showPacks(); },
+                        .reload = [this] { reload(); },
                         .others = node("bg/daily")});
     }
 
     void buy(const Pack& pack, int place) {
         if (pack.bought >= pack.limit) return TipMg::showTip(LG::newYear::noneLeft);
-        Machine::pageDot(kPages[daily], GPD::TYPE_CLICK, std::to_string(place));
+        Machine::trackPage(kPages[daily], GPD::TYPE_CLICK, std::to_string(place));
         auto paid = [row = pack.row, page = page_](ActNewYearGift* here) {
             AM::showCommonAward(row, {.hidden = !here});
-            if (page && page->there()) {
-                page->state.gain(row["prop"]);
+            if (page && page->isValid()) {
+                page->state.addProps(row["prop"]);
                 for (Pack& one : page->state.packs) one.bought += one.row["id"] == row["id"];
             }
             if (!here) return;
             TipMg::showTip(LG::buySuccess);
             here->showPacks();
         };
-        PMG::buy(this, Purchase::of(pack.row), paid, {.unsure = [this] { askAfresh(); }});
+        PMG::buy(this, Purchase::of(pack.row), paid, {.onUncertain = [this] { reload(); }});
     }
 
     // --- Diamonds for gems
@@ -122,18 +122,18 @@ private:
         setText("bg/exchange/btn_buy/count", std::to_string(units * page()->state.swapPrice));
     }
 
-    void swap() {
+    void buyGems() {
         if (!page()) return close();
         const int64_t units = count_.count(), price = units * page()->state.swapPrice;
         const Json gems{{"id", NewYearState::gem},
                         {"num", units * page()->state.swapNum}};  // the reply may not list them
         auto booked = [price, gems, page = page_](const Json&) {
             PD::setDiamond(-double(price), true);
-            if (page && page->there()) page->state.gain(Json::list({gems}));
+            if (page && page->isValid()) page->state.addProps(Json::list({gems}));
         };
         AM::claimAward(node("bg/exchange/btn_buy"), "newYear_exchange",
                        {{"num", units}, {"actId", page()->activityId()}},
-                       {.booked = booked, .afresh = [this] { askAfresh(); }, .others = node("bg/exchange")});
+                       {.onGranted = booked, .reload = [this] { reload(); }, .others = node("bg/exchange")});
     }
 
     Weak<ActNewYear> page_;
@@ -144,4 +144,4 @@ private:
 };
 }  // namespace
 
-Ref<BaseGame> newYearGifts(ActNewYear* page) { return make<ActNewYearGift>(page); }
+Ref<BaseGame> makeNewYearGifts(ActNewYear* page) { return make<ActNewYearGift>(page); }

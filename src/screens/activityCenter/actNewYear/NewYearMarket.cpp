@@ -16,7 +16,7 @@
 namespace {
 constexpr int kPage = 1611004;
 
-using Ware = NewYearWare;
+using Offer = NewYearOffer;
 
 class ActNewYearExchange : public BaseGame {
 public:
@@ -25,62 +25,62 @@ public:
     void onEnter() override {
         load("actCenter/actNewYear/market.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
-        wares_.build(
+        trackVisit(kPage);
+        offers_.build(
             {.host = node("bg/list"), .layout = "actCenter/actNewYear/ware.csb", .isVertical = false, .gap = {14, 0}},
-            [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
+            [this](ListCell& cell, const Offer& ware) { showOffer(cell, ware); });
         showWares();
         listen(TM::UPDATE_FOURLEAFCLOVER, [this] { showClovers(); });
         showClovers();
-        onNewDay([this] { askAfresh(); });
+        onOutdated([this] { reload(); });
     }
 
 private:
-    ActNewYear* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
+    ActNewYear* page() const { return page_ && page_->isValid() ? page_.get() : nullptr; }
     void showWares() {
-        if (page()) wares_.show(page()->state.wares);
+        if (page()) offers_.show(page()->state.offers);
     }
     void showClovers() {
         if (page()) setText("bg/clovers/count", std::to_string(page()->state.clovers));
     }
 
-    void showWare(ListCell& cell, const Ware& ware) {
+    void showOffer(ListCell& cell, const Offer& ware) {
         const Item* item = GD::items[ware.id];
         cell.setText("name", item ? AM::plainName(item->itemName) : "");
-        AM::showGoods(cell.node("item"), ware.id, ware.num, this);
-        cell.setText("limit", AM::fill(LG::newYear::limit, {ware.done, ware.limit}));
+        AM::showItem(cell.node("item"), ware.id, ware.num, this);
+        cell.setText("limit", AM::formatText(LG::newYear::limit, {ware.done, ware.limit}));
         cell.setText("btn_swap/line/count", std::to_string(ware.cost));
-        cell.onTap("btn_swap", [this, ware, button = cell.node("btn_swap").get()] { swap(button, ware); });
+        cell.onTap("btn_swap", [this, ware, button = cell.node("btn_swap").get()] { exchange(button, ware); });
     }
 
     // The server judges clovers and counts.
-    void askAfresh() {
+    void reload() {
         if (!page()) return;
-        page()->request(alive(this, [this] {
+        page()->request(ifValid(this, [this] {
             showWares();
             showClovers();
         }));
     }
 
-    void swap(Node* button, const Ware& ware) {
+    void exchange(Node* button, const Offer& ware) {
         if (!page()) return close();
         auto booked = [ware, page = page_](const Json& data) {
-            if (!page || !page->there()) return;
+            if (!page || !page->isValid()) return;
             page->state.clovers -= ware.cost;
-            for (Ware& one : page->state.wares) one.done += one.id == ware.id;
-            page->state.gain(data["prop"]);
+            for (Offer& one : page->state.offers) one.done += one.id == ware.id;
+            page->state.addProps(data["prop"]);
             Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
         };
         AM::claimAward(button, "newYear_exchangeReward", {{"id", ware.id}, {"actId", page()->activityId()}},
-                       {.booked = booked,
-                        .shown = [this] { showWares(); },
-                        .afresh = [this] { askAfresh(); },
+                       {.onGranted = booked,
+                        .onSuccess = [this] { showWares(); },
+                        .reload = [this] { reload(); },
                         .others = node("bg/list")});
     }
 
     Weak<ActNewYear> page_;
-    ListOf<Ware> wares_;
+    ListOf<Offer> offers_;
 };
 }  // namespace
 
-Ref<BaseGame> newYearMarket(ActNewYear* page) { return make<ActNewYearExchange>(page); }
+Ref<BaseGame> makeNewYearMarket(ActNewYear* page) { return make<ActNewYearExchange>(page); }

@@ -12,9 +12,9 @@ public:
     NewYearNoticePanel() : EventPoster("NewYearNoticePanel", 1611005, BackKey::asksToExit) {}
 
     void onEnter() override {
-        show("actCenter/actNewYear/poster.csb", toPage(ActKind::newYear), false);
+        show("actCenter/actNewYear/poster.csb", activityPageOpener(ActKind::newYear), false);
         AM::fitBg(node("back"));
-        Machine::requestMsg("newYearInfo", {}, alive(this, [this](const Reply& reply) {
+        Machine::requestMsg("newYearInfo", {}, ifValid(this, [this](const Reply& reply) {
                                 const Json& rules = reply.data()["actConf"]["actParam"];
                                 setVisible("bg/lanterns", reply.ok());
                                 if (reply.ok())

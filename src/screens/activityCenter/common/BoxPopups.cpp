@@ -15,10 +15,10 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kContents = 1607002, kPicker = 1607007, kMostKeys = 999;
+constexpr int kContents = 1607002, kPicker = 1607007, kMaxKeys = 999;
 constexpr RevealPace kPace{.pitch = 130, .every = 0.01};
 
-void call(const std::function<void()>& fn) {
+void callIfSet(const std::function<void()>& fn) {
     if (fn) fn();
 }
 
@@ -43,32 +43,32 @@ std::vector<AM::ItemCount> contentsOf(const Item& box) {
 
 void BoxItemPanel::onEnter() {
     load("actCenter/spaceTimeBox/commonBoxItem.csb");
-    Machine::pageDot(kContents, GPD::TYPE_SHOW);
+    Machine::trackPage(kContents, GPD::TYPE_SHOW);
     AM::nodeAction(node("bg"));
     for (const auto& [button, told] : {std::pair{"btn_close", para_.closeFun}, {"sureBtn", para_.okFun}})
         onTap(button, [this, told = told] { closeAfter(told); });
     if (para_.content.empty()) return close();
-    if (FewPrizes::are(para_.content.size())) node("itemPanel")->setScale(FewPrizes::size);
+    if (PrizeStage::fits(para_.content.size())) node("itemPanel")->setScale(PrizeStage::size);
     revealReward(this, para_.content, {}, kPace);
 }
 
 void CurrencyExchangePanel::onEnter() {
     load("actCenter/spaceTimeBox/commonCurrencyExchange.csb");
     AM::nodeAction(node("bg"));
-    call(offer_.shown);
+    callIfSet(offer_.onShown);
     showItem(*this, offer_);
-    onTap("btn_close", [this] { closeAfter(offer_.closed); });
+    onTap("btn_close", [this] { closeAfter(offer_.onClosed); });
     onTap("buyBtn", [this] { exchange(); });
-    count_.build({.less = node("leftBtn"),
-                  .more = node("rightBtn"),
+    count_.build({.minusButton = node("leftBtn"),
+                  .plusButton = node("rightBtn"),
                   .number = node("showText"),
                   .changed = [this](int count) { showCost(count); },
-                  .quick = true});
-    count_.limit(1, kMostKeys);
+                  .fastRepeat = true});
+    count_.limit(1, kMaxKeys);
     count_.set(1);
 }
 
-void CurrencyExchangePanel::setOwn(int64_t count) {
+void CurrencyExchangePanel::setOwnedCount(int64_t count) {
     offer_.own = count;
     showCost(count_.count());
 }
@@ -82,21 +82,22 @@ void CurrencyExchangePanel::showCost(int count) {
 void CurrencyExchangePanel::exchange() {
     const int count = count_.count();
     auto booked = [count, price = Json(offer_.price).number()](const Json&) {
-        Machine::pageDot(kPicker, GPD::TYPE_CLICK);
+        Machine::trackPage(kPicker, GPD::TYPE_CLICK);
         PD::setDiamond(-price * count, true);
         Events::dispatch(TM::UPDATE_BLUE_KEY, count);
     };
-    AM::claimAward(node("buyBtn"), "space_time_box_exchange", {{"num", count}},
-                   {.booked = booked, .shown = [] {}, .afresh = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
+    AM::claimAward(
+        node("buyBtn"), "space_time_box_exchange", {{"num", count}},
+        {.onGranted = booked, .onSuccess = [] {}, .reload = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
 }
 
 void PayPanel::onEnter() {
     load("actCenter/spaceTimeBox/commonPay.csb");
     AM::nodeAction(node("bg"));
-    call(offer_.shown);
+    callIfSet(offer_.onShown);
     showItem(*this, offer_);
     setText("itemBg/num", "x" + std::to_string(offer_.each));
     setText("buyBtn/moneyNum", "￥" + offer_.price);
-    onTap("btn_close", [this] { closeAfter(offer_.closed); });
+    onTap("btn_close", [this] { closeAfter(offer_.onClosed); });
     onTap("buyBtn", [this] { closeAfter(buyFun_); });
 }

@@ -32,7 +32,7 @@ struct KeyOffer {
     int64_t item = 1, own = 1;
     std::string price = "100";  // of one unit: diamonds, or yuan
     int64_t each = 1;           // items in a unit
-    std::function<void()> shown, closed;
+    std::function<void()> onShown, onClosed;
 };
 
 class CurrencyExchangePanel : public BaseGame {
@@ -41,7 +41,7 @@ public:
         setName("commonCurrencyExchangePanel");
     }
     void onEnter() override;
-    void setOwn(int64_t count);  // as the page has it
+    void setOwnedCount(int64_t count);  // as the page has it
 
 private:
     void showCost(int count);

@@ -9,8 +9,8 @@
 #include "src/parts/widgets/Animation.h"
 
 namespace {
-constexpr int kMost = 10, kInRow = 5;
-constexpr double kStep = 0.2, kFalls = 1.8, kColumn = 180, kRow = 190;
+constexpr int kMaxPrizes = 10, kInRow = 5;
+constexpr double kDropInterval = 0.2, kDropStartScale = 1.8, kColumn = 180, kRow = 190;
 }  // namespace
 
 namespace Sweets {
@@ -46,18 +46,19 @@ void MengsheAward::onEnter() {
     onTap("btn_close", [this] { answer(Sweets::none); });
     onTap("btn_ok", [this] { answer(Sweets::none); });
     onTap("btn_again", [this] { answer(para_.again); });
-    for (int i = 0; i < std::min(kMost, int(para_.props.size())); ++i) after(kStep * (i + 1), [this, i] { drop(i); });
+    for (int i = 0; i < std::min(kMaxPrizes, int(para_.props.size())); ++i)
+        after(kDropInterval * (i + 1), [this, i] { drop(i); });
 }
 
 void MengsheAward::answer(Sweets::Opening next) {
-    const auto answered = para_.answered;
+    const auto answered = para_.onAnswered;
     closeAfter([answered, next] {
         if (answered) answered(next);
     });
 }
 
 void MengsheAward::drop(int index) {
-    const int count = std::min(kMost, int(para_.props.size()));
+    const int count = std::min(kMaxPrizes, int(para_.props.size()));
     auto host = node("goods");
     Ref<Node> cell = node("sample")->clone();
     cell->setName("sweet_" + std::to_string(index + 1));
@@ -68,8 +69,8 @@ void MengsheAward::drop(int index) {
     host->addChild(cell);
     const Json& prop = para_.props[index];
     Sweets::show(ByName(cell), prop["id"].integer(), prop["num"]);
-    cell->setScale(kFalls);
-    cell->run(Act::scaleTo(kStep, 1));
+    cell->setScale(kDropStartScale);
+    cell->run(Act::scaleTo(kDropInterval, 1));
     AM::addSpine(cell.get(), "spine/reward/qlv_jiesuan_jiangpin", {.loop = false, .autoRemove = true});
     if (PD::getActivityPropsData(prop["id"].integer())) AM::playSound("sound/manghe/getAward.mp3");
 }

@@ -18,7 +18,7 @@ struct MengsheAwardPara {
     Json props;
     Sweets::Opening again = Sweets::none;  // offered, if so many are left
     int64_t left = 0, cost = 0;
-    std::function<void(Sweets::Opening next)> answered;
+    std::function<void(Sweets::Opening next)> onAnswered;
 };
 
 class MengsheAward : public BaseGame {

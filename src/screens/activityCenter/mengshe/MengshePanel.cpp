@@ -13,7 +13,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/modes/Routing.h"
 #include "src/features/rewards/Award.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/ClaimState.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ListOf.h"
@@ -28,14 +28,14 @@
 #include "src/screens/activityCenter/ActPage.h"
 #include "src/screens/activityCenter/mengshe/MengsheAward.h"
 #include "src/screens/activityCenter/mengshe/Texts.h"
-#include "src/screens/activityCenter/niChang/Showcase.h"
+#include "src/screens/activityCenter/niChang/FloatingPrizes.h"
 
 namespace {
 constexpr int kPage = 1600410, kGoods = 3, kSweets = 3, kLimitless = 9999;
 constexpr const char *kSwapped = "1", *kClaimed = "3";  // before the row's number
-constexpr double kOpens = 0.6, kGuard = 1;
+constexpr double kOpenSeconds = 0.6, kTapGapSeconds = 1;
 constexpr double kTextSize = 26;
-constexpr Color kInk{122, 47, 82}, kMissing{226, 52, 40};
+constexpr Color kTextColor{122, 47, 82}, kMissing{226, 52, 40};
 constexpr const char* kChest = "actCenter/mengshe/chest.csb";
 enum Tab { exchange, task };
 constexpr int kFlag[] = {0, 2};  // of each tab, among the activity's red dots
@@ -48,11 +48,11 @@ struct Swap {
           owned(row["owned"].integer()),
           done(row["hadGet"].integer()),
           limit(row["limit"].integer()),
-          goods(AM::goodsOf(row["reward"])) {}
+          goods(AM::rewardItems(row["reward"])) {}
     bool open() const { return done < limit && owned >= need; }
     Json id;
     int64_t prop, need, owned, done, limit;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 struct Task {
@@ -93,32 +93,36 @@ public:
         onTap("lists/btn_box", [this] { showBox(); });
         onTap("box/btn_back", [this] { choose(tab_); });
         onTap(
-            "box/btn_one", [this] { open(Sweets::one); }, kGuard);
+            "box/btn_one", [this] { open(Sweets::one); }, kTapGapSeconds);
         onTap(
-            "box/btn_ten", [this] { open(Sweets::ten); }, kGuard);
-        swaps_.build(
-            {.host = toLowerEdge("lists/list_1"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}, .last = 14},
-            [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
-        tasks_.build(
-            {.host = toLowerEdge("lists/list_2"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}, .last = 14},
-            [this](ListCell& cell, const Task& one) { showTask(cell, one); });
-        listen(TM::UPDATE_ACTCENTER_MSPROP, [this](const Event& event) { recount(int(event.value.integer())); });
+            "box/btn_ten", [this] { open(Sweets::ten); }, kTapGapSeconds);
+        swaps_.build({.host = extendToBottom("lists/list_1"),
+                      .layout = "actCenter/mengshe/swap.csb",
+                      .gap = {0, 10},
+                      .last = 14},
+                     [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
+        tasks_.build({.host = extendToBottom("lists/list_2"),
+                      .layout = "actCenter/mengshe/task.csb",
+                      .gap = {0, 10},
+                      .last = 14},
+                     [this](ListCell& cell, const Task& one) { showTask(cell, one); });
+        listen(TM::UPDATE_ACTCENTER_MSPROP, [this](const Event& event) { updateCounts(int(event.value.integer())); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
         showDots();
         choose(exchange);
     }
 
-    void onExit() override { Pictures::drop("themes/sky-2"); }
-    bool blank() override { return !asked_[size_t(tab_)]; }
+    void onExit() override { Pictures::unload("themes/sky-2"); }
+    bool isBlank() override { return !loaded_[size_t(tab_)]; }
     void reload() override {
-        asked_[size_t(1 - tab_)] = false;
-        tab_ == exchange ? askSwaps() : askTasks();
-        if (node("box")->visible()) askBox();
+        loaded_[size_t(1 - tab_)] = false;
+        tab_ == exchange ? requestSwaps() : requestTasks();
+        if (node("box")->visible()) requestBox();
     }
 
 private:
-    static void dot(const std::string& what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
-    static int64_t held(int64_t sweet) {
+    static void trackClick(const std::string& what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, what); }
+    static int64_t ownedCount(int64_t sweet) {
         const ActivityProp* prop = PD::getActivityPropsData(sweet);
         return prop ? prop->num : 0;
     }
@@ -130,7 +134,7 @@ private:
         setVisible("box", false);
         tabs_.choose(tab);
         tab == exchange ? showOpen(swaps_) : showOpen(tasks_);
-        if (!asked_[size_t(tab)]) tab == exchange ? askSwaps() : askTasks();
+        if (!loaded_[size_t(tab)]) tab == exchange ? requestSwaps() : requestTasks();
     }
 
     // A list opens with the first row that can be taken in sight; what comes after that moves nothing under the finger.
@@ -149,22 +153,22 @@ private:
 
     // The player holds other numbers of sweets: of these two, the view that hasn't heard it from the server follows.
     enum View { swaps = 1, box };
-    void recount(int view) {
+    void updateCounts(int view) {
         if (view == swaps) {
-            for (Swap& swap : swaps_.records()) swap.owned = held(swap.prop);
+            for (Swap& swap : swaps_.records()) swap.owned = ownedCount(swap.prop);
             swaps_.refresh();
         } else if (view == box && box_.exists()) {
             for (int i = 0; i < int(box_["props"].size()); ++i)
-                box_.put("props").item(i).set("num", held(box_["props"][i]["id"].integer()));
-            drawBox();
+                box_.ensure("props").item(i).set("num", ownedCount(box_["props"][i]["id"].integer()));
+            refreshBox();
         }
     }
 
     // --- Sweets for goods
 
-    void askSwaps() {
-        ask("treasure_box_exchange_list", {}, [this](const Json& data) {
-            asked_[exchange] = true;
+    void requestSwaps() {
+        requestData("treasure_box_exchange_list", {}, [this](const Json& data) {
+            loaded_[exchange] = true;
             std::vector<Swap> rows;
             for (const Json& row : data["list"]) rows.emplace_back(row);
             show(swaps_, std::move(rows));
@@ -180,7 +184,7 @@ private:
             const std::string name = "item_" + std::to_string(i + 1);
             cell.setVisible(name, size_t(i) < swap.goods.size());
             if (size_t(i) < swap.goods.size())
-                AM::showGoods(cell.node(name), swap.goods[size_t(i)].id, swap.goods[size_t(i)].num, popups());
+                AM::showItem(cell.node(name), swap.goods[size_t(i)].id, swap.goods[size_t(i)].num, popups());
         }
         cell.setVisible("paper", swap.done < swap.limit);
         cell.setVisible("paperDone", swap.done >= swap.limit);
@@ -189,23 +193,23 @@ private:
         cell.onTap(
             "btn_swap",
             [this, swap, button = cell.node("btn_swap").get()] {
-                dot(kSwapped + swap.id.text());
+                trackClick(kSwapped + swap.id.text());
                 auto spent = [swap](const Json&) {
                     PD::setActivityPropNum(swap.prop, -swap.need, true);
                     Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(box));
                 };
                 claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
-                      {.booked = spent,
-                       .shown =
+                      {.onGranted = spent,
+                       .onSuccess =
                            [this, swap] {
                                for (Swap& one : swaps_.records()) one.done += one.id == swap.id;
-                               recount(swaps);
-                               askSwaps();
+                               updateCounts(swaps);
+                               requestSwaps();
                            },
-                       .afresh =
+                       .reload =
                            [this] {
-                               askSwaps();
-                               askBox();
+                               requestSwaps();
+                               requestBox();
                            },
                        .others = node("lists/list_1")});
             },
@@ -214,12 +218,12 @@ private:
 
     // --- Tasks
 
-    void askTasks() {
-        ask("treasure_box_task_list", {}, [this](const Json& data) {
-            asked_[task] = true;
+    void requestTasks() {
+        requestData("treasure_box_task_list", {}, [this](const Json& data) {
+            loaded_[task] = true;
             std::vector<Task> rows;
             for (const Json& row : data["list"]) rows.emplace_back(row);
-            keepDot(std::ranges::any_of(rows, &Task::open));
+            updateTaskDot(std::ranges::any_of(rows, &Task::open));
             show(tasks_, std::move(rows));
         });
     }
@@ -233,10 +237,10 @@ private:
             if (!words.empty()) text->push({.color = color, .text = words, .size = kTextSize});
         };
         const size_t from = one.content.find("%M"), to = one.content.find("%D");
-        if (from == std::string::npos || to == std::string::npos) return say(one.content, kInk);
-        say(one.content.substr(0, from), kInk);
-        say(" " + std::to_string(one.complete), one.complete < one.times ? kMissing : kInk);
-        say("/" + std::to_string(one.times) + " " + one.content.substr(to + 2), kInk);
+        if (from == std::string::npos || to == std::string::npos) return say(one.content, kTextColor);
+        say(one.content.substr(0, from), kTextColor);
+        say(" " + std::to_string(one.complete), one.complete < one.times ? kMissing : kTextColor);
+        say("/" + std::to_string(one.times) + " " + one.content.substr(to + 2), kTextColor);
     }
 
     void showTask(ListCell& cell, const Task& one) {
@@ -260,12 +264,12 @@ private:
     }
 
     void claimTask(Node* button, const Json& id) {
-        dot(kClaimed + id.text());
+        trackClick(kClaimed + id.text());
         auto show = [this](const Reply& reply) {
-            if (accept(reply)) popups()->add<MengsheAward>(MengsheAwardPara{.props = reply.data()["prop"]});
+            if (checkReply(reply)) popups()->add<MengsheAward>(MengsheAwardPara{.props = reply.data()["prop"]});
             else if (!reply.unanswered()) return;
-            askTasks();
-            askBox();
+            requestTasks();
+            requestBox();
         };
         Machine::claim(button, "treasure_box_task_get", {{"taskId", id}, {"actId", activityId()}},
                        {.show = show, .others = node("lists/list_2")});
@@ -276,15 +280,15 @@ private:
     void showBox() {
         setVisible("lists", false);
         setVisible("box", true);
-        box_.exists() ? drawBox() : askBox();
+        box_.exists() ? refreshBox() : requestBox();
     }
 
-    void askBox() {
-        ask("treasure_chest_lottery_page", {}, [this](const Json& data) {
+    void requestBox() {
+        requestData("treasure_chest_lottery_page", {}, [this](const Json& data) {
             box_ = data;
             for (const Json& prop : data["props"]) PD::setActivityPropNum(prop["id"].integer(), prop["num"].integer());
             Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(swaps));
-            drawBox();
+            refreshBox();
         });
     }
 
@@ -293,7 +297,7 @@ private:
         return most > 0 ? std::max<int64_t>(0, most - box_["lotteryNum"].integer()) : kLimitless;
     }
 
-    void drawBox() {
+    void refreshBox() {
         for (int i = 0; i < kSweets; ++i) {
             const std::string name = "box/sweet_" + std::to_string(i + 1);
             setVisible(name, i < int(box_["props"].size()));
@@ -308,8 +312,8 @@ private:
         setVisible("box/btn_ten", !capped || tens > 0);
         setVisible("box/btn_one/badge", capped);
         setVisible("box/btn_ten/badge", capped);
-        setText("box/btn_one/badge/text", AM::fill(LG::actCenterTip::timesLeft, {rest}));
-        setText("box/btn_ten/badge/text", AM::fill(LG::actCenterTip::timesLeft, {tens}));
+        setText("box/btn_one/badge/text", AM::formatText(LG::actCenterTip::timesLeft, {rest}));
+        setText("box/btn_ten/badge/text", AM::formatText(LG::actCenterTip::timesLeft, {tens}));
 
         std::string rare;
         for (const Json& id : box_["nextSpecial"]["propIds"])
@@ -318,22 +322,22 @@ private:
         const Json& boxes = box_["nextSpecial"]["needLottery"];
         setVisible("box/hint", !box_["nextSpecial"].empty() && boxes.integer() <= rest);
         Sweets::setIcon(node<Image>("box/hint/sweet"), box_["nextSpecial"]["propIds"][0].integer());
-        setText("box/hint/text", AM::fill(LG::actCenterTip::sure, {boxes, rare}));
+        setText("box/hint/text", AM::formatText(LG::actCenterTip::guaranteedAfter, {boxes, rare}));
     }
 
     void open(Sweets::Opening opening) {
         if (!box_.exists() || opening == Sweets::none) return;
         const int count = Sweets::countOf(opening);
         const double price = box_["cost"].number() * count;
-        dot(opening == Sweets::one ? "2100" : "21000");
+        trackClick(opening == Sweets::one ? "2100" : "21000");
         if (left() < count) return TipMg::showTip(LG::actCenterTip::limitOpenCount);
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, price, this)) return;
-        block(true);
+        blockTouches(true);
         AM::playAction(node("chest"), kChest,
-                       {.actionName = "open", .autoRemove = false, .func = alive(this, [this] { rest(); })});
-        after(kOpens, [this, opening, price] {
+                       {.actionName = "open", .autoRemove = false, .func = ifValid(this, [this] { rest(); })});
+        after(kOpenSeconds, [this, opening, price] {
             AM::playSound("sound/manghe/open.mp3");
-            block(false);
+            blockTouches(false);
             drawLots(opening, price);
         });
     }
@@ -343,26 +347,26 @@ private:
             if (reply.ok() && price > 0) PD::setDiamond(-price, true);
         };
         auto show = [this, opening](const Reply& reply) {
-            if (!accept(reply)) return reply.unanswered() ? askBox() : void();
-            dot(opening == Sweets::one ? "2101" : "21001");
+            if (!checkReply(reply)) return reply.unanswered() ? requestBox() : void();
+            trackClick(opening == Sweets::one ? "2101" : "21001");
             const int64_t rest = left() == kLimitless ? kLimitless : left() - Sweets::countOf(opening);
             popups()->add<MengsheAward>(
                 MengsheAwardPara{.props = reply.data()["rewards"],
                                  .again = opening,
                                  .left = rest,
                                  .cost = box_["cost"].integer(),
-                                 .answered = alive(this, [this](Sweets::Opening next) { open(next); })});
-            askBox();
+                                 .onAnswered = ifValid(this, [this](Sweets::Opening next) { open(next); })});
+            requestBox();
         };
         Machine::claim(node(opening == Sweets::one ? "box/btn_one" : "box/btn_ten"), "treasure_chest_lottery",
                        {{"type", int(opening)}, {"actId", activityId()}},
-                       {.book = book, .show = show, .others = node("box")});
+                       {.apply = book, .show = show, .others = node("box")});
     }
 
     // --- Red dots: three flags of the activity, of which the second one has no place here
 
-    void keepDot(bool tasks) {
-        Json* dots = waiting();
+    void updateTaskDot(bool tasks) {
+        Json* dots = redDotFlags();
         if (!dots) return showDot(false);
         Json flags = Json::list();
         for (int i = 0; i < 3; ++i) flags.push(i == kFlag[task] ? tasks : (*dots)[i].flag());
@@ -370,7 +374,7 @@ private:
         showDot(std::ranges::any_of(flags, [](const Json& flag) { return flag.flag(); }));
     }
     void showDots() {
-        const Json* dots = waiting();
+        const Json* dots = redDotFlags();
         for (int tab : {exchange, task}) {
             if (!dots) return;
             tabs_[tab].setVisible("dot", (*dots)[kFlag[tab]].flag());
@@ -380,7 +384,7 @@ private:
 
     int tab_ = exchange;
     TabRow tabs_;
-    std::array<bool, 2> asked_{};
+    std::array<bool, 2> loaded_{};
     ListOf<Swap> swaps_;
     ListOf<Task> tasks_;
     Json box_;

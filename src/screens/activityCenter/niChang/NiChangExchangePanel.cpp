@@ -6,7 +6,7 @@
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/features/rewards/Award.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
@@ -26,61 +26,62 @@ public:
     void onEnter() override {
         load("actCenter/niChang/exchange.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
+        trackVisit(kPage);
         const Item* coin = GD::items[kCoin];
         setText("bg/coinName", coin ? coin->itemName : "");
-        count_.build({.less = node("bg/count/btn_less"),
-                      .more = node("bg/count/btn_more"),
+        count_.build({.minusButton = node("bg/count/btn_less"),
+                      .plusButton = node("bg/count/btn_more"),
                       .number = node("bg/count/field/count"),
                       .changed = [this](int count) { showPrice(count); },
-                      .quick = true});
+                      .fastRepeat = true});
         onTap("bg/btn_buy", [this] { buy(); });
-        onNewDay([this] { askAfresh(); });
+        onOutdated([this] { reload(); });
         show();
     }
 
 private:
-    WheelState* state() const { return page_ && page_->there() ? &page_->state : nullptr; }
+    WheelState* state() const { return page_ && page_->isValid() ? &page_->state : nullptr; }
 
     void show() {
         if (!state()) return close();
-        const int64_t left = std::max<int64_t>(0, state()->mostSwaps - state()->swaps);
+        const int64_t left = std::max<int64_t>(0, state()->maxSwaps - state()->swaps);
         setText("bg/held", std::to_string(state()->coins));
-        setText("bg/times", std::to_string(state()->swaps) + "/" + std::to_string(state()->mostSwaps));
+        setText("bg/times", std::to_string(state()->swaps) + "/" + std::to_string(state()->maxSwaps));
         count_.limit(left > 0 ? 1 : 0, int(left));
         count_.set(left > 0 ? std::max(1, count_.count()) : 0);
     }
     void showPrice(int count) {
         if (!state()) return;
-        setText("bg/btn_buy/count", std::to_string(count * state()->diamondsASwap));
-        setText("bg/num", "x" + std::to_string(count * state()->coinsASwap));
+        setText("bg/btn_buy/count", std::to_string(count * state()->diamondsPerSwap));
+        setText("bg/num", "x" + std::to_string(count * state()->coinsPerSwap));
     }
 
-    void askAfresh() {
-        if (state()) page_->request(alive(this, [this] { show(); }));
+    void reload() {
+        if (state()) page_->request(ifValid(this, [this] { show(); }));
     }
 
     void buy() {
         if (!state()) return close();
-        if (state()->swaps >= state()->mostSwaps) return TipMg::showTip(LG::niChangTurntable::duihuanbuzu);
-        if (AM::tooDear(AM::Money::diamonds, double(state()->diamondsASwap))) return TipMg::showTip(LG::diamondbuzu);
-        const int64_t count = count_.count(), price = count * state()->diamondsASwap;
+        if (state()->swaps >= state()->maxSwaps) return TipMg::showTip(LG::niChangTurntable::duihuanbuzu);
+        if (AM::isTooExpensive(AM::Money::diamonds, double(state()->diamondsPerSwap)))
+            return TipMg::showTip(LG::diamondbuzu);
+        const int64_t count = count_.count(), price = count * state()->diamondsPerSwap;
         auto booked = [price, page = page_](const Json& data) {
             PD::setDiamond(-double(price), true);
-            if (!page || !page->there()) return;
+            if (!page || !page->isValid()) return;
             page->state.swaps = data["times"].integer();
             page->state.coins += data["reward"]["num"].integer();
             page->showCoins();
         };
         auto shown = [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK);
+            Machine::trackPage(kPage, GPD::TYPE_CLICK);
             show();
         };
         AM::claimAward(node("bg/btn_buy"), "ni_skin_lottery_exchange",
                        {{"actId", page_->activityId()}, {"times", count}},
-                       {.booked = booked,
-                        .shown = shown,
-                        .afresh = [this] { askAfresh(); },
+                       {.onGranted = booked,
+                        .onSuccess = shown,
+                        .reload = [this] { reload(); },
                         .award =
                             [](const Json& data) {
                                 return Json{{"prop", Json::list({data["reward"]})}};
@@ -93,4 +94,4 @@ private:
 };
 }  // namespace
 
-Ref<BaseGame> wheelSwap(NiChangTurntable* page) { return make<NiChangExchangePanel>(page); }
+Ref<BaseGame> makeWheelExchange(NiChangTurntable* page) { return make<NiChangExchangePanel>(page); }

@@ -15,7 +15,7 @@
 
 namespace {
 constexpr int kPage = 1602202, kCoin = 50, kPacks = 3, kGoods = 3;
-constexpr const char *kFreeTaken = "1", *kBought = "2";  // the last one before its price
+constexpr const char *kFreeClaimed = "1", *kBought = "2";  // the last one before its price
 
 int64_t coinsIn(const Json& pack) {
     int64_t coins = 0;
@@ -31,13 +31,13 @@ public:
     void onEnter() override {
         load("actCenter/niChang/giftPack.csb");
         AM::nodeAction(node("bg"));
-        tellPage(kPage);
-        onNewDay([this] { askAfresh(); });
+        trackVisit(kPage);
+        onOutdated([this] { reload(); });
         show();
     }
 
 private:
-    NiChangTurntable* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
+    NiChangTurntable* page() const { return page_ && page_->isValid() ? page_.get() : nullptr; }
 
     void show() {
         for (int i = 0; i < kPacks; ++i) {
@@ -48,8 +48,8 @@ private:
         }
     }
 
-    void askAfresh() {
-        if (page()) page()->request(alive(this, [this] { show(); }));
+    void reload() {
+        if (page()) page()->request(ifValid(this, [this] { show(); }));
     }
 
     void showPack(const ByName& cell, const Json& pack, int index) {
@@ -59,40 +59,40 @@ private:
             const std::string name = "goods/item_" + std::to_string(i + 1);
             cell.setVisible(name, i < int(pack["prop"].size()));
             if (i < int(pack["prop"].size()))
-                AM::showGoods(cell.node(name), pack["prop"][i]["id"].integer(), pack["prop"][i]["num"], this);
+                AM::showItem(cell.node(name), pack["prop"][i]["id"].integer(), pack["prop"][i]["num"], this);
         }
-        cell.setText("limit", AM::fill(LG::niChangTurntable::limit, {pack["status"]}));
+        cell.setText("limit", AM::formatText(LG::niChangTurntable::limit, {pack["status"]}));
         cell.setVisible("done", taken);
         cell.setVisible("btn_free", free && !taken);
         cell.setVisible("btn_buy", !free && !taken);
-        cell.setText("btn_buy/text", AM::fill(LG::niChangTurntable::buys, {pack["price"]}));
-        cell.onTap("btn_free", [this, index, button = cell.node("btn_free").get()] { takeFree(button, index); });
+        cell.setText("btn_buy/text", AM::formatText(LG::niChangTurntable::buys, {pack["price"]}));
+        cell.onTap("btn_free", [this, index, button = cell.node("btn_free").get()] { claimFree(button, index); });
         cell.onTap("btn_buy", [this, index] { buy(index); });
     }
 
     // In the page's own data: the pop-up may have gone.
-    static void taken(const Weak<NiChangTurntable>& page, const Json& id, int64_t coins) {
-        if (!page || !page->there()) return;
+    static void markClaimed(const Weak<NiChangTurntable>& page, const Json& id, int64_t coins) {
+        if (!page || !page->isValid()) return;
         if (Json* pack = page->state.packs.find("id", id)) pack->set("status", 1);
         page->state.coins += coins;
         page->showCoins();
     }
 
-    void takeFree(Node* button, int index) {
+    void claimFree(Node* button, int index) {
         if (!page()) return close();
         const Json id = page()->state.packs[index]["id"];
         auto booked = [page = page_, id](const Json& data) {
-            taken(page, id, data["reward"]["num"].integer());
-            if (page && page->there()) page->setRedHide();
+            markClaimed(page, id, data["reward"]["num"].integer());
+            if (page && page->isValid()) page->setRedHide();
         };
         auto shown = [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, kFreeTaken);
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, kFreeClaimed);
             show();
         };
         AM::claimAward(button, "ni_skin_lottery_free_coin", {{"actId", page()->activityId()}},
-                       {.booked = booked,
-                        .shown = shown,
-                        .afresh = [this] { askAfresh(); },
+                       {.onGranted = booked,
+                        .onSuccess = shown,
+                        .reload = [this] { reload(); },
                         .award =
                             [](const Json& data) {
                                 return Json{{"prop", Json::list({data["reward"]})}};
@@ -104,18 +104,18 @@ private:
         if (!page()) return close();
         const Json pack = page()->state.packs[index];
         auto paid = [pack, page = page_](NiChangGiftPackPanel* here) {
-            taken(page, pack["id"], coinsIn(pack));
+            markClaimed(page, pack["id"], coinsIn(pack));
             AM::showCommonAward(pack, {.hidden = !here});
             if (!here) return;
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, kBought + pack["price"].text());
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, kBought + pack["price"].text());
             TipMg::showTip(LG::buySuccess);
             here->show();
         };
-        PMG::buy(this, Purchase::of(pack), paid, {.unsure = [this] { askAfresh(); }});
+        PMG::buy(this, Purchase::of(pack), paid, {.onUncertain = [this] { reload(); }});
     }
 
     Weak<NiChangTurntable> page_;
 };
 }  // namespace
 
-Ref<BaseGame> wheelPacks(NiChangTurntable* page) { return make<NiChangGiftPackPanel>(page); }
+Ref<BaseGame> makeWheelPacks(NiChangTurntable* page) { return make<NiChangGiftPackPanel>(page); }

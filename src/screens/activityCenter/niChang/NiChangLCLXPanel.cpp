@@ -18,7 +18,7 @@
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/activityCenter/ActPage.h"
-#include "src/screens/activityCenter/niChang/Showcase.h"
+#include "src/screens/activityCenter/niChang/FloatingPrizes.h"
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
@@ -35,7 +35,7 @@ struct Step {
     int place() const { return state == claimable ? 0 : state == unmet ? 1 : 2; }
     Json need, had;
     ClaimState state;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 class NiChangLCLXPanel : public ActPage {
@@ -45,31 +45,31 @@ public:
         load("actCenter/niChang/ladders.csb");
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
-        onTap("corner/btn_rules", [this] { tellRules(LG::niChangLCLX::niChangLCLXTip); });
+        onTap("corner/btn_rules", [this] { showActivityRules(LG::niChangLCLX::niChangLCLXTip); });
         tabs_.build({.host = *this, .count = kLadders, .tabs = "ladder_", .first = 0}, [this](int i) { choose(i); });
         for (int i = 0; i < kLadders; ++i) tabs_[i].setText("text", LG::niChangLCLX::tabs[i]);
         if (auto poster = PD::actShow_propList.find(actType()); poster != PD::actShow_propList.end())
-            showPrizes(node("prizes"), poster->second.centerProps, popups());
+            showFloatingPrizes(node("prizes"), poster->second.centerProps, popups());
         else if (const Activity* event = PD::getActivityData2(activityId()))
-            showPrizes(node("prizes"), idsOf(event->data["popup_prop_center"].text()), popups());
-        steps_.build({.host = toLowerEdge("list"), .layout = "actCenter/niChang/ladderRow.csb", .gap = {0, 10}},
+            showFloatingPrizes(node("prizes"), idsOf(event->data["popup_prop_center"].text()), popups());
+        steps_.build({.host = extendToBottom("list"), .layout = "actCenter/niChang/ladderRow.csb", .gap = {0, 10}},
                      [this](ListCell& cell, const Step& step) { showStep(cell, step); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
         showDots();
         choose(0);
     }
-    bool blank() override { return !ladders_[size_t(chosen_)].exists(); }
+    bool isBlank() override { return !ladders_[size_t(chosen_)].exists(); }
     void reload() override {
         for (int i = 0; i < kLadders; ++i)
             if (i != chosen_) ladders_[size_t(i)] = {};
         request(chosen_);
     }
-    void chosenAgain() override {
+    void onReselected() override {
         ladders_ = {};
         choose(0);
     }
 
-    void onExit() override { Pictures::drop("wheel/back"); }
+    void onExit() override { Pictures::unload("wheel/back"); }
 
 private:
     static std::vector<int64_t> idsOf(const std::string& text) {
@@ -80,21 +80,21 @@ private:
 
     void choose(int ladder) {
         chosen_ = ladder;
-        Machine::pageDot(kPages[ladder], GPD::TYPE_SHOW);
+        Machine::trackPage(kPages[ladder], GPD::TYPE_SHOW);
         tabs_.choose(ladder);
         steps_.show({});
         ladders_[size_t(ladder)].exists() ? show() : request(ladder);
     }
 
     void request(int ladder) {
-        ask(kLists[ladder], {}, [this, ladder](const Json& data) {
+        requestData(kLists[ladder], {}, [this, ladder](const Json& data) {
             ladders_[size_t(ladder)] = data["list"];
-            changed(ladder);
+            onLadderChanged(ladder);
         });
     }
 
-    void changed(int ladder) {
-        keepDots();
+    void onLadderChanged(int ladder) {
+        updateDots();
         if (ladder == chosen_) show();
     }
 
@@ -126,7 +126,7 @@ private:
             item->setVisible(true);
             item->setPosition({kGoodsStep * (double(i) + 0.5), strip->height() / 2});
             strip->addChild(item);
-            AM::showGoods(item.get(), step.goods[i].id, step.goods[i].num, popups());
+            AM::showItem(item.get(), step.goods[i].id, step.goods[i].num, popups());
         }
         cell.onTap(
             "btn_claim", [this, need = step.need, button = cell.node("btn_claim").get()] { claimStep(button, need); },
@@ -137,20 +137,20 @@ private:
         const int ladder = chosen_;
         auto taken = [this, ladder, need] {
             if (Json* row = ladders_[size_t(ladder)].find("need", need)) row->set("state", int(claimed));
-            changed(ladder);
+            onLadderChanged(ladder);
         };
-        claim(
-            button, kClaims[ladder], {{kFields[ladder], need}},
-            {.booked = [ladder, need](const Json&) { Machine::pageDot(kPages[ladder], GPD::TYPE_CLICK, need.text()); },
-             .shown = taken,
-             .afresh = [this, ladder] { request(ladder); },
-             .others = node("list")});
+        claim(button, kClaims[ladder], {{kFields[ladder], need}},
+              {.onGranted = [ladder,
+                             need](const Json&) { Machine::trackPage(kPages[ladder], GPD::TYPE_CLICK, need.text()); },
+               .onSuccess = taken,
+               .reload = [this, ladder] { request(ladder); },
+               .others = node("list")});
     }
 
     // --- Red dots: what of the three waits is kept with those of all activities. Ladders that were not seen keep theirs.
 
-    void keepDots() {
-        Json* dots = waiting();
+    void updateDots() {
+        Json* dots = redDotFlags();
         if (!dots) return;
         bool any = false;
         Json flags = Json::list();
@@ -164,7 +164,7 @@ private:
         showDot(any);
     }
     void showDots() {
-        const Json* dots = waiting();
+        const Json* dots = redDotFlags();
         for (int i = 0; dots && i < kLadders; ++i) tabs_[i].setVisible("dot", (*dots)[i].flag());
     }
 

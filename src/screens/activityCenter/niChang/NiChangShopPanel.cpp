@@ -12,7 +12,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/payment/PayManage.h"
 #include "src/features/rewards/Award.h"
-#include "src/features/shop/TooDear.h"
+#include "src/features/shop/TooExpensive.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/popups/TipPanel.h"
@@ -25,7 +25,7 @@
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
-constexpr int kPage = 1602400, kMostGoods = 6, kRoomy = 4, kFew = 2;
+constexpr int kPage = 1602400, kMaxItems = 6, kRoomy = 4, kFew = 2;
 constexpr const char *kForDiamonds = "1", *kForMoney = "2";  // the last one before its price
 constexpr double kSmall = 0.72, kLarge = 1.3, kBetween = 36, kAfterLast = 100;
 constexpr Color kFree{255, 255, 255}, kUsedUp{255, 213, 44};
@@ -34,15 +34,15 @@ struct Market {
     const std::vector<RulesPart>& rules;
     const char *layout, *list, *buy;
     int page;  // in GPD; of the time market nothing is counted
-    bool ofTime() const { return page == 0; }
+    bool isTimeMarket() const { return page == 0; }
 };
 const Market kThemed{LG::niChangShop::niChangShopTip, "actCenter/niChang/market.csb", "ni_activity_shop",
                      "ni_activity_shop_buy", kPage};
 const Market kTimed{LG::TimeBlackShop::TimeBlackShopTip, "actCenter/niChang/timeMarket.csb", "history_black_shop",
                     "history_black_shop_buy", 0};
 
-struct Ware {
-    Ware(const Json& row, int place, std::string title)
+struct Offer {
+    Offer(const Json& row, int place, std::string title)
         : row(row),
           place(place),
           title(std::move(title)),
@@ -56,14 +56,14 @@ struct Ware {
         if (row["gold"].number() > 0) goods.push_back({TM::ID_GOLD, row["gold"]});
         for (const Json& prop : row["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
     }
-    bool soldOut() const { return limit > 0 && times >= limit; }
+    bool isSoldOut() const { return limit > 0 && times >= limit; }
     Json row;
     int place;  // in the server's list
     std::string title;
     Json price, before;
     bool forMoney, daily;
     int64_t limit, times;
-    std::vector<AM::Goods> goods;
+    std::vector<AM::RewardItem> goods;
 };
 
 class NightMarket : public ActPage {
@@ -73,33 +73,33 @@ public:
         load(market_.layout);
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
-        onTap("corner/btn_rules", [this] { tellRules(market_.rules); });
+        onTap("corner/btn_rules", [this] { showActivityRules(market_.rules); });
         auto list = node("list");
         const double beside = Stage::gap().width, left = std::max(0.0, beside - Stage::safeArea().x);
         list->setX(list->x() - left);
         list->setSize({list->width() + left + beside, list->height()});
-        wares_.build({.host = list,
-                      .layout = "actCenter/niChang/stall.csb",
-                      .isVertical = false,
-                      .gap = {kBetween, 0},
-                      .last = kAfterLast},
-                     [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
+        offers_.build({.host = list,
+                       .layout = "actCenter/niChang/stall.csb",
+                       .isVertical = false,
+                       .gap = {kBetween, 0},
+                       .last = kAfterLast},
+                      [this](ListCell& cell, const Offer& ware) { showOffer(cell, ware); });
         request();
     }
 
-    bool blank() override { return wares_.records().empty(); }
-    void reload() override { request(!blank()); }
-    void chosenAgain() override { request(); }
-    void onExit() override { Pictures::drop("wheel/back"); }
+    bool isBlank() override { return offers_.records().empty(); }
+    void reload() override { request(!isBlank()); }
+    void onReselected() override { request(); }
+    void onExit() override { Pictures::unload("wheel/back"); }
 
 private:
     // `stays`: the player hasn't asked for it, and whoever taps again finds each ware where it was.
     void request(bool stays = false) {
-        ask(market_.list, {}, [this, stays](const Json& data) {
+        requestData(market_.list, {}, [this, stays](const Json& data) {
             showId_ = data["showId"].integer();
             const Activity* event = PD::getActivityData2(activityId());
             const std::vector<std::string> titles = AM::splitStr(event ? event->data["coinName"].text() : "", "|");
-            std::vector<Ware> wares;
+            std::vector<Offer> wares;
             for (const Json& row : data["list"]) {
                 const size_t place = wares.size();
                 wares.emplace_back(row, int(place),
@@ -109,37 +109,37 @@ private:
         });
     }
 
-    void show(std::vector<Ware> wares, bool stays = false) {
-        for (const Ware& ware : wares) {
-            if (!ware.soldOut()) last_.erase(ware.place);
-            else if (!stays) last_.insert(ware.place);
+    void show(std::vector<Offer> wares, bool stays = false) {
+        for (const Offer& ware : wares) {
+            if (!ware.isSoldOut()) placesAtEnd_.erase(ware.place);
+            else if (!stays) placesAtEnd_.insert(ware.place);
         }
-        std::ranges::sort(wares, {},
-                          [this](const Ware& ware) { return std::pair(last_.contains(ware.place), ware.place); });
-        wares_.show(std::move(wares));
+        std::ranges::sort(
+            wares, {}, [this](const Offer& ware) { return std::pair(placesAtEnd_.contains(ware.place), ware.place); });
+        offers_.show(std::move(wares));
     }
-    void countOne(const Ware& bought) {
-        std::vector<Ware> wares = wares_.records();
-        for (Ware& one : wares) one.times += one.place == bought.place;
+    void countPurchase(const Offer& bought) {
+        std::vector<Offer> wares = offers_.records();
+        for (Offer& one : wares) one.times += one.place == bought.place;
         show(std::move(wares));
     }
 
-    void showWare(ListCell& cell, const Ware& ware) {
+    void showOffer(ListCell& cell, const Offer& ware) {
         cell.setText("title", ware.title);
-        cell.setVisible("night", market_.ofTime());
-        for (int i = 0; i < kMostGoods; ++i) {
+        cell.setVisible("night", market_.isTimeMarket());
+        for (int i = 0; i < kMaxItems; ++i) {
             const std::string name = "goods/item_" + std::to_string(i + 1);
             cell.setVisible(name, i < int(ware.goods.size()));
             if (i < int(ware.goods.size()))
-                AM::showGoods(cell.node(name), ware.goods[size_t(i)].id, ware.goods[size_t(i)].num, popups());
+                AM::showItem(cell.node(name), ware.goods[size_t(i)].id, ware.goods[size_t(i)].num, popups());
         }
         const int count = int(ware.goods.size());
         cell.node("goods")->setScale(count > kRoomy ? kSmall : count > kFew ? 1 : kLarge);
         cell.setVisible("limit", ware.limit > 0);
         cell.setText("limit/text", ware.daily ? LG::niChangShop::dayTip : LG::niChangShop::allTip);
         cell.setText("limit/count", std::to_string(ware.times) + "/" + std::to_string(ware.limit));
-        cell.node<Text>("limit/count")->setColor(ware.soldOut() ? kUsedUp : kFree);
-        const bool open = !ware.soldOut();
+        cell.node<Text>("limit/count")->setColor(ware.isSoldOut() ? kUsedUp : kFree);
+        const bool open = !ware.isSoldOut();
         cell.setVisible("btn_diamonds", open && !ware.forMoney);
         cell.setVisible("btn_money", open && ware.forMoney);
         cell.setVisible("soldOut", !open);
@@ -154,50 +154,51 @@ private:
             "btn_money", [this, ware] { pay(ware); }, 0.5);
     }
 
-    void tell(const std::string& what) const {
-        if (!market_.ofTime()) Machine::pageDot(market_.page, GPD::TYPE_CLICK, what);
+    void trackClick(const std::string& what) const {
+        if (!market_.isTimeMarket()) Machine::trackPage(market_.page, GPD::TYPE_CLICK, what);
     }
 
-    void buy(Node* button, const Ware& ware) {
+    void buy(Node* button, const Offer& ware) {
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, ware.price.number(), this)) return;
-        auto booked = [price = ware.price.number(), counts = !market_.ofTime()](const Json&) {
+        auto booked = [price = ware.price.number(), counts = !market_.isTimeMarket()](const Json&) {
             PD::setDiamond(-price, true);
-            if (counts) Machine::pageDot(kPage, GPD::TYPE_CLICK, kForDiamonds);
+            if (counts) Machine::trackPage(kPage, GPD::TYPE_CLICK, kForDiamonds);
         };
         claim(button, market_.buy, {{"cloudId", ware.row["cloudId"]}},
-              {.booked = booked,
-               .shown =
+              {.onGranted = booked,
+               .onSuccess =
                    [this, ware] {
-                       if (unheard_.erase(ware.place)) return request(true);  // the lost answer may have come again
-                       countOne(ware);
+                       if (unansweredPlaces_.erase(ware.place))
+                           return request(true);  // the lost answer may have come again
+                       countPurchase(ware);
                        showDot(ware.times + 1 < ware.limit);
                    },
-               .afresh =
+               .reload =
                    [this, place = ware.place] {
-                       unheard_.insert(place);
+                       unansweredPlaces_.insert(place);
                        request(true);
                    },
                .others = node("list")});
     }
 
-    void pay(const Ware& ware) {
+    void pay(const Offer& ware) {
         Purchase goods = Purchase::of(ware.row);
-        if (market_.ofTime()) goods.expandData = {{"showId", showId_}};
+        if (market_.isTimeMarket()) goods.expandData = {{"showId", showId_}};
         auto paid = [ware](NightMarket* here) {
             AM::showCommonAward(ware.row, {.hidden = !here});
             if (!here) return;
-            here->tell(kForMoney + ware.price.text());
+            here->trackClick(kForMoney + ware.price.text());
             TipMg::showTip(LG::buySuccess);
-            here->countOne(ware);
+            here->countPurchase(ware);
         };
-        PMG::buy(this, std::move(goods), paid, {.unsure = [this] { request(true); }});
+        PMG::buy(this, std::move(goods), paid, {.onUncertain = [this] { request(true); }});
     }
 
     const Market& market_;
     int64_t showId_ = 0;
-    ListOf<Ware> wares_;
-    std::set<int> last_;     // places of those that stand at the end
-    std::set<int> unheard_;  // places of those that may have been bought without an answer
+    ListOf<Offer> offers_;
+    std::set<int> placesAtEnd_;       // places of those that stand at the end
+    std::set<int> unansweredPlaces_;  // places of those that may have been bought without an answer
 };
 
 Panels::Entry entries[] = {

@@ -16,8 +16,8 @@
 namespace {
 constexpr int kPage = 1602500, kTasks = 3;
 constexpr const char* kRulesRead = "4";
-constexpr double kTextWide = 216, kTextSize = 26;
-constexpr Color kInk{122, 52, 38}, kMarked{210, 58, 72};
+constexpr double kTextWidth = 216, kTextSize = 26;
+constexpr Color kTextColor{122, 52, 38}, kMarked{210, 58, 72};
 
 class NiChangSkinPanel : public ActPage {
 public:
@@ -27,19 +27,19 @@ public:
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
         onTap("corner/btn_rules", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, kRulesRead);
-            tellRules(LG::niChangSkin::niChangSkinTip);
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, kRulesRead);
+            showActivityRules(LG::niChangSkin::niChangSkinTip);
         });
         request();
     }
 
-    bool blank() override { return !tasks_.exists(); }
+    bool isBlank() override { return !tasks_.exists(); }
     void reload() override { request(); }
-    void onExit() override { Pictures::drop("wheel/back"); }
+    void onExit() override { Pictures::unload("wheel/back"); }
 
 private:
     void request() {
-        ask("upgrade_task", {}, [this](const Json& data) {
+        requestData("upgrade_task", {}, [this](const Json& data) {
             tasks_ = data["list"];
             show();
         });
@@ -57,12 +57,12 @@ private:
         const ByName cell(node("item" + std::to_string(index + 1)));
         cell.node("text")->removeChildren();
         auto text = AM::addRichText(cell.node("text"),
-                                    {.width = kTextWide, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+                                    {.width = kTextWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
         text->setPosition({cell.node("text")->width() / 2, cell.node("text")->height() / 2});
         for (const AM::TextPart& part : AM::getDecodeColorText(task["desc"].text()))
             if (!part.content.empty())
-                text->push({.color = part.spColor ? kMarked : kInk, .text = part.content, .size = kTextSize});
-        AM::showGoods(cell.node("prize"), task["prop_id"].integer(), task["prop_num"], popups());
+                text->push({.color = part.spColor ? kMarked : kTextColor, .text = part.content, .size = kTextSize});
+        AM::showItem(cell.node("prize"), task["prop_id"].integer(), task["prop_num"], popups());
         const int64_t state = task["state"].integer();
         cell.setVisible("btn_claim", state == claimable);
         cell.setVisible("later", state == unmet);
@@ -73,10 +73,10 @@ private:
                 show();
             };
             claim(button, "upgrade_act_reward", {{"taskId", id}},
-                  {.booked =
-                       [index](const Json&) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); },
-                   .shown = taken,
-                   .afresh = [this] { request(); }});
+                  {.onGranted =
+                       [index](const Json&) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); },
+                   .onSuccess = taken,
+                   .reload = [this] { request(); }});
         });
     }
 

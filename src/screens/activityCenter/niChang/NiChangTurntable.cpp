@@ -24,22 +24,22 @@
 
 namespace {
 constexpr int kPage = 1602201, kPlaces = 10, kBestPlace = 10, kUsualSkin = 515;
-enum Tapped { packs = 2, coins, diamonds, rulesRead };
+enum ClickCode { packs = 2, coins, diamonds, rulesRead };
 enum Missing { swapForCoins = 1, takePacks };
 constexpr int kNoPrice = 9999;
-constexpr const char* kStep = "sound/luckyXunbao.mp3";
+constexpr const char* kStepSound = "sound/luckyXunbao.mp3";
 
 // The light runs for at least so many steps: slowly, in a rush, and slowly again.
 constexpr int kSteps = 48;
-constexpr double kStays = 1;  // on the prize, before it is shown
-constexpr double kIcon = 0.76, kTextSpeed = 100;
+constexpr double kPrizeDelay = 1;  // on the prize, before it is shown
+constexpr double kIconScale = 0.76, kTextSpeed = 100;
 constexpr Color kWinner{255, 224, 122}, kPrize{255, 179, 160};
 
 // How the skin rises from the lotus.
-const std::vector<Vec2> kSeat{{924, 178},  {898, 140},  {922, 108},  {958, 103},  {1022, 122},
-                              {1081, 148}, {1122, 186}, {1129, 220}, {1118, 252}, {1077, 284},
-                              {1034, 321}, {1020, 348}, {1024, 376}, {1046, 420}, {1064, 500}};
-const SnakeShape kSnake{.radius = 44, .headRadius = 82, .slimFor = 260};
+const std::vector<Vec2> kSnakePath{{924, 178},  {898, 140},  {922, 108},  {958, 103},  {1022, 122},
+                                   {1081, 148}, {1122, 186}, {1129, 220}, {1118, 252}, {1077, 284},
+                                   {1034, 321}, {1020, 348}, {1024, 376}, {1046, 420}, {1064, 500}};
+const SnakeShape kSnakeShape{.radius = 44, .headRadius = 82, .taperLength = 260};
 
 // "2026-01-09" needs too much room.
 std::string withoutYears(const std::string& dates) {
@@ -68,27 +68,27 @@ void NiChangTurntable::onEnter() {
     for (const char* way : {"corner/coin", "corner/coin/btn_add"})
         onTap(
             way, [this] { openSwap(); }, 0.5);
-    showDiamonds("corner/diamond", [] { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(diamonds)); });
+    showDiamonds("corner/diamond", [] { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(diamonds)); });
     setText("time", withoutYears(period("-")));
     showCoins();
     showSkin();
     request();
-    ask("ni_skin_lottery_reward_list", {}, [this](const Json& data) { tellWinners(data["list"], 0); });
+    requestData("ni_skin_lottery_reward_list", {}, [this](const Json& data) { showWinners(data["list"], 0); });
 }
 
-void NiChangTurntable::onExit() { Pictures::drop("wheel/back"); }
+void NiChangTurntable::onExit() { Pictures::unload("wheel/back"); }
 
 void NiChangTurntable::request(std::function<void()> then) {
     if (turning_) return;
-    ask("ni_skin_lottery_index", {}, [this, then = std::move(then)](const Json& data) {
+    requestData("ni_skin_lottery_index", {}, [this, then = std::move(then)](const Json& data) {
         if (turning_) return;  // a draw was faster
-        state = {.known = true,
+        state = {.loaded = true,
                  .won = int(data["lotteryNum"].integer()),
                  .coins = data["coinNum"].integer(),
-                 .coinsASwap = data["num_per_ex"].integer(),
-                 .diamondsASwap = data["exchange_diamonds"].integer(),
+                 .coinsPerSwap = data["num_per_ex"].integer(),
+                 .diamondsPerSwap = data["exchange_diamonds"].integer(),
                  .swaps = data["exchangeTimes"].integer(),
-                 .mostSwaps = data["exchange"].integer(),
+                 .maxSwaps = data["exchange"].integer(),
                  .packs = data["goods"]};
         for (const Json& row : data["rewards"]) state.prizes.emplace_back(row);
         setVisible("btn_deal/dot", true);
@@ -110,7 +110,7 @@ void NiChangTurntable::setRedHide() {
 // --- The wheel
 
 void NiChangTurntable::showWheel() {
-    const bool allWon = state.allWon();
+    const bool allWon = state.isAllWon();
     setVisible("left", !allWon);
     setText("left/line/count",
             std::to_string(int(state.prizes.size()) - state.won) + std::string(LG::niChangTurntable::times));
@@ -132,7 +132,7 @@ void NiChangTurntable::showWheel() {
         cell.setVisible("won", won);
         const auto icon = AM::getItemIcon(prize->id);
         const Item* item = GD::items[prize->id];
-        if (icon) AM::showItemIcon(cell.node<Image>("icon"), *icon, kIcon);
+        if (icon) AM::showItemIcon(cell.node<Image>("icon"), *icon, kIconScale);
         cell.node("icon")->setOpacity(won ? 150 : 255);
         cell.setText("name", !prize->name.empty() ? prize->name
                              : item && icon       ? AM::plainName(item->itemName)
@@ -146,20 +146,20 @@ void NiChangTurntable::showSkin() {
     const int64_t skin = best == state.prizes.end() ? kUsualSkin : best->id;
     const Item* item = GD::items[skin];
     setText("skinName", item ? AM::plainName(item->itemName) : "");
-    SnakeShape shape = kSnake;
+    SnakeShape shape = kSnakeShape;
     shape.skinID = skin;
-    seatSnake(node("skin"), shape, kSeat);
+    showSnakeAt(node("skin"), shape, kSnakePath);
 }
 
 void NiChangTurntable::drawLot() {
-    if (!state.known || turning_) return;
-    if (state.allWon()) return TipMg::showTip(LG::niChangTurntable::choujiangTip);
+    if (!state.loaded || turning_) return;
+    if (state.isAllWon()) return TipMg::showTip(LG::niChangTurntable::choujiangTip);
     auto prize = std::make_shared<std::function<bool()>>();
     auto book = [prize](const Reply& reply) {
-        if (reply.ok() && reply.data()["success"].flag()) *prize = AM::bookCommonAward(reply.data());
+        if (reply.ok() && reply.data()["success"].flag()) *prize = AM::creditCommonAward(reply.data());
     };
     auto show = [this, prize](const Reply& reply) {
-        if (!accept(reply)) return reply.unanswered() ? request() : void();
+        if (!checkReply(reply)) return reply.unanswered() ? request() : void();
         const Json& data = reply.data();
         if (!data["success"].flag()) {
             const int64_t why = data["status"].integer();
@@ -173,12 +173,12 @@ void NiChangTurntable::drawLot() {
         turn(state.prizes[size_t(won) - 1].place, [this, prize, won] {
             state.won = won;
             showWheel();
-            if (state.allWon()) Events::dispatch(TM::UPDATE_NICHANGLIST, "");
+            if (state.isAllWon()) Events::dispatch(TM::UPDATE_NICHANGLIST, "");
             (*prize)();
         });
     };
     Machine::claim(node("btn_draw"), "ni_skin_lottery_lottery", {{"actId", activityId()}},
-                   {.book = book, .show = show});
+                   {.apply = book, .show = show});
 }
 
 // The light runs from panel to panel and stops on this place.
@@ -188,17 +188,17 @@ void NiChangTurntable::turn(int place, std::function<void()> stopped) {
         1 + int(std::ranges::count_if(state.prizes, [place](const WheelPrize& one) { return one.place < place; }));
     const int last = kSteps + places - kSteps % places + target;
     turning_ = true;
-    block(true);
+    blockTouches(true);
     auto light = [this, places](int count) {
         node("lit")->setVisible(true);
-        node("lit")->setRotation((placeAround(count, places) - 1) * 360.0 / kPlaces);
-        AM::playSound(kStep);
+        node("lit")->setRotation((loopPlace(count, places) - 1) * 360.0 / kPlaces);
+        AM::playSound(kStepSound);
         return true;
     };
     auto rest = [this, stopped = std::move(stopped)] {
-        after(kStays, [this, stopped] {
+        after(kPrizeDelay, [this, stopped] {
             turning_ = false;
-            block(false);
+            blockTouches(false);
             stopped();
         });
     };
@@ -210,7 +210,7 @@ void NiChangTurntable::turn(int place, std::function<void()> stopped) {
 // --- Around it
 
 // One line after the other, for ever.
-void NiChangTurntable::tellWinners(const Json& list, int index) {
+void NiChangTurntable::showWinners(const Json& list, int index) {
     if (list.size() == 0) return;
     const Json& row = list[index % int(list.size())];
     const Item* item = GD::items[row["id"].integer()];
@@ -227,29 +227,29 @@ void NiChangTurntable::tellWinners(const Json& list, int index) {
     const double y = strip->height() / 2, way = strip->width() + line->width();
     line->setPosition({strip->width(), y});
     line->run(Act::sequence({Act::moveTo(way / kTextSpeed, {-line->width(), y}),
-                             Act::call(alive(this, [this, list, index] { tellWinners(list, index + 1); }))}));
+                             Act::call(ifValid(this, [this, list, index] { showWinners(list, index + 1); }))}));
 }
 
 void NiChangTurntable::openSwap() {
-    if (!state.known) return;
-    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(coins));
-    popups()->addChild(wheelSwap(this));
+    if (!state.loaded) return;
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(coins));
+    popups()->addChild(makeWheelExchange(this));
 }
 void NiChangTurntable::openPacks() {
-    if (!state.known) return;
-    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(packs));
-    popups()->addChild(wheelPacks(this));
+    if (!state.loaded) return;
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(packs));
+    popups()->addChild(makeWheelPacks(this));
 }
 
 void NiChangTurntable::openRules() {
-    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(rulesRead));
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(rulesRead));
     std::string prices;
     for (const WheelPrize& prize : state.prizes)
         prices += (prices.empty() ? "" : std::string(LG::niChangTurntable::between)) + std::to_string(prize.coins) +
                   std::string(LG::niChangTurntable::piece);
     std::vector<RulesPart> rules = LG::niChangTurntable::niChangTurntableTip;
     rules[LG::niChangTurntable::pricesIn].text += prices;
-    tellRules(std::move(rules));
+    showActivityRules(std::move(rules));
 }
 
 namespace {

@@ -22,13 +22,13 @@ struct WheelPrize {
 
 // What the page and its pop-ups share, and change as the player buys.
 struct WheelState {
-    bool known = false;
+    bool loaded = false;
     std::vector<WheelPrize> prizes;  // in the order in which they are won
     int won = 0;
     int64_t coins = 0;
-    int64_t coinsASwap = 0, diamondsASwap = 0, swaps = 0, mostSwaps = 0;
+    int64_t coinsPerSwap = 0, diamondsPerSwap = 0, swaps = 0, maxSwaps = 0;
     Json packs;
-    bool allWon() const { return won >= int(prizes.size()); }
+    bool isAllWon() const { return won >= int(prizes.size()); }
 };
 
 class NiChangTurntable : public ActPage {
@@ -36,7 +36,7 @@ public:
     using ActPage::ActPage;
     void onEnter() override;
     void onExit() override;
-    bool blank() override { return !state.known; }
+    bool isBlank() override { return !state.loaded; }
     void reload() override { request(); }
     void request(std::function<void()> then = {});
 
@@ -50,7 +50,7 @@ private:
     void showSkin();
     void drawLot();
     void turn(int place, std::function<void()> stopped);
-    void tellWinners(const Json& list, int index);
+    void showWinners(const Json& list, int index);
     void openSwap();
     void openPacks();
     void openRules();
@@ -58,5 +58,5 @@ private:
     bool turning_ = false;
 };
 
-Ref<BaseGame> wheelSwap(NiChangTurntable* page);   // diamonds become event coins
-Ref<BaseGame> wheelPacks(NiChangTurntable* page);  // free coins once a day, and packs
+Ref<BaseGame> makeWheelExchange(NiChangTurntable* page);  // diamonds become event coins
+Ref<BaseGame> makeWheelPacks(NiChangTurntable* page);     // free coins once a day, and packs

@@ -10,16 +10,16 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/activityCenter/ActPage.h"
-#include "src/screens/activityCenter/niChang/Showcase.h"
+#include "src/screens/activityCenter/niChang/FloatingPrizes.h"
 #include "src/screens/activityCenter/niChang/Texts.h"
 #include "src/screens/hall/EventPoster.h"
 
 namespace {
 constexpr int kBubbles = 4;
 constexpr double kBubbleIcons[] = {1.3, 0.85, 0.9, 1.5};
-const std::vector<Vec2> kSeat{{560, 176}, {520, 140}, {552, 108}, {640, 110}, {716, 140},
-                              {742, 196}, {718, 250}, {660, 290}, {640, 340}, {667, 430}};
-const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
+const std::vector<Vec2> kSnakePath{{560, 176}, {520, 140}, {552, 108}, {640, 110}, {716, 140},
+                                   {742, 196}, {718, 250}, {660, 290}, {640, 340}, {667, 430}};
+const SnakeShape kSnakeShape{.radius = 42, .headRadius = 84, .taperLength = 220};
 
 ActivityPoster prizesOf(int actType) {
     const auto found = PD::actShow_propList.find(actType);
@@ -30,7 +30,7 @@ class NiChangNoticePanel : public EventPoster {
 public:
     NiChangNoticePanel() : EventPoster("niChangNoticePanel", 1602200) {}
     void onEnter() override {
-        show("actCenter/niChang/wheelPoster.csb", toPage(ActKind::turntable));
+        show("actCenter/niChang/wheelPoster.csb", activityPageOpener(ActKind::turntable));
         dress();
         const ActivityPoster held = prizesOf(ActKind::turntable);
         const bool any = !held.centerProps.empty() && !held.props.empty();
@@ -64,10 +64,10 @@ private:
         const bool skin =
             items.size() == 1 && first && (first->itemTpye == BD::SKIN_FIGHT || first->itemTpye == BD::SKIN_IN);
         setVisible("bg/chest", !skin);
-        if (!skin) return showPrizes(node("bg/chest/prizes"), items, this, true);
-        SnakeShape shape = kSnake;
+        if (!skin) return showFloatingPrizes(node("bg/chest/prizes"), items, this, true);
+        SnakeShape shape = kSnakeShape;
         shape.skinID = first->id;
-        seatSnake(node("bg/skin"), shape, kSeat);
+        showSnakeAt(node("bg/skin"), shape, kSnakePath);
     }
 
     void showBubble(int index, int64_t id) {
@@ -85,8 +85,8 @@ class NiChangLclxNoticePanel : public EventPoster {
 public:
     NiChangLclxNoticePanel() : EventPoster("niChangLclxNoticePanel", 1602603) {}
     void onEnter() override {
-        show("actCenter/niChang/laddersPoster.csb", toPage(ActKind::lclx));
-        showPrizes(node("bg/prizes"), prizesOf(ActKind::lclx).centerProps, this);
+        show("actCenter/niChang/laddersPoster.csb", activityPageOpener(ActKind::rewardLadders));
+        showFloatingPrizes(node("bg/prizes"), prizesOf(ActKind::rewardLadders).centerProps, this);
     }
 };
 

@@ -24,14 +24,14 @@
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
-constexpr int64_t kRedKey = 55, kBlueKey = 54, kQualifies = 598;
-enum Dots { page = 1607001, contents, unqualified, redShort, blueShort, confirm, blueKeys, redKeys, opened };
+constexpr int64_t kRedKey = 55, kBlueKey = 54, kQualifyingAmount = 598;
+enum PageCode { page = 1607001, contents, unqualified, redShort, blueShort, confirm, blueKeys, redKeys, opened };
 
-void dot(int page, const std::string& what, const std::string& material = {}) {
-    Machine::pageDot(page, what, material);
+void track(int page, const std::string& what, const std::string& material = {}) {
+    Machine::trackPage(page, what, material);
 }
-std::function<void()> telling(int page, const std::string& what) {
-    return [page, what] { dot(page, what); };
+std::function<void()> makeTracker(int page, const std::string& what) {
+    return [page, what] { track(page, what); };
 }
 
 std::string nameOf(const Item& item) {
@@ -66,7 +66,7 @@ struct Tips : BaseGame {
     void onEnter() override {
         load("actCenter/spaceTimeBox/spaceTimeBoxTips.csb");
         AM::nodeAction(node("bg"));
-        dot(para.dots, GPD::TYPE_SHOW);
+        track(para.dots, GPD::TYPE_SHOW);
         setText("question", para.missing ? "还差这些钥匙，去买吗？" : "用钥匙兑换" + para.name + "？");
         setVisible("red", para.red > 0);
         setVisible("blue", para.blue > 0);
@@ -74,11 +74,11 @@ struct Tips : BaseGame {
         setText("blue/num", "x" + std::to_string(para.blue));
         setText("btn_sure/Text", LG::actCenter::buy);
         onTap("btn_sure", [this] {
-            dot(para.dots, GPD::TYPE_CLICK);
+            track(para.dots, GPD::TYPE_CLICK);
             closeAfter(para.ok);
         });
         onTap("btn_close", [this] {
-            dot(para.dots, GPD::TYPE_CLOSE);
+            track(para.dots, GPD::TYPE_CLOSE);
             close();
         });
     }
@@ -93,37 +93,37 @@ public:
         AM::setPos(node("corner"), {1, 1});
         for (const char* way : {"corner/red", "corner/red/btn_add"}) onTap(way, [this] { buyRedKey(); });
         for (const char* way : {"corner/blue", "corner/blue/btn_add"}) onTap(way, [this] { buyBlueKey(); });
-        boxes_.build({.host = toLowerEdge("listItem"),
+        boxes_.build({.host = extendToBottom("listItem"),
                       .layout = "actCenter/spaceTimeBox/box.csb",
                       .columns = 3,
-                      .widens = true,
+                      .fillsWideScreen = true,
                       .last = 10,
-                      .silent = true},
+                      .muted = true},
                      [this](ListCell& cell, const Box& box) { fill(cell, box); });
         listen(TM::UPDATE_BLUE_KEY, [this](const Event& event) {
             if (!event.value.integer()) return request();  // nobody knows how many
-            blue_ += event.value.integer();
+            blueKeys_ += event.value.integer();
             showKeys();
             boxes_.refresh();
         });
         request();
     }
     void onExit() override {
-        dot(page, GPD::TYPE_CLOSE);
-        ClockTower::dropPictures();
+        track(page, GPD::TYPE_CLOSE);
+        ClockTower::unloadPictures();
     }
-    bool blank() override { return boxes_.records().empty(); }
+    bool isBlank() override { return boxes_.records().empty(); }
     void reload() override { request(); }
 
 private:
     void request() {
         auto took = [this](const Reply& reply) {
-            if (!accept(reply)) return;
+            if (!checkReply(reply)) return;
             const Json& data = reply.data();
             red_ = data["redKeys"].integer();
-            blue_ = data["blueKeys"].integer();
+            blueKeys_ = data["blueKeys"].integer();
             bluePrice_ = data["exchangeBlueKeys"].text("0");
-            qualified_ = data["totalAmount"].number() >= kQualifies || data["niSkin"].integer() > 0;
+            qualified_ = data["totalAmount"].number() >= kQualifyingAmount || data["niSkin"].integer() > 0;
             offer_ = data["shop"][0];
             setText("time", LG::actCenter::time + data["startTime"].text() + "-" + data["endTime"].text());
             setText("about", data["textarea"].text());
@@ -132,12 +132,12 @@ private:
             for (const Json& row : data["reward"]) boxes.emplace_back(row);
             boxes_.show(std::move(boxes));
         };
-        Machine::requestMsg("space_time_box", {}, alive(this, took), {.withAnimi = blank(), .forceCallBack = true});
+        Machine::requestMsg("space_time_box", {}, ifValid(this, took), {.withAnimi = isBlank(), .forceCallBack = true});
     }
     void showKeys() {
         setText("corner/red/count", std::to_string(red_));
-        setText("corner/blue/count", std::to_string(blue_));
-        if (exchange_) exchange_->setOwn(blue_);
+        setText("corner/blue/count", std::to_string(blueKeys_));
+        if (exchange_) exchange_->setOwnedCount(blueKeys_);
     }
 
     void fill(ListCell& cell, const Box& box) {
@@ -150,7 +150,7 @@ private:
         cell.setText("red/num", std::to_string(box.red));
         cell.setText("blue/num", std::to_string(box.blue));
         cell.setVisible("Button_buy", box.status == 0);
-        const bool enough = red_ >= box.red && blue_ >= box.blue;
+        const bool enough = red_ >= box.red && blueKeys_ >= box.blue;
         const std::string key = enough ? "kit/button-green" : "kit/button-cream";
         cell.node<Button>("Button_buy")->setPictures(key, key + "-down");
         cell.setVisible("Button_buy/ready", enough);
@@ -167,75 +167,77 @@ private:
             for (const AM::ItemCount& one : contentsOf(*item))
                 rows.push_back(Json::list({TM::COMMON_TYPE, one.id, one.num}));
         popups()->add<BoxItemPanel>(BoxItemPanel::Para{std::move(rows),
-                                                       alive(this,
-                                                             [this, box] {
-                                                                 tryExchange(box);
-                                                                 dot(contents, GPD::TYPE_CLICK);
-                                                             }),
-                                                       telling(contents, GPD::TYPE_CLOSE)});
+                                                       ifValid(this,
+                                                               [this, box] {
+                                                                   tryExchange(box);
+                                                                   track(contents, GPD::TYPE_CLICK);
+                                                               }),
+                                                       makeTracker(contents, GPD::TYPE_CLOSE)});
     }
 
-    bool mayExchange() const {
+    bool checkQualified() const {
         if (qualified_) return true;
-        dot(unqualified, GPD::TYPE_SHOW);
+        track(unqualified, GPD::TYPE_SHOW);
         DialogMg::showDialog(LG::actCenter::notQualified);
         return false;
     }
 
     // Red keys first: when both are missing, only those are asked for.
     void tryExchange(const Box& box) {
-        if (!mayExchange()) return;
+        if (!checkQualified()) return;
         if (red_ < box.red)
-            return question({true, box.red - red_, 0, "", redShort, alive(this, [this] { buyRedKey(); })});
-        if (blue_ < box.blue)
-            return question({true, 0, box.blue - blue_, "", blueShort, alive(this, [this] { buyBlueKey(); })});
+            return openQuestion({true, box.red - red_, 0, "", redShort, ifValid(this, [this] { buyRedKey(); })});
+        if (blueKeys_ < box.blue)
+            return openQuestion(
+                {true, 0, box.blue - blueKeys_, "", blueShort, ifValid(this, [this] { buyBlueKey(); })});
         const Item* item = GD::items[box.item];
-        question({false, box.red, box.blue, item ? item->itemName : "", confirm,
-                  alive(this, [this, box] { exchange(box); })});
+        openQuestion({false, box.red, box.blue, item ? item->itemName : "", confirm,
+                      ifValid(this, [this, box] { exchange(box); })});
     }
-    void question(Tips::Para para) { popups()->add<Tips>(std::move(para)); }
+    void openQuestion(Tips::Para para) { popups()->add<Tips>(std::move(para)); }
 
     void exchange(const Box& box) {
-        dot(page, GPD::TYPE_CLICK, box.id.text());
-        AM::claimAward(nullptr, "space_time_box_receive_reward", {{"id", box.id}},
-                       {.booked = [item = box.item](const Json&) { dot(opened, GPD::TYPE_SHOW, std::to_string(item)); },
-                        .afresh = [this] { request(); },
-                        .others = node("listItem")});
+        track(page, GPD::TYPE_CLICK, box.id.text());
+        AM::claimAward(
+            nullptr, "space_time_box_receive_reward", {{"id", box.id}},
+            {.onGranted = [item = box.item](const Json&) { track(opened, GPD::TYPE_SHOW, std::to_string(item)); },
+             .reload = [this] { request(); },
+             .others = node("listItem")});
     }
 
     void buyRedKey() {
-        if (!offer_["id"].given()) return TipMg::showTip(LG::willCome);
+        if (!offer_["id"].isSet()) return TipMg::showTip(LG::willCome);
         popups()->add<PayPanel>(KeyOffer{.item = kRedKey,
                                          .own = red_,
                                          .price = offer_["price"].text(),
-                                         .shown = telling(redKeys, GPD::TYPE_SHOW),
-                                         .closed = telling(redKeys, GPD::TYPE_CLOSE)},
-                                alive(this, [this] {
-                                    dot(redKeys, GPD::TYPE_CLICK);
+                                         .onShown = makeTracker(redKeys, GPD::TYPE_SHOW),
+                                         .onClosed = makeTracker(redKeys, GPD::TYPE_CLOSE)},
+                                ifValid(this, [this] {
+                                    track(redKeys, GPD::TYPE_CLICK);
                                     payForKeys();
                                 }));
     }
     void payForKeys() {
-        if (!mayExchange()) return;
+        if (!checkQualified()) return;
         PMG::buy(this, Purchase::of(offer_),
                  [offer = offer_](SpaceTimeBoxPanel* here) {
                      AM::showCommonAward(offer, {.hidden = !here});
                      if (here) here->request();
                  },
-                 {.unsure = [this] { request(); }});
+                 {.onUncertain = [this] { request(); }});
     }
 
     void buyBlueKey() {
-        if (blank()) return request();  // they have no price yet
-        if (!mayExchange()) return;
+        if (isBlank()) return request();  // they have no price yet
+        if (!checkQualified()) return;
         exchange_ = popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
-                                                                  .own = blue_,
+                                                                  .own = blueKeys_,
                                                                   .price = bluePrice_,
-                                                                  .shown = telling(blueKeys, GPD::TYPE_SHOW),
-                                                                  .closed = telling(blueKeys, GPD::TYPE_CLOSE)});
+                                                                  .onShown = makeTracker(blueKeys, GPD::TYPE_SHOW),
+                                                                  .onClosed = makeTracker(blueKeys, GPD::TYPE_CLOSE)});
     }
 
-    int64_t red_ = 0, blue_ = 0;
+    int64_t red_ = 0, blueKeys_ = 0;
     std::string bluePrice_ = "0";
     bool qualified_ = false;
     Json offer_;  // of red keys

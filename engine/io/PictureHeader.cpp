@@ -1,0 +1,73 @@
+#include "engine/io/PictureHeader.h"
+
+#include <fstream>
+
+namespace {
+class Bytes {
+public:
+    explicit Bytes(std::string_view all) : all_(all) {}
+    bool matches(size_t at, std::string_view what) const {
+        return at <= all_.size() && all_.substr(at).starts_with(what);
+    }
+    // 0 beyond the end.
+    int bigEndian(size_t at, int count) const {  // the highest byte first
+        int value = 0;
+        for (int i = 0; i < count; ++i) value = value << 8 | one(at + size_t(i));
+        return value;
+    }
+    int littleEndian(size_t at, int count) const {
+        int value = 0;
+        for (int i = count; i-- > 0;) value = value << 8 | one(at + size_t(i));
+        return value;
+    }
+    size_t size() const { return all_.size(); }
+
+private:
+    int one(size_t at) const { return at < all_.size() ? static_cast<unsigned char>(all_[at]) : 0; }
+    std::string_view all_;
+};
+
+using Kind = PictureHeader::Kind;
+
+// Segment after segment, up to the one that begins a frame. A mark without a length has no place before it: read with one,
+// it would hide the true frame.
+PictureHeader jpeg(const Bytes& b) {
+    for (size_t at = 2; at + 9 < b.size();) {
+        int kind = b.bigEndian(at + 1, 1);
+        if (b.bigEndian(at, 1) != 0xFF || kind <= 0x01 || (kind >= 0xD0 && kind <= 0xD9)) return {};
+        if (kind == 0xFF) {
+            ++at;  // filling
+        } else if (kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC) {
+            return {Kind::jpeg, b.bigEndian(at + 7, 2), b.bigEndian(at + 5, 2)};
+        } else {
+            at += 2 + size_t(b.bigEndian(at + 2, 2));
+        }
+    }
+    return {};
+}
+
+PictureHeader webp(const Bytes& b) {
+    if (b.matches(12, "VP8X")) return {Kind::webp, b.littleEndian(24, 3) + 1, b.littleEndian(27, 3) + 1};
+    if (b.matches(12, "VP8 ")) return {Kind::webp, b.littleEndian(26, 2) & 0x3FFF, b.littleEndian(28, 2) & 0x3FFF};
+    if (b.matches(12, "VP8L"))
+        return {Kind::webp, (b.littleEndian(21, 4) & 0x3FFF) + 1, (b.littleEndian(21, 4) >> 14 & 0x3FFF) + 1};
+    return {};
+}
+}  // namespace
+
+PictureHeader PictureHeader::read(std::string_view bytes) {
+    Bytes b(bytes);
+    PictureHeader head;
+    if (b.matches(0, "\x89PNG") && b.matches(12, "IHDR")) head = {Kind::png, b.bigEndian(16, 4), b.bigEndian(20, 4)};
+    else if (b.matches(0, "\xFF\xD8")) head = jpeg(b);
+    else if (b.matches(0, "RIFF") && b.matches(8, "WEBP")) head = webp(b);
+    return head.width > 0 && head.height > 0 ? head : PictureHeader{};
+}
+
+PictureHeader PictureHeader::of(const std::string& file) {
+    constexpr size_t kEnough = 1 << 18;  // bytes; cameras put small pictures before the measures
+    std::string bytes(kEnough, '\0');
+    std::ifstream in(file, std::ios::binary);
+    in.read(bytes.data(), std::streamsize(bytes.size()));
+    return read(std::string_view(bytes).substr(0, size_t(in.gcount())));
+}

@@ -1,8 +1,0 @@
-#pragma once
-// What the features sell (Products.h), as the server sees it when it starts.
-
-#include <string>
-#include <vector>
-
-void emptyShelves();                            // before they list anything
-const std::vector<std::string>& listedTwice();  // once they have listed all

@@ -1,7 +1,0 @@
-#pragma once
-// A rate limit: so often and no more. Who goes on is not heard for a while. A game never does any of it as often.
-
-#include "server/LocalServer.h"
-
-bool inPace(Call& call, const std::string& what, int times, int64_t milliseconds);           // residents always are
-bool inPace(LocalServer& server, const std::string& what, int times, int64_t milliseconds);  // all together
