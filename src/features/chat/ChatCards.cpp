@@ -85,16 +85,15 @@ void storeTitles(const Json& list) {
 
 void requestTitles(std::function<void()> onLoaded, int attempts, int loginNumber) {
     if (loginNumber != PD::loginNumber) return;
+    auto retry = [=] { requestTitles(onLoaded, attempts - 1, loginNumber); };
     Machine::requestMsg("chat_appellation_list", {},
-                        [onLoaded, attempts, loginNumber](const Reply& reply) {
-                            if (!reply.ok()) {
-                                if (attempts > 1)
-                                    SchedulerUtils::scheduleOnce(
-                                        [=] { requestTitles(onLoaded, attempts - 1, loginNumber); }, kRetrySeconds);
-                                return;
+                        [retry, onLoaded, attempts](const Reply& reply) {
+                            if (reply.ok()) {
+                                storeTitles(reply.data()["list"]);
+                                if (onLoaded) onLoaded();
+                            } else if (attempts > 1) {
+                                SchedulerUtils::scheduleOnce(retry, kRetrySeconds);
                             }
-                            storeTitles(reply.data()["list"]);
-                            if (onLoaded) onLoaded();
                         },
                         {.withAnimi = bool(onLoaded), .forceCallBack = true});
 }

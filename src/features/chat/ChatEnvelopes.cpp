@@ -22,7 +22,7 @@ using State = ChatHistory::EnvelopeState;
 constexpr const char* kStatesFile = "redEnvelopeState.json";
 constexpr const char* kConfirmedFile = "redEnvelopeConfirm.json";
 constexpr int64_t kRecheckSeconds = 3600, kRetrySeconds = 10;
-constexpr size_t kMaxIdsPerRequest = 200;  // that the server accepts in one request
+constexpr size_t kMaxIdsPerRequest = 200;  // the server ignores any further ids
 
 std::string folder;                  // of the account's chat; empty before the login
 Json states;                         // rows of `id` and `state`; only envelopes that are no longer open
@@ -183,7 +183,8 @@ void checkServerRedEnveloperState() {
     const int64_t now = Clock::seconds();
     // The difference may be negative: the clock may have been set back.
     if (lastStateRequest && std::abs(now - *lastStateRequest) < kRecheckSeconds) return;
-    const bool isFirst = !std::exchange(lastStateRequest, now);
+    const bool isFirst = !lastStateRequest;
+    lastStateRequest = now;
     const std::vector<std::string>& openIds = unopened[{Group::Server, chatDefaultId}];
     if (openIds.empty()) return;
     std::vector<std::string> requested;

@@ -158,8 +158,8 @@ void loadChatTargetBaseData(int channel, const std::string& id) {
     std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
     // If the last page can't be read, the loop still tries the one before it.
     entries = readPage(conversationPages, id);
-    while (entries.size() < ChatPages::kEntries && loadChatTargetPrePageData(channel, id) > 0) {
-    }
+    while (entries.size() < ChatPages::kEntries)
+        if (loadChatTargetPrePageData(channel, id) == 0) break;
 }
 
 int loadChatTargetPrePageData(int channel, const std::string& id) {
@@ -234,7 +234,9 @@ void updatePrivateChatList(const std::string& accid) {
 
 bool updateOnlineState(const std::string& accid, bool isOnline) {
     auto [state, isNew] = online.try_emplace(accid, isOnline);
-    return std::exchange(state->second, isOnline) != isOnline || isNew;
+    const bool changed = state->second != isOnline;
+    state->second = isOnline;
+    return isNew || changed;
 }
 
 bool checkOnline(const std::string& accid) {

@@ -149,7 +149,8 @@ void setSendChatDJSTime(int seconds) {
     countdownTimer = root->every(1, [root](double) {
         if (--sendChatDJSTime > 0) return;
         sendChatDJSTime = 0;
-        root->cancel(std::exchange(countdownTimer, 0));
+        root->cancel(countdownTimer);
+        countdownTimer = 0;
     });
 }
 }  // namespace ChatHistory

@@ -8,7 +8,7 @@
 
 namespace ChatHistory {
 bool isConnected();
-bool checkConnected();  // also tells the player if not
+bool checkConnected();  // if not, also tells the player
 // Sends a message. It appears when the server returns it to everybody on the channel, including the player. A red
 // envelope is only added to the conversation, because its payment has already sent it.
 void sendData(int channel, const std::string& id, const ChatEntry& entry);

@@ -201,7 +201,7 @@ void registerInvitationHandlers() {
     });
 }
 
-MainAssist::Service service("FamilyService", [] {
+void registerFamilyHandlers() {
     registerHandlers({{Messages::FAMILY_LIST, [](const Json& reply) { FamilyModel.decodeFamilyListResp(reply); }},
                       {Messages::FAMILY_SEARCH,
                        [](const Json& reply) {
@@ -239,6 +239,10 @@ MainAssist::Service service("FamilyService", [] {
                            const bool normal = reply["recvType"].integer() == FM::Task_RecvType::NORMAL;
                            AM::showCommonAward2(reply["tasks"][normal ? "rewards" : "advertisementRewards"]);
                        }}});
+}
+
+MainAssist::Service service("FamilyService", [] {
+    registerFamilyHandlers();
     registerEventHandlers();
     registerInvitationHandlers();
 });

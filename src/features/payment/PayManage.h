@@ -2,7 +2,6 @@
 // PMG: purchases for money. The player chooses how to pay, the phone takes the money, and the screen that sold the
 // goods credits them.
 //
-//
 //     PMG::buy(this, Purchase::of(row), [reward = row](OfferPanel* screen) {
 //         AM::showCommonAward(reward, {.hidden = !screen});
 //         if (screen) screen->showSoldOut();

@@ -22,7 +22,8 @@ namespace {
 constexpr double kHallDelay = 0.1;
 constexpr int kMatchesIfUnknown = 300;  // team matches to assume if the account's record can't be read
 constexpr int kAtOnce = 3;              // type of loading overlay
-enum Notice { everybody = 1, listed = 2, comesOnline = 2 };
+constexpr int kCameOnline = 2;          // kind of notice
+enum NoticeReceivers { everybody = 1, listed };
 
 // Tells everybody that a player with a gong has come online.
 void announceWithGong() {
@@ -30,7 +31,7 @@ void announceWithGong() {
     if (gong.id <= 0 || !gong.show) return;
     AM::sendNoticeMsg(
         everybody, {},
-        {{"type", comesOnline}, {"data", {{"noticeId", gong.id}, {"name", PD::user.nick}, {"accid", PD::user.accid}}}});
+        {{"type", kCameOnline}, {"data", {{"noticeId", gong.id}, {"name", PD::user.nick}, {"accid", PD::user.accid}}}});
 }
 
 void goToHall() {
@@ -70,7 +71,9 @@ void onLoggedIn(const Event& event) {
     SocketClient::startHeartPing();
     switch (MainScene::status) {
         case MainScene::login:
-            return PD::user.oldPlayer || PD::user.realName_popup == 0 ? goToHall() : goToFirstMatch();
+            if (PD::user.oldPlayer || PD::user.realName_popup == 0) goToHall();
+            else goToFirstMatch();
+            return;
         case MainScene::hall:
             PM.intoGroup = false;
             return AM::realNameCallBack();
