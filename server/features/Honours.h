@@ -5,4 +5,4 @@
 
 // Stores that a season of a mode ("team" or "hole") has ended. `tier`: {id, star, rank}. `rank` is the place on the
 // board; 0: none.
-void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season);
+void storeSeason(Json& account, const char* mode, const Json& tier, int64_t season);

@@ -135,8 +135,8 @@ Goods endSeason(Call& call) {
     Goods goods{.gold = tierReward["gold"].integer(), .diamonds = tierReward["diamonds"].integer()};
     for (const Json& prop : tierReward["prop"])
         goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
-    noteSeason(call.account, "hole", blackHoleTierOf(call.server, call.accid),
-               call.account["blackHole"]["season"].integer());
+    storeSeason(call.account, "hole", blackHoleTierOf(call.server, call.accid),
+                call.account["blackHole"]["season"].integer());
     startSeason(call);
     return goods;
 }

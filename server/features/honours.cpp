@@ -77,7 +77,7 @@ Json seasonsOf(const Resident& resident, const RoomMode& mode, int64_t now) {
         const std::vector<int64_t> scores = simulatedScores(mode.board, Period::all, seasonEnd(now, current - season));
         const int64_t stars = scores[size_t(resident.number) - 1],
                       betterCount = std::ranges::count_if(scores, [stars](int64_t score) { return score > stars; });
-        noteSeason(record, mode.name, mode.tierAt(stars).set("rank", betterCount + 1), season);
+        storeSeason(record, mode.name, mode.tierAt(stars).set("rank", betterCount + 1), season);
     }
     return record["honours"][mode.name];
 }
@@ -187,7 +187,7 @@ Feature honours("honours", [](Handlers& on) {
 });
 }  // namespace
 
-void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
+void storeSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
     Json& record = account.ensure("honours").ensure(mode);
     raiseTo(record, "tier", tier["id"].integer());
     Json seasons = Json::list({{{"id", tier["id"]},

@@ -71,8 +71,8 @@ HallPart currentSeason("matchStage", [](Call& call) { return Json(rankedSeason(c
 Goods endSeason(Call& call) {
     Json tier = tierOf(call.server, call.accid);
     const Json tierReward = rewardOf(tier["id"].integer());
-    noteSeason(call.account, "team", tier.set("rank", paySeason(call, "rank")),
-               call.account["rank"]["season"].integer());
+    storeSeason(call.account, "team", tier.set("rank", paySeason(call, "rank")),
+                call.account["rank"]["season"].integer());
     startSeason(call);
     return {.gold = tierReward["gold"].integer(), .diamonds = tierReward["diamonds"].integer()};
 }
