@@ -24,7 +24,10 @@ Json& todaysRecord(Json& record, int64_t now);
 
 // The state of a reward. Most lists of the game use these numbers.
 enum RewardState { unmet, claimed, claimable };
-inline RewardState rewardState(bool isClaimed, bool isMet) { return isClaimed ? claimed : isMet ? claimable : unmet; }
+inline RewardState rewardState(bool isClaimed, bool isMet) {
+    if (isClaimed) return claimed;
+    return isMet ? claimable : unmet;
+}
 
 // Coins of an event that has ended. Their owner gets gold for them.
 struct ExpiredCoin {

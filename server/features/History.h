@@ -29,7 +29,10 @@ struct MatchResult {
     bool credible = true;  // false: the game reported more than is possible, so no board accepts the result
     bool counts = true;    // false: the match ended as soon as it began; a program could report thousands of those
     // Returns what a task counts: "length", "kills", or by default the match itself.
-    int64_t valueOf(const std::string& what) const { return what == "length" ? length : what == "kills" ? kills : 1; }
+    int64_t valueOf(const std::string& what) const {
+        if (what == "length") return length;
+        return what == "kills" ? kills : 1;
+    }
 };
 void countMatch(Call& call, const MatchResult& match);  // call this once for each settled match
 // Calls `fn` for each match that counts.

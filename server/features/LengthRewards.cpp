@@ -117,6 +117,11 @@ Json& eventOf(Call& call) {
 bool isReached(const Json& event, int id) { return event["total"].integer() >= int64_t(id) * kStep; }
 bool isUnlocked(const Json& event, int id) { return (id - 1) / kInWave < event["days"].integer(); }
 bool isPrizeClaimed(const Json& event, int id) { return event["claimed"][std::to_string(id)].integer() == 1; }
+int prizeStatus(const Json& event, int id) {
+    enum { notReached, reached, claimed };
+    if (isPrizeClaimed(event, id)) return claimed;
+    return isReached(event, id) ? reached : notReached;
+}
 int64_t watchedAds(const Json& event, int id) { return event["watched"][std::to_string(id)].integer(); }
 bool canClaim(const Json& event, int id) {
     return id >= 1 && id <= kWaves * kInWave && isReached(event, id) && isUnlocked(event, id) &&
@@ -176,7 +181,8 @@ Unclaimed unclaimedToday(Call& call, DayTotal total) {
             return day["total"].integer() >= tier.total && !isClaimed(day, rewardKind, tier);
         });
     };
-    return hasReward("plain") ? Unclaimed::atOnce : hasReward("forAd") ? Unclaimed::forAdvert : Unclaimed::nothing;
+    if (hasReward("plain")) return Unclaimed::atOnce;
+    return hasReward("forAd") ? Unclaimed::forAdvert : Unclaimed::nothing;
 }
 
 Json lengthEvent(Call& call) {
@@ -192,9 +198,7 @@ Json lengthEvent(Call& call) {
                        {"propId", prize.item["id"]},
                        {"num", prize.item["num"]},
                        {"length", id * kStep},
-                       {"status", isPrizeClaimed(event, id) ? 2
-                                  : isReached(event, id)    ? 1
-                                                            : 0},
+                       {"status", prizeStatus(event, id)},
                        {"dressNum", dressValueOf(int(prize.item["id"].integer()))},
                        {"adNeed", prize.adverts},
                        {"adNum", watchedAds(event, id)}});

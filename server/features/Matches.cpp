@@ -108,7 +108,9 @@ void Matches::queueOrder(Match& match, size_t seat, Order::Kind kind, int value)
 }
 
 void Matches::steerByComputer(Match& match, size_t seat) {
-    if (std::exchange(match.seats[seat].steeredByPlayer, false)) queueOrder(match, seat, Order::steerByComputer);
+    if (!match.seats[seat].steeredByPlayer) return;
+    match.seats[seat].steeredByPlayer = false;
+    queueOrder(match, seat, Order::steerByComputer);
 }
 
 void Matches::stepAfter(double seconds, int64_t id) {
@@ -120,7 +122,8 @@ void Matches::stepAfter(double seconds, int64_t id) {
 
 // Simulates in short turns, so that the server can answer its clients in between, even if many matches are behind.
 void Matches::planTurn() {
-    if (due_.empty() || std::exchange(turnPlanned_, true)) return;
+    if (due_.empty() || turnPlanned_) return;
+    turnPlanned_ = true;
     later(0, [this] {
         turnPlanned_ = false;
         for (ticksThisTurn_ = 0; !due_.empty() && ticksThisTurn_ < kTicksPerTurn;) {
@@ -208,7 +211,10 @@ void Matches::sendUpdates(Match& match) {
     int64_t updateFrom = -1;
     for (Seat& seat : match.seats) {
         if (!seat.connection) continue;
-        if (seat.sentUpTo != updateFrom) update = updateSince(match, updateFrom = seat.sentUpTo);
+        if (seat.sentUpTo != updateFrom) {
+            updateFrom = seat.sentUpTo;
+            update = updateSince(match, updateFrom);
+        }
         seat.sentUpTo = match.field->world().ticks();
         if (!server_.sendToConnection(seat.connection, Messages::MatchTicks, update)) seat.connection = 0;
     }
@@ -257,7 +263,8 @@ void Matches::handleAbsentPlayers(Match& match, int64_t ticks) {
 // Schedules the result for each player, connected or not. Scheduled results survive a restart of the server. Players
 // who have left get none. Those who steered for less than half of the match aren't paid.
 void Matches::settle(int64_t id, Match& match) {
-    if (std::exchange(match.settled, true)) return;
+    if (match.settled) return;
+    match.settled = true;
     for (size_t i = 0; i < match.seats.size(); ++i) {
         if (match.seats[i].hasLeft) continue;
         const arena::Player& player = match.field->players()[i];
@@ -316,11 +323,16 @@ void Matches::steer(Call& call) {
         Order order{.kind = Order::steer, .player = uint8_t(player), .boost = call.params["boost"].flag()};
         order.value = int16_t(
             std::clamp<int64_t>(call.params["heading"].integer(-1), Order::kStraightOn, Order::kStepsPerTurn - 1));
-        // If nothing has changed, the message only shows that the player is there.
-        const bool changed = !(order == std::exchange(seat->lastOrder, order));
-        const bool steers = changed && (order.value >= 0 || order.boost);
-        if (!seat->steeredByPlayer && !steers) return;
-        if (!std::exchange(seat->steeredByPlayer, true)) queueOrder(match, player, Order::steerByPlayer);
+        const bool changed = !(order == seat->lastOrder);
+        seat->lastOrder = order;
+        if (!seat->steeredByPlayer) {
+            // Only a new turn or boost takes the snake back from the computer. Other messages just show that the player
+            // is there.
+            const bool steers = changed && (order.value >= 0 || order.boost);
+            if (!steers) return;
+            seat->steeredByPlayer = true;
+            queueOrder(match, player, Order::steerByPlayer);
+        }
         const int64_t tick = std::clamp(call.params["tick"].integer(), now, now + kMaxTicksEarly);
         // one order a tick, so that nobody can flood the others
         std::erase_if(match.pendingOrders, [&](const TimedOrder& one) {

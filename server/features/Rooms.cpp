@@ -310,7 +310,9 @@ void storeRecentPlayers(Call& call, const Json& room) {
     for (const Json& seat : room["battle"]) {
         if (seat["accid"] == call.accid || players.size() == kMaxPlayers) continue;
         const bool best = call.params["best"].contains(seat["accid"].text());
-        const Relation relation = seat["teamId"] == ownTeam ? (best ? bestMate : mate) : best ? bestRival : rival;
+        const bool isMate = seat["teamId"] == ownTeam;
+        Relation relation = isMate ? mate : rival;
+        if (best) relation = isMate ? bestMate : bestRival;
         players.push({{"accid", seat["accid"]}, {"evaluate_type", int(relation)}});
         if (Resident::byId(seat["accid"].text()))
             call.server.runtimeState<OnlineAfterMatch>().until[seat["accid"].text()] =
@@ -355,14 +357,16 @@ Json settle(Call& call) {
     storeRecentPlayers(call, room);
     const Json& result = call.params;
     const bool isBlackHole = room["model"] == "devour";
-    isBlackHole ? endBlackHoleSeason(call) : endRankedSeason(call);
+    if (isBlackHole) endBlackHoleSeason(call);
+    else endRankedSeason(call);
     countMatch(call, {.mode = arena::ModeId(result["fightModel"].integer()),
                       .seconds = result["gameTime"].integer(),
                       .length = result["len"].integer(),
                       .kills = result["kill"].integer(),
                       .place = result["place"].integer(),
                       .stars = result["stars"].integer()});
-    isBlackHole ? settleBlackHoleMatch(call, room["together"].flag()) : settleTeamMatch(call);
+    if (isBlackHole) settleBlackHoleMatch(call, room["together"].flag());
+    else settleTeamMatch(call);
     return ok();
 }
 

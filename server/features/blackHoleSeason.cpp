@@ -23,7 +23,7 @@ constexpr int kMostStars = 7;                                             // tha
 constexpr int kLostMatchStars = 1, kPenaltyStars = 2;
 constexpr int kMaxRestoresPerDay = 3;
 constexpr int64_t kDayMillis = 24 * 3600'000;
-enum Task : int { unfinished, claimable, claimed };
+enum TaskState : int { unfinished, claimable, claimed };
 
 // Returns the rewards of all tiers. The game expects their items as text, too: "45001-1,45002-1".
 Json rewardRows() {
@@ -38,6 +38,11 @@ Json rewardRows() {
 }
 
 // --- Tasks. economy.json says what they count, how often, and what they pay.
+
+TaskState stateOf(bool isClaimed, bool isFinished) {
+    if (isClaimed) return claimed;
+    return isFinished ? claimable : unfinished;
+}
 
 Json taskRows(const Json& account) {
     const Json& counts = account["blackHole"]["tasks"];
@@ -55,9 +60,7 @@ Json taskRows(const Json& account) {
                    {"des", task["text"]},
                    {"done", count},
                    {"pram", task["times"]},
-                   {"receive", int(isClaimed                          ? claimed
-                                   : count >= task["times"].integer() ? claimable
-                                                                      : unfinished)},
+                   {"receive", int(stateOf(isClaimed, count >= task["times"].integer()))},
                    {"reward", std::move(reward)}});
     }
     return list;

@@ -69,7 +69,7 @@ Json titleRows(const Json& record) {
     return list;
 }
 
-// Returns a resident's last two seasons as noteSeason writes them for a player. They follow from the board.
+// Returns a resident's last two seasons as storeSeason writes them for a player. They follow from the board.
 Json seasonsOf(const Resident& resident, const RoomMode& mode, int64_t now) {
     Json record = Json::object();
     const int current = mode.season(now);

@@ -38,9 +38,9 @@ struct Step {
     Goods goods;
 };
 std::vector<Step> stepsOf(std::string_view board, Period period) {
-    const int64_t factor = period == Period::week    ? Economy::amount("rank.week")
-                           : period == Period::month ? Economy::amount("rank.month")
-                                                     : 1;
+    int64_t factor = 1;
+    if (period == Period::week) factor = Economy::amount("rank.week");
+    if (period == Period::month) factor = Economy::amount("rank.month");
     std::vector<Step> steps;
     int64_t first = 1;
     for (const Json& text : Economy::at(period == Period::all ? "rank.season" : "rank.day")[board]) {
@@ -184,14 +184,17 @@ Json clothes(Call& call) {
 
 int64_t endOfLastMonth(int64_t now) { return periodStart(Period::month, now) - 1; }
 
+std::vector<FamilyScore> familyScores(Call& call, const std::string& period) {
+    if (period == "DAILY") return familiesByActivity(call.server, Period::day);
+    if (period == "WEEKLY") return familiesByActivity(call.server);
+    const int64_t now = call.server.now();
+    return familiesBySeasonWork(call.server, call.params["lastSeason"].integer() == 1 ? endOfLastMonth(now) : now);
+}
+
 // Ranks families by what their members have done together.
 Json families(Call& call) {
     const std::string period = call.params["timeType"].text();
-    std::vector<FamilyScore> all = period == "DAILY"    ? familiesByActivity(call.server, Period::day)
-                                   : period == "WEEKLY" ? familiesByActivity(call.server)
-                                   : call.params["lastSeason"].integer() == 1
-                                       ? familiesBySeasonWork(call.server, endOfLastMonth(call.server.now()))
-                                       : familiesBySeasonWork(call.server, call.server.now());
+    std::vector<FamilyScore> all = familyScores(call, period);
     std::erase_if(all, [](const FamilyScore& one) { return one.score <= 0; });
 
     const RowsOfPage page(call.params["page"].integer(1), kPageRows, int64_t(all.size()));

@@ -15,19 +15,21 @@ constexpr int64_t kHourSeconds = 3600;
 struct Offer {
     int id;
     enum { advert = 1, diamonds, money } type;
-    int64_t limit;  // per day; -1: no limit
-    int64_t price;
-    Prop goods;
+    int64_t limit = -1;  // per day; -1: no limit
+    int64_t price = 0;
+    Prop goods = {};
 };
 const std::vector<Offer> kOffers = [] {
     std::vector<Offer> offers;
-    for (const Json& row : Economy::at("reviveCards"))
-        offers.push_back({int(offers.size()) + 1,
-                          row.has("yuan")       ? Offer::money
-                          : row.has("diamonds") ? Offer::diamonds
-                                                : Offer::advert,
-                          row["aDay"].integer(-1), row["diamonds"].integer(row["yuan"].integer()),
-                          goodsIn(row["goods"].text()).props.front()});
+    for (const Json& row : Economy::at("reviveCards")) {
+        Offer offer{.id = int(offers.size()) + 1, .type = Offer::advert};
+        if (row.has("diamonds")) offer.type = Offer::diamonds;
+        if (row.has("yuan")) offer.type = Offer::money;
+        offer.limit = row["aDay"].integer(-1);
+        offer.price = row["diamonds"].integer(row["yuan"].integer());
+        offer.goods = goodsIn(row["goods"].text()).props.front();
+        offers.push_back(offer);
+    }
     return offers;
 }();
 
