@@ -33,7 +33,7 @@ void MiniPanel::show(State to) {
 namespace {
 MainScene::StatePanel state(MainScene::mini, [] { return Ref<Node>(make<MiniPanel>()); });
 
-// `open Classic` leads there from anywhere.
+// Lets play scripts `open Classic` from anywhere.
 class ClassicEntrance : public BaseGame {
 public:
     void onEnter() override {
@@ -41,5 +41,5 @@ public:
         close();
     }
 };
-Panels::Entry way("Classic", [](const Json&) { return make<ClassicEntrance>(); });
+Panels::Entry classicEntrance("Classic", [](const Json&) { return make<ClassicEntrance>(); });
 }  // namespace
