@@ -49,7 +49,8 @@ public:
         for (size_t i = 0; i < reached.size(); ++i) {
             for (Dir dir : {Dir::left, Dir::right, Dir::up, Dir::down}) {
                 const int from = blockOf(reached[i]), inner = map.next(from, dir);
-                const int beyond = inner == 0 ? 0 : dir == Dir::left || dir == Dir::down ? inner : map.next(inner, dir);
+                const bool leavesBlock = inner == 0 || dir == Dir::left || dir == Dir::down;
+                const int beyond = leavesBlock ? inner : map.next(inner, dir);
                 if (!map.isOpen(beyond) || visited[size_t(blockOf(beyond))]) continue;
                 visited[size_t(blockOf(beyond))] = true;
                 branches_.insert({from, dir});
@@ -74,8 +75,10 @@ public:
             if (!isFree(cell) || snakeLength > loopLength_ / 2) continue;
             const int distance = loopDistance(head, cell);
             if (distance > longest && distance < maxDistance && distance <= toFood &&
-                !FourMap::isOpposite(dir, heading))
-                longest = distance, best = dir;
+                !FourMap::isOpposite(dir, heading)) {
+                longest = distance;
+                best = dir;
+            }
         }
         if (!FourMap::isOpposite(best, heading) && isFree(map_.next(head, best))) return best;
         for (Dir dir : {Dir::up, Dir::down, Dir::left, Dir::right})
@@ -210,6 +213,8 @@ TEST(ClassicBoard, TheHighestScoreOfEveryStageCanBeReached) {
 // --- Runs in the game
 
 namespace {
+enum ReplyCode { granted, runEnded, tooLittle, noSuchStage, notDue };  // of the classic links
+
 class Classic : public LoggedIn {
 protected:
     Classic() { AM::saveLocalData("openJdGuide", "false"); }
@@ -700,28 +705,30 @@ TEST_F(Classic, TheServerChecksStagesAndScores) {
         int code;
     };
     openClassic();
-    EXPECT_EQ(request("classic_start", {{"stage", 2}})["code"].integer(), 3);
-    EXPECT_EQ(request("classic_start", {{"stage", 21}})["code"].integer(), 3);
+    EXPECT_EQ(request("classic_start", {{"stage", 2}})["code"].integer(), noSuchStage);
+    EXPECT_EQ(request("classic_start", {{"stage", 21}})["code"].integer(), noSuchStage);
     const Json id = request("classic_start", {{"stage", 1}})["data"]["gameId"];
     auto run = [&](int score) { return Json{{"stage", 1}, {"gameId", id}, {"score", score}, {"time", 9}}; };
-    EXPECT_EQ(request("classic_stage_reward", run(97))["code"].integer(), 4);  // too fast
+    EXPECT_EQ(request("classic_stage_reward", run(97))["code"].integer(), notDue);  // too fast
     driver.wait(20);
-    for (const Case& one : std::initializer_list<Case>{{"classic_stage_reward", run(9), 4},
-                                                       {"classic_settle", run(9), 4},  // the stage isn't passed yet
-                                                       {"classic_stage_reward", run(10), 0},
-                                                       {"classic_stage_reward", run(10), 4},  // pays only once
-                                                       {"classic_settle", run(44), 0},
-                                                       {"classic_settle", run(60), 1}})  // the run has ended
+    for (const Case& one :
+         std::initializer_list<Case>{{"classic_stage_reward", run(9), notDue},
+                                     {"classic_settle", run(9), notDue},  // the stage isn't passed yet
+                                     {"classic_stage_reward", run(10), granted},
+                                     {"classic_stage_reward", run(10), notDue},  // pays only once
+                                     {"classic_settle", run(44), granted},
+                                     {"classic_settle", run(60), runEnded}})
         EXPECT_EQ(request(one.link, one.params)["code"].integer(), one.code) << one.link << " " << one.params.dump();
     EXPECT_EQ(classicRecord()["stages"]["1"]["best"].integer(), 44);
     const Json again = request("classic_start", {{"stage", 1}})["data"];
     EXPECT_EQ(again["curPower"].integer(), 95);  // a stage that was passed costs nothing
     driver.wait(20);
     // any score may be reported now
-    EXPECT_EQ(request("classic_settle", run(4).set("gameId", again["gameId"]))["code"], 0);
+    EXPECT_EQ(request("classic_settle", run(4).set("gameId", again["gameId"]))["code"], granted);
     EXPECT_EQ(classicRecord()["stages"]["1"]["best"], 44);
     change([](Json& account) { account.ensure("classic").ensure("power").set("now", 5); });
-    for (const int code : {0, 2}) EXPECT_EQ(request("classic_start", {{"stage", 2}})["code"].integer(), code);
+    for (const int code : {granted, tooLittle})
+        EXPECT_EQ(request("classic_start", {{"stage", 2}})["code"].integer(), code);
 }
 
 // In the next two tests, the first reports of a pass get no reply.
@@ -761,7 +768,7 @@ TEST_F(Classic, RefundsARevivalOnlyIfTheGameNeverLearnedOfIt) {
         EXPECT_EQ(request("classic_revive", death)["data"]["spend"], 20);
         const int64_t before = diamondsOnServer();
         driver.wait(seconds);
-        EXPECT_EQ(request("classic_fail", Json(death).set("score", 5 + applesAfter))["code"], 0);
+        EXPECT_EQ(request("classic_fail", Json(death).set("score", 5 + applesAfter))["code"], granted);
         EXPECT_EQ(diamondsOnServer() - before, refund) << seconds;
     }
     // The report of a pass comes late, after a revival in the same run.
@@ -770,8 +777,8 @@ TEST_F(Classic, RefundsARevivalOnlyIfTheGameNeverLearnedOfIt) {
     Json run{{"stage", 1}, {"gameId", id}, {"score", 10}, {"type", 0}};
     const Json next = request("classic_revive", run)["data"]["gameId"];
     const int64_t before = diamondsOnServer();
-    EXPECT_EQ(request("classic_stage_reward", run)["code"], 0);
-    EXPECT_EQ(request("classic_settle", run.set("gameId", next).set("score", 12))["code"], 0);
+    EXPECT_EQ(request("classic_stage_reward", run)["code"], granted);
+    EXPECT_EQ(request("classic_settle", run.set("gameId", next).set("score", 12))["code"], granted);
     EXPECT_EQ(diamondsOnServer(), before);
 }
 
@@ -785,10 +792,10 @@ TEST_F(Classic, KeepsARecordThatIsReportedDuringTheNextRun) {
     const Json first = start();
     driver.wait(10);
     const Json second = start();
-    EXPECT_EQ(end("classic_settle", first, 40), 0);
-    EXPECT_EQ(end("classic_stage_reward", first, 10), 0);
-    EXPECT_EQ(end("classic_settle", first, 41), 1);  // the run has ended
+    EXPECT_EQ(end("classic_settle", first, 40), granted);
+    EXPECT_EQ(end("classic_stage_reward", first, 10), granted);
+    EXPECT_EQ(end("classic_settle", first, 41), runEnded);
     EXPECT_EQ(classicRecord()["stages"]["1"], (Json{{"best", 40}, {"passed", true}}));
-    EXPECT_EQ(end("classic_settle", second, 30), 0);
+    EXPECT_EQ(end("classic_settle", second, 30), granted);
     EXPECT_EQ(classicRecord()["stages"]["1"]["best"], 40);
 }

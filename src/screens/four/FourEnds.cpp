@@ -58,7 +58,10 @@ protected:
         auto onReply = [onSuccess = std::move(onSuccess), screen = Weak<Node>(this)](const Reply& reply) {
             const bool isOpen = ::isValid(screen);
             if (isOpen) static_cast<FourEnd*>(screen.get())->reportError_ = reply.unanswered() ? reply.message() : "";
-            if (!reply.ok()) return isOpen ? TipMg::showTip(reply.message()) : void();
+            if (!reply.ok()) {
+                if (isOpen) TipMg::showTip(reply.message());
+                return;
+            }
             if (onSuccess) onSuccess(reply.data(), isOpen);
             if (!isOpen) Events::dispatch(TM::UPDATE_STAGES);
         };

@@ -55,7 +55,11 @@ public:
             if (board_) gameFinish();
         });
         setLeftPos();
-        listenTouch({.began = [this](const Touch& touch) { return clickPos(touch, false), true; },
+        listenTouch({.began =
+                         [this](const Touch& touch) {
+                             clickPos(touch, false);
+                             return true;
+                         },
                      .moved = [this](const Touch& touch) { clickPos(touch, false); },
                      .ended = [this](const Touch& touch) { clickPos(touch, true); },
                      .cancelled = [this](const Touch&) { releasePad(); }});
@@ -162,10 +166,10 @@ private:
         auto connects = [&](Dir a, Dir b) { return (ahead == a && behind == b) || (ahead == b && behind == a); };
         if (connects(Dir::left, Dir::right)) return {straight, 0};
         if (connects(Dir::up, Dir::down)) return {straight, 90};
-        return {corner, connects(Dir::right, Dir::down)  ? 0
-                        : connects(Dir::left, Dir::down) ? 90
-                        : connects(Dir::left, Dir::up)   ? 180
-                                                         : 270};
+        if (connects(Dir::right, Dir::down)) return {corner, 0};
+        if (connects(Dir::left, Dir::down)) return {corner, 90};
+        if (connects(Dir::left, Dir::up)) return {corner, 180};
+        return {corner, 270};
     }
     Dir directionTo(int from, int to) const {
         for (Dir dir : {Dir::left, Dir::right, Dir::up})
@@ -325,7 +329,10 @@ private:
 
     void showPrepare() {
         status_ = prepare;
-        if (std::exchange(pausedInPrepare_, false)) return;  // it is still there, below the pause window
+        if (pausedInPrepare_) {  // the overlay is still there, below the pause window
+            pausedInPrepare_ = false;
+            return;
+        }
         removePrepare();
         Ref<Node> overlay = Layouts::load("four/fight/prepare.csb");
         if (!overlay) return;

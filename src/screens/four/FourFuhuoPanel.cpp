@@ -91,7 +91,8 @@ private:
 
     // Does nothing if a revival is already requested.
     void revive(Type type) {
-        if (std::exchange(reviving_, true)) return;
+        if (reviving_) return;
+        reviving_ = true;
         auto onReply = [type, price = price_, panel = Weak<Node>(this), this](const Reply& reply) {
             const bool isOpen = ::isValid(panel);
             if (reply.ok()) {

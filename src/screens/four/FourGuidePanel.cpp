@@ -34,7 +34,8 @@ public:
 private:
     void showPage(int page) {
         for (int i = 0; i < kPages; ++i) setVisible("at_" + std::to_string(i + 1) + "/on", i == page);
-        if (page < kPages - 1 || std::exchange(lastPageSeen_, true)) return;
+        if (page < kPages - 1 || lastPageSeen_) return;
+        lastPageSeen_ = true;
         after(kReadSeconds, [this] { setVisible("btn_ok", true); });
     }
     bool lastPageSeen_ = false;

@@ -143,22 +143,28 @@ private:
         requestLayer();
     }
 
-    void refresh() { shownChapter_ ? FourPlayer::requestChapter(FourPlayer::chapter) : requestLayer(); }
+    void refresh() {
+        if (shownChapter_) FourPlayer::requestChapter(FourPlayer::chapter);
+        else requestLayer();
+    }
 
     void requestLayer() {
         loadWithRetry(this, [this] { loadChapter(); });
     }
     void loadChapter() {
-        if (std::exchange(loading_, true)) return FourPlayer::requestChapter(FourPlayer::chapter);
+        if (loading_) return FourPlayer::requestChapter(FourPlayer::chapter);
+        loading_ = true;
         FourPlayer::requestChapter(FourPlayer::chapter, ifValid(this, [this](bool loaded) {
                                        loading_ = false;
-                                       if (!loaded) return;
-                                       shownChapter_ = FourPlayer::chapterInfo.id;
-                                       setVisible("btn_reward/dot", FourPlayer::chapterInfo.reward.status ==
-                                                                        FourPlayer::ChapterReward::claimable);
-                                       showLayer();
-                                       highlightNextChapter();
+                                       if (loaded) showLoadedChapter();
                                    }));
+    }
+    void showLoadedChapter() {
+        const FourPlayer::Chapter& chapter = FourPlayer::chapterInfo;
+        shownChapter_ = chapter.id;
+        setVisible("btn_reward/dot", chapter.reward.status == FourPlayer::ChapterReward::claimable);
+        showLayer();
+        highlightNextChapter();
     }
 
     // --- The path
@@ -200,7 +206,9 @@ private:
 
     // If the player has just passed a stage, shows how the snake grows to the next one.
     void showSnakeGrowth(int64_t newest) {
-        if (std::exchange(FourPlayer::newestSeen, newest) != newest - 1 || newest == 1) return;
+        const int64_t lastSeen = FourPlayer::newestSeen;
+        FourPlayer::newestSeen = newest;
+        if (lastSeen != newest - 1 || newest == 1) return;
         if (auto before = node("path")->child("stage_" + std::to_string(newest - 1))) {
             auto link = before->child("link");
             link->setOpacity(0);

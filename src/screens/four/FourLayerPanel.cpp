@@ -51,13 +51,12 @@ private:
     }
 
     void start() {
-        if (stage_.startCost() > FourPlayer::power)  // it may have grown since the chapter was loaded
-            return FourPlayer::requestChapter(FourPlayer::chapterInfo.id, ifValid(this, [this](bool) {
-                                                  stage_.startCost() > FourPlayer::power
-                                                      ? void(Panels::open("FourPowerPanel", {}, this))
-                                                      : startRun();
-                                              }));
-        startRun();
+        if (stage_.startCost() <= FourPlayer::power) return startRun();
+        // The stamina may have grown since the chapter was loaded.
+        FourPlayer::requestChapter(FourPlayer::chapterInfo.id, ifValid(this, [this](bool) {
+                                       if (stage_.startCost() <= FourPlayer::power) startRun();
+                                       else Panels::open("FourPowerPanel", {}, this);
+                                   }));
     }
 
     void startRun() {

@@ -122,24 +122,21 @@ void requestStart(Node* button, int64_t layer, std::function<void()> onStarted) 
     auto isComplete = [](const Reply& reply) {
         return reply.ok() && reply.data().has("stage") && !reply.data()["gameId"].text().empty();
     };
+    auto apply = [isComplete](const Reply& reply) {
+        // The server may have taken the stamina all the same, so ask how much is left.
+        if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::chapterInfo.id);
+        if (isComplete(reply)) FourPlayer::setPower(reply.data()["curPower"].integer());
+    };
+    auto show = [isComplete, layer, onStarted = std::move(onStarted)](const Reply& reply) {
+        if (!isComplete(reply)) return TipMg::showTip(reply.message());
+        const Json& data = reply.data();
+        FourPlayer::layer = layer;
+        FourPlayer::stage = FourPlayer::Stage(data["stage"]);
+        FourPlayer::gameId = data["gameId"].text();
+        if (data.has("reviveInfo")) FourPlayer::reviveInfo = FourPlayer::ReviveInfo(data["reviveInfo"]);
+        onStarted();
+    };
     Machine::claim(button, "classic_start", {{"stage", layer}},
-                   {.apply =
-                        [=](const Reply& reply) {
-                            // The server may have taken the stamina all the same, so ask how much is left.
-                            if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::chapterInfo.id);
-                            if (isComplete(reply)) FourPlayer::setPower(reply.data()["curPower"].integer());
-                        },
-                    .show =
-                        [=, onStarted = std::move(onStarted)](const Reply& reply) {
-                            if (!isComplete(reply)) return TipMg::showTip(reply.message());
-                            const Json& data = reply.data();
-                            FourPlayer::layer = layer;
-                            FourPlayer::stage = FourPlayer::Stage(data["stage"]);
-                            FourPlayer::gameId = data["gameId"].text();
-                            if (data.has("reviveInfo"))
-                                FourPlayer::reviveInfo = FourPlayer::ReviveInfo(data["reviveInfo"]);
-                            onStarted();
-                        },
-                    .others = button->parent()});
+                   {.apply = apply, .show = show, .others = button->parent()});
 }
 }  // namespace FourUtils

@@ -23,10 +23,11 @@ void MiniPanel::show(State to) {
     if (to == status_) return;
     if (shown_) SceneTransition::start();
     status_ = to;
-    if (Ref<BaseGame> old = std::exchange(shown_, nullptr)) old->remove();
-    shown_ = to == hall    ? Panels::create("FourHallPanel")
-             : to == fight ? Panels::create("FourFightPanel")
-                           : make<BaseGame>();
+    const Ref<BaseGame> old = std::exchange(shown_, nullptr);
+    if (old) old->remove();
+    if (to == hall) shown_ = Panels::create("FourHallPanel");
+    else if (to == fight) shown_ = Panels::create("FourFightPanel");
+    else shown_ = make<BaseGame>();
     addChild(shown_);
 }
 
