@@ -48,7 +48,9 @@ bool beginSurvivalGuide() {
     const bool first = Storage::flag(key, true);
     if (first) Storage::setFlag(key, false);
     const bool showsGuide = first || PD::forceEnterSurverGuide;
-    PD::enterSurverGuideState = first ? 1 : PD::forceEnterSurverGuide ? 2 : 0;
+    PD::enterSurverGuideState = 0;
+    if (first) PD::enterSurverGuideState = 1;
+    else if (PD::forceEnterSurverGuide) PD::enterSurverGuideState = 2;
     PD::forceEnterSurverGuide = false;
     return showsGuide;
 }

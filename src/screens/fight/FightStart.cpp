@@ -138,15 +138,17 @@ void addBlackHoleFields(Json& start) {
         .set("rankName", rank ? (*rank)["name"].text() : "")
         .set("rankStar", PD::devour_rank_data["star"].integer());
 }
+
+int64_t skinFor(FightMode mode) {
+    if (mode == fightMode_team || mode == fightMode_devour) return PD::user.skinID;
+    if (mode == fightMode_dj || mode == fightMode_survival) return FightTool::getSkinID();
+    return PD::gameTryOutSkinId.value_or(PD::user.skinID);
+}
 }  // namespace
 
 Json fightStartFields(FightMode mode, bool openGuide) {
-    const bool canHaveTrialSkin = mode == fightMode_dj || mode == fightMode_survival;
-    const bool inRoom = mode == fightMode_team || mode == fightMode_devour;
     Json start = {{"fightModel", int(mode)},
-                  {"skinID", inRoom             ? PD::user.skinID
-                             : canHaveTrialSkin ? FightTool::getSkinID()
-                                                : PD::gameTryOutSkinId.value_or(PD::user.skinID)},
+                  {"skinID", skinFor(mode)},
                   {"gameLeftOrRight", PM.gameLeftOrRight},
                   {"killEffectType", PD::user.killEffectType},
                   {"rankId", PD::getRankId()},

@@ -170,7 +170,7 @@ private:
     void revive(bool paid) {
         if (busy_ || !AM::getButtonState()) return;
         busy_ = true;
-        const PaymentWay way = this->paymentWay(paid);
+        const PaymentWay way = paymentWay(paid);
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(way.clickCode));
         requestRevive(way, paid, kAttempts);
     }

@@ -40,7 +40,8 @@ private:
     void showTip() override {
         constexpr double kHalf = 50;
         const double area = offer_["area"].number();
-        area > kHalf ? showTipLine(LG::baping::revive_2, 100 - area) : showTipLine(LG::baping::revive_1[textIndex()]);
+        if (area > kHalf) showTipLine(LG::baping::revive_2, 100 - area);
+        else showTipLine(LG::baping::revive_1[textIndex()]);
     }
 };
 

@@ -111,6 +111,7 @@ void arriveInHall() {
 // Whether the reward for the black-hole guide has been shown.
 bool guideRewarded = false;
 PD::ResetAtLogin resetState([] { guideRewarded = false; });
+
 // Handles the server's reply to the report that the black-hole guide is over, and tells the guide's screen: the reason
 // of a failure, an empty text after a success, and an absent value when the player has seen the reward.
 //
@@ -129,8 +130,9 @@ void onDevourGuideEnded(const Reply& reply, int oldState) {
     const int64_t newSkin = PD::user.guideReward_hd[0]["id"].integer();
     for (const Json& grant : reply.data()["prop"])
         if (grant["id"].integer() == newSkin && !grant["changeId"].integer()) PD::recordFirstSkin(newSkin);
-    if (std::exchange(guideRewarded, true)) return;  // both reports have succeeded
-    notifyScreen("");                                // closes the question whether to try again
+    if (guideRewarded) return;  // both reports have succeeded
+    guideRewarded = true;
+    notifyScreen("");  // closes the question whether to try again
     AM::showCommonAward(reply.data(),
                         {.allEndCallback = [notifyScreen] { notifyScreen({}); }, .alreadyShownSkin = newSkin});
 }

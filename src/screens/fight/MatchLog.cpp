@@ -31,26 +31,27 @@ using QueueRef = std::shared_ptr<Queue>;
 QueueRef currentQueue;
 std::map<std::string, std::weak_ptr<Queue>> queuesByAccount;  // a running request keeps its queue alive
 
-void sendNextRecord(QueueRef queue) {
+void onReply(const QueueRef& queue, const Reply& reply);
+
+void sendNextRecord(const QueueRef& queue) {
     if (queue->sending || queue->records.size() == 0) return;
     queue->sending = true;
-    const Json record = queue->records[0];
-    Machine::requestMsg("game_log", record,
-                        [queue](Reply reply) {
-                            queue->sending = false;
-                            const Json sent = queue->records[0];
-                            queue->records.erase(0);
-                            const bool accepted = reply["status"].exists() && reply["status"].integer(-1) == 0;
-                            if (!accepted) queue->records.push(sent);  // the other records are sent first
-                            queue->store();
-                            if (accepted) return sendNextRecord(queue);
-                            if (Node* root = MainScene::root()) {
-                                root->run(Act::sequence({Act::wait(kRetrySeconds), Act::call([queue] {
-                                                             if (queue == currentQueue) sendNextRecord(queue);
-                                                         })}));
-                            }
-                        },
+    Machine::requestMsg("game_log", queue->records[0], [queue](const Reply& reply) { onReply(queue, reply); },
                         {.withAnimi = false, .forceCallBack = true, .anyLogin = true});
+}
+
+void onReply(const QueueRef& queue, const Reply& reply) {
+    queue->sending = false;
+    const Json sent = queue->records[0];
+    queue->records.erase(0);
+    const bool accepted = reply["status"].exists() && reply["status"].integer(-1) == 0;
+    if (!accepted) queue->records.push(sent);  // the other records are sent first
+    queue->store();
+    if (accepted) return sendNextRecord(queue);
+    auto retry = [queue] {
+        if (queue == currentQueue) sendNextRecord(queue);
+    };
+    if (Node* root = MainScene::root()) root->run(Act::sequence({Act::wait(kRetrySeconds), Act::call(retry)}));
 }
 
 std::string latency(const Json& record) {
@@ -79,8 +80,10 @@ namespace FightLog {
 void init() {
     currentQueue.reset();
     std::weak_ptr<Queue>& cached = queuesByAccount[PD::user.accid];
-    if ((currentQueue = cached.lock())) return sendNextRecord(currentQueue);
-    cached = currentQueue = std::make_shared<Queue>(Queue{.accid = PD::user.accid});
+    currentQueue = cached.lock();
+    if (currentQueue) return sendNextRecord(currentQueue);
+    currentQueue = std::make_shared<Queue>(Queue{.accid = PD::user.accid});
+    cached = currentQueue;
     const Json stored = Json::parse(AM::getLocalData(currentQueue->key()));
     if (stored.kind() == Json::Kind::list) currentQueue->records = stored;
     sendNextRecord(currentQueue);

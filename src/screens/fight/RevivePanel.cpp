@@ -226,7 +226,8 @@ void RevivePanel::onPayTapped() {
 
 void RevivePanel::onCardTapped() {
     trackClick(cardTapped);
-    canPay() ? pay() : refusePayment();
+    if (canPay()) pay();
+    else refusePayment();
 }
 
 // Does nothing while a payment is running.
@@ -252,7 +253,9 @@ void RevivePanel::offerVip() {
 
 bool RevivePanel::beginRevive() {
     if (busy_ || !AM::getButtonState(kTapGapSeconds)) return false;
-    return countdownStopped_ = busy_ = true;
+    countdownStopped_ = true;
+    busy_ = true;
+    return true;
 }
 
 void RevivePanel::watchAd() {
