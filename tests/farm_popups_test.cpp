@@ -77,8 +77,9 @@ TEST_F(FarmRewards, AHandbookStagePaysWhenAllItsDishesWereMade) {
     EXPECT_EQ(request("pig_handbook_receive", last)["data"]["food_value"].integer(), 120);
     EXPECT_EQ(why("pig_handbook_receive", last), "奖励已领取");
     const int64_t before = foodValue();
-    const Json advert = Json(last).set("double", 1);
-    for (const char* answer : {"", "奖励已领取", "奖励已领取"}) EXPECT_EQ(why("pig_handbook_receive", advert), answer);
+    const Json doubleClaim = Json(last).set("double", 1);
+    for (const char* message : {"", "奖励已领取", "奖励已领取"})
+        EXPECT_EQ(why("pig_handbook_receive", doubleClaim), message);
     EXPECT_EQ(foodValue(), before + 120);
     EXPECT_EQ(why("pig_handbook_receive", {{"id", 2}, {"idx", 0}}), "还有菜没做出来");
     EXPECT_EQ(groups[1]["list"][3]["food_value"], 2 * 120);  // the next cuisine pays more
@@ -106,9 +107,9 @@ TEST_F(FarmRewards, TheWheelHasOneFreeTurnThenNeedsAdsOrFoodValue) {
     for (int i = 0; i < 2; ++i) EXPECT_GE(turn(1), 1);
     EXPECT_EQ(foodValue(), 50 - 2 * 20 + won);
     EXPECT_EQ(task(watchAds)["complete"], 2);  // ads
-    const Json left = request("fine_food_lottery")["data"];
-    EXPECT_EQ(left["advSurTimes"], 0);
-    EXPECT_EQ(left["foodSurTimes"], 5 - 2);
+    const Json turnsLeft = request("fine_food_lottery")["data"];
+    EXPECT_EQ(turnsLeft["advSurTimes"], 0);
+    EXPECT_EQ(turnsLeft["foodSurTimes"], 5 - 2);
     farm().set("foodValue", 19);
     EXPECT_EQ(why("fine_food_turn", {{"type", 1}}), "美食值不足");
     EXPECT_GT(farm()["gold"].integer(), gold);  // some hours' worth of gold was among the prizes
@@ -374,9 +375,9 @@ TEST_F(FarmPopups, RequestsAPurchaseOnceAndStaysOpenIfItIsRefused) {
     playAll({"clear", R"(reply superBox {"code":3,"message":"稍后再试"})", "tap Button_superBox", "wait 1",
              "tap btn_food", "expect text TipPanel 稍后再试"});
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
-    const int64_t aDay = Economy::amount("farm.superBox.aDay"), adverts = Economy::amount("farm.superBox.adsADay");
+    const int64_t aDay = Economy::amount("farm.superBox.aDay"), adsADay = Economy::amount("farm.superBox.adsADay");
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, aDay - 2);  // until a reload corrects it
-    change([&](Json& account) { account.ensure("farm").ensure("today").set("adSuperBoxes", adverts); });
+    change([&](Json& account) { account.ensure("farm").ensure("today").set("adSuperBoxes", adsADay); });
     PigData::reloadFarm();
     driver.wait(0.5);
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, aDay - 1);
@@ -432,9 +433,9 @@ TEST_F(FarmPopups, RefusesPurchasesThatAreTooExpensiveOrUsedUpToday) {
     EXPECT_TRUE(driver.shown("Button_freeFoodValue/dot"));
     change([&](Json& account) {
         Json& today = account.ensure("farm").ensure("today");
-        for (const char* what : {"dishes", "adDishes", "freeValue", "superBoxes", "adSuperBoxes", "speedUps",
-                                 "adSpeedUps", "autoMerges", "freeTurns", "foodTurns", "adTurns"})
-            today.set(what, 5);
+        for (const char* counter : {"dishes", "adDishes", "freeValue", "superBoxes", "adSuperBoxes", "speedUps",
+                                    "adSpeedUps", "autoMerges", "freeTurns", "foodTurns", "adTurns"})
+            today.set(counter, 5);
     });
     house.sent();
     expectRefusal({"btn_autoHc", "Button_freeFoodValue", "btn_speedUp;PigSpeedUpPanel/btn_food",
@@ -452,8 +453,8 @@ TEST_F(FarmPopups, AllowsTheLastPurchaseOfTheDay) {
     placeDishes({1, 2, 3, 4, 5, 6, 7, 8, 0, 0, 0, 0});
     change([&](Json& account) {
         Json& today = account.ensure("farm").set("foodValue", 500).ensure("today");
-        for (const char* what : {"dishes", "adDishes", "freeValue", "speedUps", "adSpeedUps", "autoMerges"})
-            today.set(what, 4);
+        for (const char* counter : {"dishes", "adDishes", "freeValue", "speedUps", "adSpeedUps", "autoMerges"})
+            today.set(counter, 4);
         today.set("superBoxes", Economy::amount("farm.superBox.aDay") - 1)
             .set("foodTurns", 4)
             .set("freeTurns", 1)

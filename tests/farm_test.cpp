@@ -398,7 +398,7 @@ TEST_F(FarmServer, ChargesForPurchasesAndPaysForJars) {
     EXPECT_EQ(request("storeVideoBuy", {{"lv", 4}})["data"]["surplus_num"].integer(), 4);
     EXPECT_NE(request("storeVideoBuy", {{"lv", 4}})["code"].integer(), 0);  // the next one is available later
 
-    // the account has had one from the start
+    // the account starts with one jar
     EXPECT_EQ(request("foodValueDropReward")["data"]["food_value"].integer(), 13);
     EXPECT_EQ(request("foodValueDropReward")["code"].integer(), -10010);
     EXPECT_EQ(request("foodValueDrop")["data"]["surplus_times"].integer(), 5);
@@ -577,7 +577,7 @@ TEST_F(FarmBoard, OffersABetterDishForAnAdAndCountsTasks) {
     driver.wait(1);
     tap("PigFreeLevelUpPanel/btn_get");
     driver.wait(4);
-    EXPECT_GE(PigData::money, goldLeft);  // the better one costs no more
+    EXPECT_GE(PigData::money, goldLeft);  // the price is still that of the ordinary dish
     EXPECT_EQ(site(), "[6,6,0,0,0,0,0,0,0,0,0,8]");
     const Json tasks = account()["farm"]["today"]["tasks"];
     EXPECT_EQ(tasks[std::to_string(mergeDishes)], 1);
@@ -594,7 +594,7 @@ TEST_F(FarmBoard, OffersABetterDishForAnAdAndCountsTasks) {
 // The reply to "pig_getInfo" says how many purchases and merges the tasks still need.
 TEST_F(FarmBoard, CountsATaskEvenIfTheOtherIsDone) {
     for (const auto& [doneTask, openTask, before] :
-         {std::tuple{buyDishes, mergeDishes, 19}, {mergeDishes, buyDishes, 9}}) {  // one is missing
+         {std::tuple{buyDishes, mergeDishes, 19}, {mergeDishes, buyDishes, 9}}) {  // the open task needs one more
         SCOPED_TRACE(openTask);
         change([&](Json& account) {
             Json& farm = account.ensure("farm");

@@ -114,7 +114,7 @@ void setFoodMoney(int64_t count, bool add, bool noAnimi) {
 }
 
 std::shared_ptr<void> holdFoodMoney(int64_t count) { return hold(heldFoodMoney, count); }
-std::shared_ptr<void> holdGrant(const std::string& what, int64_t count) { return hold(unshownGrants[what], count); }
+std::shared_ptr<void> holdGrant(const std::string& key, int64_t count) { return hold(unshownGrants[key], count); }
 
 void setSpeedUp(bool on, int64_t seconds, bool add) {
     setBoost(speedUpData, speedUpData.isInSpeedUp, TM::UPDATE_PIG_SPEED_UP, on, seconds, add);

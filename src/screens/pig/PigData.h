@@ -193,8 +193,8 @@ void setFoodMoney(int64_t count, bool add = false, bool noAnimi = false);
 // For a reward that was granted, but not collected yet. While the returned object exists, reloads leave the reward out
 // of `foodMoney`.
 std::shared_ptr<void> holdFoodMoney(int64_t count);
-// The same for prizes of the wheel. `what`: a key of `knownGrants`.
-std::shared_ptr<void> holdGrant(const std::string& what, int64_t count);
+// The same for prizes of the wheel. `key`: in `knownGrants`.
+std::shared_ptr<void> holdGrant(const std::string& key, int64_t count);
 void setSpeedUp(bool on, int64_t seconds = 0, bool add = false);
 void setAutoHc(bool on, int64_t seconds = 0, bool add = false);
 
@@ -233,8 +233,7 @@ Json getCommonData();         // parameters of "setInfo" and "upgrade"; absent i
 // closed. `finishReport` sends it again before the farm is loaded. `known`: whether the server has it now.
 void report(std::function<void(const Reply&)> answered);
 void finishReport(std::function<void(bool known)> then);
-// Called when the app returns. Asks what the dishes have earned meanwhile until the server answers. Reports wait until
-// then.
+// Called when the app returns. Asks for the gold of the absence until the server answers. Reports wait until then.
 void handleReturn();
 bool isAwaitingGold();
 // Call this after a request that got no answer: the server may have executed it.

@@ -162,7 +162,7 @@ private:
     }
     bool isSpinning() const { return won_.exists(); }
 
-    // Returns the award to show, or an absent one.
+    // Returns the award to show; it may be absent.
     static Json credit(const Json& won) {
         const auto award = [](PigPopups::Award type, const Json& count) {
             return Json{{"type", int(type)}, {"count", count}};
