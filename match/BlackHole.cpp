@@ -1,8 +1,6 @@
 // The challenge of the black hole mode. The hole grows in the centre and pulls at snakes that come near. The best food
 // lies at its rim.
 
-#include <utility>
-
 #include "match/Challenges.h"
 #include "match/Field.h"
 #include "match/Texts.h"
@@ -39,7 +37,10 @@ void BlackHole::tick() {
         if (field_.scoreOf(field_.snakeOf(player)) >= kTon && reachedTon_.insert(player.snake).second)
             say(texts::kTon, player.snake);
     }
-    if (!feastAnnounced_ && field_.secondsLeft() <= kLastSeconds) feastAnnounced_ = true, say(texts::kLastFeast);
+    if (!feastAnnounced_ && field_.secondsLeft() <= kLastSeconds) {
+        feastAnnounced_ = true;
+        say(texts::kLastFeast);
+    }
 }
 
 // Shows four lessons in a player's first match: two by the clock, and two when their subject happens. Each stays until
@@ -53,10 +54,16 @@ void BlackHole::teach() {
         teachAt_ = playedSeconds() + kLessonSeconds;
         say(words);
     };
-    if (fellIn_ && !std::exchange(lossExplained_, true)) lesson(texts::kLighter);
-    else if (distance < hole.reach && !std::exchange(pullExplained_, true)) lesson(texts::kHolePulls);
-    else if (lessonsShown_ < int(std::size(kLessons)) && playedSeconds() >= kLessons[lessonsShown_].atSeconds)
-        lesson(*kLessons[lessonsShown_++].words);
+    if (fellIn_ && !lossExplained_) {
+        lossExplained_ = true;
+        lesson(texts::kLighter);
+    } else if (distance < hole.reach && !pullExplained_) {
+        pullExplained_ = true;
+        lesson(texts::kHolePulls);
+    } else if (lessonsShown_ < int(std::size(kLessons)) && playedSeconds() >= kLessons[lessonsShown_].atSeconds) {
+        lesson(*kLessons[lessonsShown_].words);
+        ++lessonsShown_;
+    }
 }
 
 std::vector<int> BlackHole::titles(const Snake& snake) const {

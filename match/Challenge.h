@@ -45,7 +45,7 @@ struct Spiral {
 struct Race {
     double goal;
     std::vector<double> teamLengths;  // in the order of their numbers, from 1
-    int place(int team) const;
+    int place(int team) const;        // 1 for the leading team
     double lengthToGoal() const { return goal - std::ranges::max(teamLengths); }  // of the leading team
     static constexpr int kSpurtLength = 400;  // the final spurt begins when the leading team lacks only this length
 };
@@ -55,8 +55,8 @@ public:
     Challenge(Field& field, uint64_t seed) : field_(field), chance_(seed) {}
     static std::unique_ptr<Challenge> of(Field& field, uint64_t seed);  // null: the mode has none
     virtual ~Challenge() = default;
-    // Returns null if the mode has none.
-    virtual void begin() {}  // when all snakes are on the field
+
+    virtual void begin() {}  // called when all snakes are on the field
     virtual void tick() = 0;
     virtual void onPlayerKill(const Death&) {}  // in modes for one player
     virtual void onPlayerRevived() {}

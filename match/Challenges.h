@@ -19,7 +19,7 @@ private:
     enum class Weather : uint8_t { none, rain, storm, feast };
     void dropGuideStrike();
     void updateWeather(double now);
-    void dropStrike(bool onTheWay, bool mayBeBomb);
+    void dropStrike(bool nearPlayer, bool mayBeBomb);
     void dropHelmet();
     void collectHelmets();
     void strikeBack();
@@ -65,7 +65,7 @@ private:
     // 0 until the player has won. Then their colour spreads over the field, and at 1 it covers all of it.
     double floodProgress_ = 0;
     bool hasCapturedLand_ = false;  // the player knows how, so the lesson ends
-    double teachAt_ = 10;           // seconds
+    double teachAt_ = 10;           // in match time
 };
 
 // Pipe: the player follows a spiral way between walls to the heart in the centre.

@@ -41,9 +41,9 @@ Snake& Crowd::addSnake(Temper temper, double length, Vec2 head, double heading) 
 
 Temper Crowd::newTemper() {
     const double dice = chance_.unit();
-    return dice < rules_.timidShare                        ? Temper::timid
-           : dice < rules_.timidShare + rules_.greedyShare ? Temper::greedy
-                                                           : Temper::hunter;
+    if (dice < rules_.timidShare) return Temper::timid;
+    if (dice < rules_.timidShare + rules_.greedyShare) return Temper::greedy;
+    return Temper::hunter;
 }
 
 CrowdRules::Identity Crowd::newIdentity() {
@@ -104,7 +104,10 @@ void Crowd::sendHunter(int prey, int64_t& nextHuntTick) {
         if (!snake.alive || member.ai.temper() != Temper::hunter || snake.isTeammateOf(player)) continue;
         if (member.ai.prey() == prey) return;
         const double distance = (snake.head - player.head).length();
-        if (distance < nearestDistance) nearestDistance = distance, nearest = &member;
+        if (distance < nearestDistance) {
+            nearestDistance = distance;
+            nearest = &member;
+        }
     }
     if (!player.alive || player.safeTicks > 0 || !nearest) return;
     const double seconds = chance_.between(4, 8);

@@ -17,12 +17,12 @@ struct CrowdRules {
     double keptShare = 0.6;                       // of the length, when a computer snake of a room revives
     std::vector<int> skins{1};
     std::vector<std::string> names;
-    // The computer snakes of a room. They keep their names and revive. If there are any, their number replaces
-    // `snakes`.
     struct Identity {
         std::string name;
         int skin = 1, team = 0;
     };
+    // The computer snakes of a room, which keep their identities when they revive. If there are any, their number
+    // replaces `snakes`.
     std::vector<Identity> roomPlayers;
 };
 

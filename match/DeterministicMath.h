@@ -41,7 +41,10 @@ inline double headingOf(Vec2 vector) {
     const double x = std::abs(vector.x), y = std::abs(vector.y), longer = std::max(x, y);
     if (longer == 0) return 0;
     double ratio = std::min(x, y) / longer, angle = 0, sum = 0;
-    if (ratio > kTangent) angle = kPi / 4, ratio = (ratio - 1) / (ratio + 1);
+    if (ratio > kTangent) {
+        angle = kPi / 4;
+        ratio = (ratio - 1) / (ratio + 1);
+    }
     for (int odd = 33; odd > 0; odd -= 2) sum = 1.0 / odd - ratio * ratio * sum;
     angle += ratio * sum;
     if (y > x) angle = kPi / 2 - angle;
@@ -54,7 +57,10 @@ inline constexpr double kLogOfTwo = 0.69314718055994531;
 inline double binaryLog(double x) {  // `x` must be above 0
     int exponent = 0;
     double mantissa = std::frexp(x, &exponent);
-    if (mantissa < 0.70710678118654757) mantissa *= 2, --exponent;
+    if (mantissa < 0.70710678118654757) {
+        mantissa *= 2;
+        --exponent;
+    }
     const double ratio = (mantissa - 1) / (mantissa + 1);
     double sum = 0;
     for (int odd = 19; odd > 0; odd -= 2) sum = 1.0 / odd + ratio * ratio * sum;

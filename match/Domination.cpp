@@ -1,4 +1,5 @@
 // The challenge of the screen domination mode. A snake that touches its own body captures the land inside the circle.
+
 #include "match/Challenges.h"
 #include "match/Field.h"
 #include "match/Texts.h"
@@ -90,7 +91,10 @@ void Domination::captureLand(const Snake& snake, double along) {
     }
     if (snake.id != player().id) return;
     const int now = int(percentOf(player()));
-    if (now > before) hasCapturedLand_ = true, say(texts::kLandGained + std::to_string(now - before) + "%");
+    if (now > before) {
+        hasCapturedLand_ = true;
+        say(texts::kLandGained + std::to_string(now - before) + "%");
+    }
     for (const int milestone : kMilestones) {
         if (before < milestone && now >= milestone) say(texts::kLandOwned + std::to_string(milestone) + "%！");
     }

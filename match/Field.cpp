@@ -8,7 +8,7 @@
 
 namespace arena {
 namespace {
-constexpr double kUsualTurning = 9000;  // the game's number for the usual speed
+constexpr double kUsualTurning = 9000;  // the game's number for the usual speed of turning
 constexpr double kPercent = 100, kPerTenThousand = 10000;
 // Time for which computer snakes keep clear of a player's head: at first, at least, and loss for each second of the
 // match.
@@ -129,8 +129,9 @@ std::unique_ptr<Field> Field::ofRoom(const Mode& mode, const Json& battle, const
         Player& player = players.emplace_back();
         player.accid = accid.text();
         for (const Json& seat : battle) {
-            if (seat["accid"] == accid)
-                player.name = seat["nickname"].text(), player.skin = int(seat["skinId"].integer(1));
+            if (seat["accid"] != accid) continue;
+            player.name = seat["nickname"].text();
+            player.skin = int(seat["skinId"].integer(1));
         }
     }
     return std::make_unique<Field>(mode, Json::object(), Roster{{}, {}, battle}, std::move(players), seed);
@@ -163,7 +164,11 @@ void Field::addComputerSnakes(const Roster& roster, bool guided) {
     rules.growth += beginner * kBeginnersGrowth;
     // In survival, most food comes from dead snakes, and shorter ones leave less.
     if (mode_.id == survival) snakeOf(players_.front()).bonus.growth -= beginner * kBeginnersGrowth;
-    if (guided) rules.snakes = kGuideSnakes, rules.maxLength = kGuideMaxLength, rules.firstHuntSeconds = 1e9;
+    if (guided) {
+        rules.snakes = kGuideSnakes;
+        rules.maxLength = kGuideMaxLength;
+        rules.firstHuntSeconds = 1e9;
+    }
     // No other snake looks like the player's.
     if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);
     if (mode_.isRoomMode) seatPlayers(rules, roster.roomPlayers);
@@ -184,7 +189,9 @@ void Field::setTemperShares(CrowdRules& crowd) const {
         if (std::sscanf(row.c_str(), "%d,%lf", &temper, &percent) == 2 && temper > 0 && temper < 4)
             shares[size_t(temper)] = std::max(0.0, percent / kPercent);
     }
-    if (shares != std::array<double, 4>{}) crowd.timidShare = shares[1], crowd.greedyShare = shares[2];
+    if (shares == std::array<double, 4>{}) return;
+    crowd.timidShare = shares[1];
+    crowd.greedyShare = shares[2];
 }
 
 // Gives the seats of a room to the players and the computer snakes. If the server hasn't named the members of the room,
@@ -302,8 +309,9 @@ uint32_t Field::hash() const {
         hash = (hash ^ bits) * 1099511628211u;
         hash ^= hash >> 31;
     };
-    for (const Snake& snake : world_->snakes())
-        mix(snake.head.x), mix(snake.head.y), mix(snake.length), mix(snake.kills);
+    for (const Snake& snake : world_->snakes()) {
+        for (const double value : {snake.head.x, snake.head.y, snake.length, double(snake.kills)}) mix(value);
+    }
     return uint32_t(hash);
 }
 

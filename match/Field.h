@@ -29,7 +29,7 @@ namespace arena {
 // The hash of a fixed match, played by the rules of this program (tests/fixed_match.h). The server admits only games
 // with the same number to a room's match. If you change a rule, tests/rules_test.cpp fails and prints the new number.
 inline constexpr uint32_t kRulesHash = 0x245F7CF5;
-inline constexpr double kFirstLength = 100;
+inline constexpr double kFirstLength = 100;     // of a player's snake
 inline constexpr double kSafeAfterRevival = 3;  // seconds
 
 struct Roster {  // names and skins for the computer snakes
@@ -69,7 +69,10 @@ public:
     void obey(const Order& order);
     // Both halves of a tick: `think` steers the computer snakes, `move` moves all snakes. If `timeCounts` is false, the
     // match's clock stops.
-    void tick() { think(), move(); }
+    void tick() {
+        think();
+        move();
+    }
     void think(bool timeCounts = true);
     void move();
 
@@ -116,8 +119,8 @@ public:
         int sum() const { return place + dress + mvp; }
     };
     Stars starsOf(const Snake& snake, int place) const;  // of the black hole; `place` begins with 1
-    // Returns the length that a revival leaves, in thousandths. `shares`: the shares of the weight that are kept, from
-    // the table hd_modelChange. `free`: the player doesn't pay for the revival.
+    // Returns the share of the length that a revival keeps, in thousandths. `shares`: rows of the table hd_modelChange,
+    // with the share of the weight that is kept. `free`: the player doesn't pay for the revival.
     int keptPerMille(const Json& shares, const Snake& snake, bool free) const;
     // Returns the record of the match for the player's history. `status`: "1" if the player played to the end, "2" if
     // they left before.
@@ -134,7 +137,7 @@ private:
     void addPlayer(Player& player, bool inCentre);
     void addComputerSnakes(const Roster& roster, bool guided);
     void setTemperShares(CrowdRules& crowd) const;
-    void seatPlayers(CrowdRules& crowd, const Json& room);
+    void seatPlayers(CrowdRules& crowd, const Json& seats);
     void spawn(Snake& snake, std::optional<Vec2> middle = {});  // by default, where the mode wants it, or anywhere
     void updateProtection(Player& player);
     Json bestOfBothSides(const Snake& player) const;

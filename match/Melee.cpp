@@ -1,3 +1,5 @@
+// The challenge of the melee mode. Each kill protects the player for a moment, and a number of kills wins.
+
 #include "match/Challenges.h"
 #include "match/Field.h"
 
@@ -14,7 +16,8 @@ void Melee::tick() {
     if (reinforcements_ > 0 || std::sscanf(config.c_str(), "%d,%d", &requiredKills, &count) != 2 ||
         player().kills < requiredKills)
         return;
-    for (reinforcements_ = std::clamp(count, 1, 20), count = 0; count < reinforcements_; ++count) {
+    reinforcements_ = std::clamp(count, 1, 20);
+    for (int i = 0; i < reinforcements_; ++i) {
         const double length = chance_.between(kMinLength, kMaxLength);
         crowd().addSnake(Temper::hunter, length, world().freeSpot(player().head, kSpawnDistance),
                          chance_.between(-kPi, kPi));

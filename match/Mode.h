@@ -38,6 +38,6 @@ struct Mode {
     double absorbedShare = 0, droppedShare = 0.45, keptShare = 0.6;
     const char* place = "pond";  // the arena's scenery: a row of res/tables/places.json
 
-    static const Mode* of(int id, int variant = 0);  // returns null if there is no such mode
+    static const Mode* of(int id, int variant = 0);  // null: no such mode; `variant`: of screen domination
 };
 }  // namespace arena

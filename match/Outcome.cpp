@@ -104,7 +104,9 @@ Json Field::logRecord(const Player& player, const char* status) const {
     const auto snakes = ranking();
     const int rank = int(std::ranges::find(snakes, &snake) - snakes.begin()) + 1;
     const int place = challenge_ && challenge_->race ? challenge_->race->place(snake.team) : rank;
-    const int stars = mode_.id == team ? 2 - place : mode_.id == devour ? starsOf(snake, place).sum() : 0;
+    int stars = 0;
+    if (mode_.id == team) stars = 2 - place;
+    if (mode_.id == devour) stars = starsOf(snake, place).sum();
     return {{"status", status},
             {"place", place},
             {"stars", stars},

@@ -1,4 +1,5 @@
 // The challenge of the pipe mode. The player follows a spiral way between walls to the heart in the centre.
+
 #include "match/Challenges.h"
 #include "match/Field.h"
 #include "match/Texts.h"
@@ -36,8 +37,9 @@ void Pipe::tick() {
     heartTouched_ |= player().head.length() < Spiral::kHeartRadius;
     const int now = int(percentOf(player()));
     for (const int milestone : kMilestones) {
-        if (announcedPercent_ < milestone && now >= milestone)
-            say(texts::kAdvancedTo + std::to_string(announcedPercent_ = milestone) + "%");
+        if (announcedPercent_ >= milestone || now < milestone) continue;
+        announcedPercent_ = milestone;
+        say(texts::kAdvancedTo + std::to_string(milestone) + "%");
     }
 }
 

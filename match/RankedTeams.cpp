@@ -170,8 +170,10 @@ void RankedTeams::sendHunter() {
     double nearestDistance = kHunterSight;
     for (const Snake& other : snakes) {
         const double distance = (other.head - hunter.head).length();
-        if (other.alive && inTeam(other) && other.team != hunter.team && distance < nearestDistance)
-            nearestDistance = distance, prey = other.id;
+        if (other.alive && inTeam(other) && other.team != hunter.team && distance < nearestDistance) {
+            nearestDistance = distance;
+            prey = other.id;
+        }
     }
     if (prey != kNobody) crowd().hunt(hunter.id, prey, kHuntSeconds);
 }

@@ -2,22 +2,25 @@
 
 namespace arena {
 namespace {
+// How snakes with a temper play.
 struct TemperSettings {
     int decisionTicks;        // from one decision to the next
     double distance;          // points that it likes to keep from obstacles
     double foresightSeconds;  // for which it predicts the way of other heads
     int steps;                // of `kStepSeconds`, for which it predicts its own way
-    double hurry;             // below 20, it boosts towards food
+    bool boostsForFood;
 };
 constexpr TemperSettings kTemperSettings[] = {
-    {.decisionTicks = 6, .distance = 34, .foresightSeconds = 0.6, .steps = 9, .hurry = 60},
-    {.decisionTicks = 9, .distance = 10, .foresightSeconds = 0.13, .steps = 6, .hurry = 14},
-    {.decisionTicks = 6, .distance = 14, .foresightSeconds = 0.3, .steps = 7, .hurry = 30},
+    // in the order of `Temper`
+    {.decisionTicks = 6, .distance = 34, .foresightSeconds = 0.6, .steps = 9, .boostsForFood = false},
+    {.decisionTicks = 9, .distance = 10, .foresightSeconds = 0.13, .steps = 6, .boostsForFood = true},
+    {.decisionTicks = 6, .distance = 14, .foresightSeconds = 0.3, .steps = 7, .boostsForFood = false},
 };
 constexpr double kStepSeconds = 0.17;                                                   // of a predicted step
 constexpr double kSight = 340, kFoodSight = 420;                                        // points
 constexpr double kTriedTurns[] = {0, 0.3, -0.3, 0.7, -0.7, 1.3, -1.3, 2.1, -2.1, 3.1};  // radians
-// Costs of a predicted way. A crash costs more the earlier it comes. For comparison, turning away from the goal costs up to 1.
+// Costs of a predicted way. A crash costs more the earlier it comes. For comparison, turning away from the goal costs
+// up to 1.
 constexpr double kCrashCost = 8, kEarlyCrashCost = 12, kTightCost = 0.7;
 constexpr double kMaxDangerForBoost = 0.5;                    // it boosts towards its goal only if the way costs less
 constexpr double kRichFood = 5;                               // food above this value counts double
@@ -72,7 +75,10 @@ void SnakeAi::steer(const World& world, Snake& self) {
         if (leastCost < 0.05) break;
         const double heading = wrapped(self.heading + turn);
         const double cost = danger(self, heading) + std::abs(wrapped(heading - wanted)) / kPi;
-        if (cost < leastCost) leastCost = cost, self.targetHeading = heading;
+        if (cost < leastCost) {
+            leastCost = cost;
+            self.targetHeading = heading;
+        }
     }
     self.wantsBoost = goalWorthBoost_ && costToGoal < kMaxDangerForBoost && self.length > 90;
 }
@@ -87,20 +93,21 @@ void SnakeAi::findObstacles(const World& world, const Snake& self) {
             fallingObstacles_.push_back({strike.at, strike.radius + kStrikeMargin,
                                          double(strike.landingTick - world.ticks()) / kTicksPerSecond});
     }
-    const double own = self.radius() * kSolidShare;
-    auto harmless = [&](const Snake& other) {
+    const double ownRadius = self.radius() * kSolidShare;
+    auto isHarmless = [&](const Snake& other) {
         return other.id == self.id || other.safeTicks > kSoonSolidTicks || self.isTeammateOf(other);
     };
     world.bodiesNear(self.head, kSight, [&](const World::Part& part) {
         const Snake& other = world.snakes()[size_t(part.snake)];
-        if (!harmless(other)) obstacles_.push_back({part.at, other.radius() + own});
+        if (!isHarmless(other)) obstacles_.push_back({part.at, other.radius() + ownRadius});
     });
     for (const Snake& other : world.snakes()) {
-        if (!other.alive || harmless(other) || (other.head - self.head).length() > kSight) continue;
+        if (!other.alive || isHarmless(other) || (other.head - self.head).length() > kSight) continue;
         const bool keepsClear = other.keepClearSeconds > 0 && prey_ != other.id;
         const double seconds = keepsClear ? other.keepClearSeconds : kTemperSettings[int(temper_)].foresightSeconds;
         for (double ahead = 0.12; ahead <= seconds; ahead += 0.14) {
-            obstacles_.push_back({other.headAfter(ahead), other.radius() + own + (keepsClear ? kRoomForPlayers : 0)});
+            obstacles_.push_back(
+                {other.headAfter(ahead), other.radius() + ownRadius + (keepsClear ? kRoomForPlayers : 0)});
         }
     }
 }
@@ -110,11 +117,11 @@ double SnakeAi::danger(const Snake& self, double heading) const {
     const TemperSettings& settings = kTemperSettings[int(temper_)];
     const double turn = self.turnSpeed() * kStepSeconds, margin = borderRadius_ - self.radius();
     Vec2 at = self.head;
-    double now = self.heading, tightness = 0;
+    double currentHeading = self.heading, tightness = 0;
     for (int step = 0; step < settings.steps; ++step) {
-        const double turned = std::clamp(wrapped(heading - now), -turn, turn);
-        at += towards(now + turned / 2) * (self.speed * kStepSeconds);
-        now += turned;
+        const double turned = std::clamp(wrapped(heading - currentHeading), -turn, turn);
+        at += towards(currentHeading + turned / 2) * (self.speed * kStepSeconds);
+        currentHeading += turned;
         const double earliness = 1 - double(step) / settings.steps;
         bool crash = at.length() > margin || at.length() < holeRadius_;
         for (const FallingObstacle& obstacle : fallingObstacles_) {
@@ -153,7 +160,7 @@ Vec2 SnakeAi::chooseGoal(const World& world, const Snake& self) {
         }
     }
     if (const auto food = bestFood(world, self)) {
-        goalWorthBoost_ = (*food - self.head).length() > 90 && chance_.happens(0.8) && settings.hurry < 20;
+        goalWorthBoost_ = (*food - self.head).length() > 90 && chance_.happens(0.8) && settings.boostsForFood;
         return *food;
     }
     wanderHeading_ += chance_.between(-0.5, 0.5);
@@ -172,7 +179,10 @@ std::optional<Vec2> SnakeAi::bestFood(const World& world, const Snake& self) con
         if (distance < 130 && angleOff > 1.2) return;
         const double worth =
             (food.value + (food.value > kRichFood ? food.value : 0)) / (distance + 60) * (1.4 - angleOff / kPi);
-        if (worth > bestWorth) bestWorth = worth, best = food.at;
+        if (worth > bestWorth) {
+            bestWorth = worth;
+            best = food.at;
+        }
     });
     return best;
 }

@@ -9,7 +9,7 @@ namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kRoundSeconds = 60, kStormFrom = 40, kFeastFrom = 52, kWarningSeconds = 3;
-// The rate of strikes that fall near the player, and of as many others that fall anywhere on the field.
+// Strikes begin after 8 seconds. The rate holds for those near the player, and again for those anywhere on the field.
 constexpr double kFirstStrikeAt = 8, kStrikesPerSecond = 0.4, kIncreasePerMinute = 0.3, kStormFactor = 3;
 constexpr double kFireballRadius = 110, kLandingSeconds = 1.3, kBombRadius = 170, kFuseSeconds = 2.5, kAimSpread = 260;
 constexpr int kStrikesPerBomb = 4;  // from the second minute on, each fourth strike is a bomb
@@ -49,7 +49,9 @@ void Survival::dropGuideStrike() {
 
 void Survival::updateWeather(double now) {
     const double minute = std::floor(now / kRoundSeconds), at = now - minute * kRoundSeconds;
-    const Weather weather = at < kStormFrom ? Weather::rain : at < kFeastFrom ? Weather::storm : Weather::feast;
+    Weather weather = Weather::feast;
+    if (at < kStormFrom) weather = Weather::rain;
+    else if (at < kFeastFrom) weather = Weather::storm;
     auto isNow = [&](double second) { return at >= second && at - kTick < second; };
     if (isNow(kStormFrom - kWarningSeconds)) say(texts::kStormComes);
     if (isNow(kFeastFrom - kWarningSeconds)) say(texts::kFeastComes);

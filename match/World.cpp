@@ -320,7 +320,10 @@ Vec2 World::freeSpot(std::optional<Vec2> from, double distance) {
         double room = kEnoughRoom;
         bodiesNear(at, kEnoughRoom, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
         if (from) room -= std::max(0.0, distance - (at - *from).length());
-        if (room > bestRoom) best = at, bestRoom = room;
+        if (room > bestRoom) {
+            best = at;
+            bestRoom = room;
+        }
     }
     return best;
 }
@@ -329,8 +332,12 @@ Vec2 World::freeSpot(std::optional<Vec2> from, double distance) {
 
 Food& World::addFood(Vec2 at, Vec2 from, double value, bool fromDeadSnake) {
     int index = int(food_.size());
-    if (freeFood_.empty()) food_.emplace_back();
-    else index = freeFood_.back(), freeFood_.pop_back();
+    if (freeFood_.empty()) {
+        food_.emplace_back();
+    } else {
+        index = freeFood_.back();
+        freeFood_.pop_back();
+    }
     food_[size_t(index)] = {at, from, value, chance_.below(kFoodVariants), fromDeadSnake, 0, ticks_, kNobody, 0};
     foodGrid_.add(at, index);
     ++groundFoodCount_;

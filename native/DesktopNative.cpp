@@ -106,7 +106,9 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
     }
 
     Server& serverOf(int message) {
-        return servers[Messages::isChat(message) ? 1 : Messages::isFight(message) ? 2 : 0];
+        auto& [game, chat, fight] = servers;
+        if (Messages::isChat(message)) return chat;
+        return Messages::isFight(message) ? fight : game;
     }
 
     void downloadPack(const Json& order) {
@@ -139,7 +141,7 @@ void DesktopNative::bind(NativeCallbacks callbacks) {
 
 Json DesktopNative::call(int id, const std::string& text) {
     for (Body::Server& server : body_->servers) {
-        if (id == server.firstCommand + 2) return server.connection.connected();
+        if (id == server.firstCommand + 2) return server.connection.isConnected();
     }
     Body::Server& server = body_->serverOf(id);
     if (observer) {

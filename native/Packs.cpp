@@ -80,8 +80,8 @@ void download(const Json& order, std::function<void(const Json&)> onProgress) {
     const auto finish = [report, path = order["savePath"].text()](const HttpReply& reply) {
         const bool saved =
             reply.ok() && !path.empty() && Files::makeFolder(folderOf(path)) && Files::write(path, reply.body);
-        const std::string reason = reply.ok() ? "it cannot be written" : "status " + std::to_string(reply.status);
-        if (!saved) Log::warn("no pack " + path + ": " + reason);
+        const std::string reason = reply.ok() ? "the file cannot be written" : "status " + std::to_string(reply.status);
+        if (!saved) Log::warn("the pack " + path + " was not saved: " + reason);
         report(saved ? done : failed, reply.ok() ? 100 : 1);
     };
     Http::send({.url = order["downloadPath"].text(), .limit = kLargestPack}, finish,

@@ -47,19 +47,18 @@ void ServerConnection::connect(const std::string& host, int port) {
         });
     };
     Loop::postAfter(kConnectSeconds, [weakSession] {
-        if (ServerConnection* connection = ownerOf(weakSession); connection && !connection->connected())
-            connection->lose();
+        if (ServerConnection* connection = ownerOf(weakSession); connection && !connection->isConnected())
+            connection->reportLost();
     });
-    session_->wire =
-        maker_(host, port,
-               {.connected = [postLater] { postLater([](ServerConnection& connection) { connection.onConnected(); }); },
-                .received =
-                    [postLater](std::string bytes) {
-                        postLater([bytes = std::move(bytes), now = Clock::millis()](ServerConnection& connection) {
-                            connection.receive(bytes, now);
-                        });
-                    },
-                .lost = [postLater] { postLater([](ServerConnection& connection) { connection.lose(); }); }});
+    WireEvents events;
+    events.connected = [postLater] { postLater(&ServerConnection::onConnected); };
+    events.received = [postLater](std::string bytes) {
+        postLater([bytes = std::move(bytes), arrivedAt = Clock::millis()](ServerConnection& connection) {
+            connection.receive(bytes, arrivedAt);
+        });
+    };
+    events.lost = [postLater] { postLater(&ServerConnection::reportLost); };
+    session_->wire = maker_(host, port, std::move(events));
 }
 
 ServerConnection* ServerConnection::ownerOf(const std::weak_ptr<Session>& weakSession) {
@@ -68,10 +67,10 @@ ServerConnection* ServerConnection::ownerOf(const std::weak_ptr<Session>& weakSe
 }
 
 void ServerConnection::disconnect() { session_.reset(); }
-bool ServerConnection::connected() const { return session_ && session_->connected; }
+bool ServerConnection::isConnected() const { return session_ && session_->connected; }
 
 bool ServerConnection::send(int id, std::string_view json) {
-    if (!connected()) return false;
+    if (!isConnected()) return false;
     if (isHeartbeat(id) && !session_->heartbeatSentAt) session_->heartbeatSentAt = Clock::millis();
     std::string frame;
     putNumber(frame, kHeaderBytes + json.size());
@@ -82,10 +81,12 @@ bool ServerConnection::send(int id, std::string_view json) {
 }
 
 void ServerConnection::onConnected() {
-    if (!std::exchange(session_->connected, true)) listener_.changed(true);
+    if (session_->connected) return;
+    session_->connected = true;
+    listener_.changed(true);
 }
 
-void ServerConnection::lose() {
+void ServerConnection::reportLost() {
     session_.reset();
     listener_.changed(false);
 }
@@ -98,8 +99,8 @@ void ServerConnection::receive(const std::string& bytes, int64_t arrivedAt) {
     while (incoming.size() - at >= kLengthBytes) {
         const size_t length = numberAt(incoming, at);
         if (length < kHeaderBytes || length > kMaxFrameBytes) {
-            Log::warn("a server sent something that is no message (length " + std::to_string(length) + ")");
-            return lose();
+            Log::warn("a server sent an invalid message (length " + std::to_string(length) + ")");
+            return reportLost();
         }
         if (incoming.size() - at < kLengthBytes + length) break;
         const int id = int(numberAt(incoming, at + kLengthBytes));
@@ -107,7 +108,8 @@ void ServerConnection::receive(const std::string& bytes, int64_t arrivedAt) {
         std::string body = incoming.substr(at + kLengthBytes + kHeaderBytes, length - kHeaderBytes);
         at += kLengthBytes + length;
         if (isHeartbeat(id)) {
-            if (session->heartbeatSentAt) session->delayMillis = arrivedAt - std::exchange(session->heartbeatSentAt, 0);
+            if (session->heartbeatSentAt) session->delayMillis = arrivedAt - session->heartbeatSentAt;
+            session->heartbeatSentAt = 0;
             body = std::to_string(session->delayMillis);
         }
         listener_.received(id, kind, body);

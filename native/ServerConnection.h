@@ -25,7 +25,7 @@ public:
 
     void connect(const std::string& host, int port);  // replaces an older connection
     void disconnect();
-    bool connected() const;
+    bool isConnected() const;
     bool send(int id, std::string_view json);  // false: not connected; the message is dropped
 
 private:
@@ -35,7 +35,7 @@ private:
     static ServerConnection* ownerOf(const std::weak_ptr<Session>& session);
     void onConnected();
     void receive(const std::string& bytes, int64_t arrivedAt);
-    void lose();
+    void reportLost();
 
     WireMaker maker_;
     Listener listener_;

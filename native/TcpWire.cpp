@@ -26,12 +26,11 @@ public:
         : socket_(network), resolver_(network), sink_(std::move(sink)) {}
 
     void connect(const std::string& host, int port) {
-        resolver_.async_resolve(
-            host, std::to_string(port), [self = shared_from_this()](auto error, const auto& endpoints) {
-                if (error) return self->lose();
-                asio::async_connect(self->socket_, endpoints,
-                                    [self](auto error, const auto&) { error ? self->lose() : self->begin(); });
-            });
+        resolver_.async_resolve(host, std::to_string(port),
+                                [self = shared_from_this()](auto error, const auto& endpoints) {
+                                    if (error) self->reportLost();
+                                    else self->connectToAny(endpoints);
+                                });
     }
 
     void send(std::string bytes) {
@@ -46,6 +45,13 @@ public:
     }
 
 private:
+    void connectToAny(const tcp::resolver::results_type& endpoints) {
+        asio::async_connect(socket_, endpoints, [self = shared_from_this()](auto error, const auto&) {
+            if (error) self->reportLost();
+            else self->begin();
+        });
+    }
+
     void report(std::function<void(WireEvents&)> event) {
         Loop::post([sink = sink_, event = std::move(event)] {
             if (!sink->closed) event(sink->events);
@@ -68,7 +74,7 @@ private:
 
     void read() {
         socket_.async_read_some(asio::buffer(incoming_), [self = shared_from_this()](auto error, size_t length) {
-            if (error) return self->lose();
+            if (error) return self->reportLost();
             self->report(
                 [bytes = std::string(self->incoming_.data(), length)](WireEvents& events) { events.received(bytes); });
             self->read();
@@ -77,14 +83,15 @@ private:
 
     void write() {
         asio::async_write(socket_, asio::buffer(outgoing_.front()), [self = shared_from_this()](auto error, size_t) {
-            if (error) return self->lose();
+            if (error) return self->reportLost();
             self->outgoing_.pop_front();
             if (!self->outgoing_.empty()) self->write();
         });
     }
 
-    void lose() {
-        if (std::exchange(lost_, true)) return;
+    void reportLost() {
+        if (lost_) return;
+        lost_ = true;
         close();
         report([](WireEvents& events) { events.lost(); });
     }

@@ -69,13 +69,16 @@ Json readParams(std::string_view query, std::string_view body) {
     }
     Json sent = Json::parse(body);
     if (!sent.isObject()) return {};
+    if (params.empty()) return sent;
     for (const auto& [name, value] : sent.members()) params.set(name, value);
     return params;
 }
 
 Caller callerOf(const Json& params) {
-    Json publicParams = publicParamsOf(params);
-    return callerIn(publicParams.isObject() ? publicParams : params);
+    const Json& given = params["publicParams"];
+    if (given.isObject()) return callerIn(given);  // without the copy that publicParamsOf makes
+    const Json parsed = publicParamsOf(params);
+    return callerIn(parsed.isObject() ? parsed : params);
 }
 
 Caller callerOfLogin(const Json& body) {

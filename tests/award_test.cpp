@@ -16,7 +16,7 @@ class Award : public ScreenTest {
 protected:
     Award() {
         PD::init();
-        PD::user.coin = 1000, PD::user.diamond = 1000;
+        PD::user.coin = PD::user.diamond = 1000;
         PD::soulSnakeData = Json::parse(R"({"foods": [{"id": 45019, "num": 1}, {"id": "45020", "num": "4"}]})");
         before = owned();
     }

@@ -18,7 +18,8 @@ class Dress : public ScreenTest {
 protected:
     Dress() {
         PD::user.accid = "me";
-        PD::user.dressLv = 4, PD::user.dressVal = 400;
+        PD::user.dressLv = 4;
+        PD::user.dressVal = 400;
         for (const auto& key : {TM::UPDATE_FASHION_LEVEL, TM::UPDATE_REQ_FASHION})
             AM::ELAdd(root, key, [this, key](const Event&) { events.push_back(key); });
     }
@@ -80,7 +81,8 @@ TEST_F(Dress, ShowsThePopupsOneAfterTheOther) {
                           {gain(4, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), 0, kGain, kGain + kRank},
                           {gain(5, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), kGain, kGain + kLevel,
                            kGain + kLevel + kRank}}) {
-        events.clear(), calls = 0;
+        events.clear();
+        calls = 0;
         PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::Locked, {.notify = 0});
         show(c.info);
         EXPECT_EQ(PD::user.dressVal, 540);
@@ -154,7 +156,8 @@ TEST_F(Dress, StoresTheValueWhenTheRewardArrives) {
     auto first = UpDressMg::storeAndShowLater({{"add_dress", 5}, {"dress_val", 405}, {"dress_lv", 4}});
     auto second = UpDressMg::storeAndShowLater({{"add_dress", 5}, {"dress_val", 410}, {"dress_lv", 4}});
     EXPECT_EQ(PD::user.dressVal, 410);
-    second(), first();
+    second();
+    first();
     EXPECT_EQ(PD::user.dressVal, 410);
     MainScene::status = MainScene::fight;  // the popups don't follow the player into a match
     MainScene::closeWindows();

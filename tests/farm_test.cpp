@@ -1,4 +1,4 @@
-// The food farm: its rules on the device, and what the server takes over, grants and refuses.
+// Tests the food farm: its rules, the server's side, and the board.
 #include <gtest/gtest.h>
 
 #include "driver/Finder.h"
@@ -21,20 +21,20 @@
 #include "tests/logged_in.h"
 
 namespace {
-// Three dishes' worth of rules; what a case is about it sets itself.
-Json row(Json more = Json::object()) {
+// A row of the table of dishes, with these fields changed.
+Json row(Json fields = Json::object()) {
     Json row{{"getCoinSpeed", 10},         {"salePrice", 50},        {"buyPrice", 100},
              {"addCoefficient", 1500},     {"buyFoodRange", "1"},    {"matchTrigerLvUpRange", "0,2"},
              {"maxLvFoodRefreshTimes", 2}, {"juniorBoxOpenFood", 1}, {"unlockReward", 40}};
-    for (const auto& [name, value] : more.members()) row.set(name, value);
+    for (const auto& [name, value] : fields.members()) row.set(name, value);
     return row;
 }
 
 class FarmRules : public ScreenTest {
 protected:
-    FarmRules() { begin(); }
-    // A farm of six grades, its level at `level`.
-    void begin(const Json& levelRow = Json::object(), int level = 1) {
+    FarmRules() { startFarm(); }
+    // Starts a farm with six grades of dishes.
+    void startFarm(const Json& levelRow = Json::object(), int level = 1) {
         Json table = Json::object();
         for (int grade = 1; grade <= 6; ++grade) table.set(std::to_string(grade), row(levelRow));
         GD::foodSundry.fill(table);
@@ -44,22 +44,22 @@ protected:
         PigData::initData();
         PigData::offerRandomDish();
     }
-    void lay(std::initializer_list<int> grades) {
+    void placeDishes(std::initializer_list<int> grades) {
         int index = 0;
         for (int grade : grades) PigData::pigDatas[size_t(++index)].grade = grade;
         PigData::calculateOutputPerSecond();
     }
-    std::vector<Json> heard(const char* event, const std::function<void()>& during) {
-        std::vector<Json> all;
-        const int listener = Events::listen(root, event, [&](const Event& e) { all.push_back(e.value); });
-        during();
+    std::vector<Json> eventsDuring(const char* event, const std::function<void()>& action) {
+        std::vector<Json> values;
+        const int listener = Events::listen(root, event, [&](const Event& e) { values.push_back(e.value); });
+        action();
         Events::removeListener(listener);
-        return all;
+        return values;
     }
 };
 }  // namespace
 
-TEST_F(FarmRules, LargeNumbersKeepFourToSevenDigits) {
+TEST_F(FarmRules, ShortensLargeNumbers) {
     for (auto [score, text] :
          std::initializer_list<std::pair<int64_t, const char*>>{{-5, "0"},
                                                                 {0, "0"},
@@ -79,21 +79,21 @@ TEST_F(FarmRules, LargeNumbersKeepFourToSevenDigits) {
     EXPECT_EQ(PigTool::getRPScoreShow(5e84), "5,000ba");
 }
 
-TEST_F(FarmRules, GoldComesEveryThirdSecondAndEachSecondThreefoldInASpeedUp) {
-    lay({1, 2});
+TEST_F(FarmRules, AddsGoldEveryThreeSecondsAndFasterInASpeedUp) {
+    placeDishes({1, 2});
     driver.wait(2.5);
     EXPECT_EQ(PigData::money, 0);
     driver.wait(1);
     EXPECT_EQ(PigData::money, 60);
 
     PigData::setSpeedUp(true, 2, true);
-    driver.wait(3);  // the board is closed: its time stands still
+    driver.wait(3);  // the board is closed, so the boost is paused
     EXPECT_EQ(PigData::money, 120);
     EXPECT_EQ(PigData::speedUpData.leftTime, 2);
     PigData::inHome = true;
     driver.wait(1);
     EXPECT_EQ(PigData::money, 180);
-    const auto ended = heard(TM::UPDATE_PIG_SPEED_UP, [&] { driver.wait(1); });
+    const auto ended = eventsDuring(TM::UPDATE_PIG_SPEED_UP, [&] { driver.wait(1); });
     EXPECT_EQ(PigData::money, 240);
     ASSERT_EQ(ended.size(), 1u);
     EXPECT_FALSE(PigData::speedUpData.isInSpeedUp);
@@ -111,45 +111,46 @@ TEST_F(FarmRules, GoldComesEveryThirdSecondAndEachSecondThreefoldInASpeedUp) {
     EXPECT_TRUE(PigData::allBuyData.buyByAdEnable);
 }
 
-TEST_F(FarmRules, GoldStopsAtItsLimit) {
-    begin({{"getCoinSpeed", INT64_MAX / 4}});
-    lay({1, 2});
+TEST_F(FarmRules, GoldDoesNotOverflow) {
+    startFarm({{"getCoinSpeed", INT64_MAX / 4}});
+    placeDishes({1, 2});
     EXPECT_EQ(PigData::goldIn(3600), INT64_MAX);
     for (int i = 0; i < 2; ++i) PigData::setMoney(PigData::goldIn(3600), true);
     EXPECT_EQ(PigData::money, INT64_MAX);
 }
 
-TEST_F(FarmRules, ABoostIsBegunOrExtended) {
-    const auto told = heard(TM::UPDATE_PIG_SPEED_UP, [] {
+TEST_F(FarmRules, ExtendsARunningBoost) {
+    const auto events = eventsDuring(TM::UPDATE_PIG_SPEED_UP, [] {
         PigData::setSpeedUp(true, 30, true);
         PigData::setSpeedUp(true, 60, true);
     });
-    ASSERT_EQ(told.size(), 2u);
-    EXPECT_TRUE(told[0]["newGet"].flag());
-    EXPECT_FALSE(told[1]["newGet"].flag());
-    EXPECT_EQ(told[1]["addTime"].integer(), 60);
+    ASSERT_EQ(events.size(), 2u);
+    EXPECT_TRUE(events[0]["newGet"].flag());
+    EXPECT_FALSE(events[1]["newGet"].flag());
+    EXPECT_EQ(events[1]["addTime"].integer(), 60);
     EXPECT_EQ(PigData::speedUpData.leftTime, 90);
 }
 
-TEST_F(FarmRules, PricesRiseWithEachPurchaseAndStayWhole) {
+TEST_F(FarmRules, PricesRiseWithEachPurchase) {
     PigData::addBuyCount(1, 2);
     EXPECT_EQ(PigData::getGoodBuyPrice(1), 132);
     EXPECT_EQ(PigData::getGoodBuyPrice(2), 100);
-    begin({{"addCoefficient", 1300}});
+    startFarm({{"addCoefficient", 1300}});
     PigData::addBuyCount(1);
     EXPECT_EQ(PigData::getGoodBuyPrice(1), 113);
     PigData::addBuyCount(1, 100'000);
-    EXPECT_GT(PigData::getGoodBuyPrice(1), 0);  // beyond all numbers: never free
+    EXPECT_GT(PigData::getGoodBuyPrice(1), 0);  // also if it is too large for a number
 }
 
-TEST_F(FarmRules, ALevelIsTheBestDishAndBeginsTheOffersAnew) {
-    begin({{"buyFoodRange", "0,1,2"}});
+TEST_F(FarmRules, ABetterDishRaisesTheLevelAndRestartsTheOffers) {
+    startFarm({{"buyFoodRange", "0,1,2"}});
     int rises = 0;
     const int listener = Events::listen(root, TM::UPDATE_PIG_LEVEL_UP, [&](const Event&) { ++rises; });
     PigData::updateItemData(3, 3);
-    EXPECT_EQ(rises, 1);  // two grades at once
+    EXPECT_EQ(rises, 1);  // although it skips a grade
     EXPECT_EQ(PigData::maxCurGrade, 3);
-    EXPECT_EQ(PigData::homeBuyData.staticLevel, 2);  // the last of the range once, then one of it twice
+    // first the last grade of the range, then a random one for two purchases
+    EXPECT_EQ(PigData::homeBuyData.staticLevel, 2);
     PigData::buyFood();
     const int fixed = PigData::homeBuyData.staticLevel;
     PigData::buyFood();
@@ -159,30 +160,30 @@ TEST_F(FarmRules, ALevelIsTheBestDishAndBeginsTheOffersAnew) {
     EXPECT_EQ(rises, 2);
     Events::removeListener(listener);
 
-    begin({}, 3);
-    lay({1, 1, 1, PigData::boxNormal});
+    startFarm({}, 3);
+    placeDishes({1, 1, 1, PigData::boxNormal});
     EXPECT_DOUBLE_EQ(PigData::getExpProgress(), 0.37);
-    lay({3, 2, 2, 0});
+    placeDishes({3, 2, 2, 0});
     EXPECT_DOUBLE_EQ(PigData::getExpProgress(), 1);
 }
 
-TEST_F(FarmRules, EachSoManyPurchasesAndMergesOfferABetterDish) {
-    begin({{"buyTimesTrigerLvUp", 3}, {"matchTimesTrigerLvUp", 2}, {"TrigerLvUpMaxNum", 2}});
-    auto run = [](bool (*check)(int), int grade, int times) {
-        std::string hits;
-        for (int i = 0; i < times; ++i) hits += check(grade) ? 'x' : '.';
-        return hits;
+TEST_F(FarmRules, OffersABetterDishAfterSomePurchasesAndMerges) {
+    startFarm({{"buyTimesTrigerLvUp", 3}, {"matchTimesTrigerLvUp", 2}, {"TrigerLvUpMaxNum", 2}});
+    auto countOffers = [](bool (*check)(int), int grade, int times) {
+        std::string offers;
+        for (int i = 0; i < times; ++i) offers += check(grade) ? 'x' : '.';
+        return offers;
     };
-    EXPECT_EQ(run(PigData::checkBuyLevel, 1, 7), "..x..x.");
-    EXPECT_EQ(run(PigData::checkBuyLevel, 2, 7), ".......");  // out of the range
-    EXPECT_EQ(run(PigData::checkHcLevel, 2, 8), ".x.x....");  // twice a day
-    PigData::homeBuyData.curInRangeBuyTimes = 9;              // kept from another level
-    EXPECT_EQ(run(PigData::checkBuyLevel, 1, 1), "x");
+    EXPECT_EQ(countOffers(PigData::checkBuyLevel, 1, 7), "..x..x.");
+    EXPECT_EQ(countOffers(PigData::checkBuyLevel, 2, 7), ".......");  // not in the range
+    EXPECT_EQ(countOffers(PigData::checkHcLevel, 2, 8), ".x.x....");  // at most two a day
+    PigData::homeBuyData.curInRangeBuyTimes = 9;                      // from another level
+    EXPECT_EQ(countOffers(PigData::checkBuyLevel, 1, 1), "x");
     PigData::guideIsOver = false;
-    EXPECT_EQ(run(PigData::checkBuyLevel, 1, 6), "......");
+    EXPECT_EQ(countOffers(PigData::checkBuyLevel, 1, 6), "......");
 }
 
-TEST_F(FarmRules, BoxesWaitInOrderAndSixAtMost) {
+TEST_F(FarmRules, QueuesUpToSixBoxesInOrder) {
     using namespace PigData;
     boxData.boxFoodDropLeftTimes = 1;
     for (int box : {boxFood, boxFood, boxNormal, boxHigh}) recordWaitDropBox(box);
@@ -193,12 +194,12 @@ TEST_F(FarmRules, BoxesWaitInOrderAndSixAtMost) {
     addDropBox(2, 2);
     addDropBox(4, 1);
     EXPECT_EQ(getMaxLevelDropBox(), 4);
-    buyFood();  // one of the highest is used
+    buyFood();  // uses a box of the highest grade
     EXPECT_EQ(getMaxLevelDropBox(), 2);
     EXPECT_EQ(getDropBoxCount(), 2);
 }
 
-TEST_F(FarmRules, ADamagedTableIsNeverSent) {
+TEST_F(FarmRules, NeverReportsADamagedTable) {
     EXPECT_TRUE(PigData::getCommonData().exists());
     PigData::maxCurGrade = 2;
     EXPECT_FALSE(PigData::getCommonData().exists());
@@ -208,205 +209,212 @@ TEST_F(FarmRules, ADamagedTableIsNeverSent) {
     EXPECT_EQ(PigData::getCommonData()["site"].text(), "[1,2,-2,0,0,0,0,0,0,0,0,0]");
 }
 
-// --- At the server
+// --- The server
 
 namespace {
-struct Farm : testing::Test {
+struct FarmServer : testing::Test {
     int64_t now = 1'766'400'000'000;
     LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
 
-    Json ask(const std::string& link, Json params = Json::object()) {
+    Json request(const std::string& link, Json params = Json::object()) {
         params.set("publicParams", identity("100001"));
         Json reply;
         server.handleHttp("POST", "/link/" + link, params.dump(),
                           [&](WebReply answer) { reply = Json::parse(answer.body); });
         return reply;
     }
-    static Json table(const std::string& site, int64_t gold) {
+    static Json report(const std::string& site, int64_t gold) {
         return {{"gold", gold}, {"site", site}, {"buy_times", "[]"}, {"junior_box", "[]"}};
     }
     static constexpr const char* kSite = "[8,0,0,0,0,0,0,0,0,0,0,0]";
 };
 }  // namespace
 
-TEST_F(Farm, LeftForAWeekItHasEarnedTwoHoursAndANewDay) {
-    ask("pig_getInfo");
-    const int64_t gold = ask("pig_getInfo")["data"]["gold"].integer();
-    ask("speedTime", {{"type", 0}});
-    EXPECT_EQ(ask("pig_getInfo")["data"]["speed_time"]["food_value"].integer(), 1);
+TEST_F(FarmServer, AWeekAwayEarnsTwoHoursOfGold) {
+    request("pig_getInfo");
+    const int64_t gold = request("pig_getInfo")["data"]["gold"].integer();
+    request("speedTime", {{"type", 0}});
+    EXPECT_EQ(request("pig_getInfo")["data"]["speed_time"]["food_value"].integer(), 1);
     now += 7 * 24 * 3600'000LL;
-    const Json week = ask("pig_getInfo")["data"];
+    const Json week = request("pig_getInfo")["data"];
     EXPECT_EQ(week["offline"]["gold_offline"].integer(), 3544 * 7200);
     EXPECT_EQ(week["gold"].integer(), gold + 3544 * 7200);
     EXPECT_EQ(week["speed_time"]["food_value"].integer(), 0);
-    EXPECT_EQ(week["speed_time"]["surplus"].integer(), 60);  // it stands still
+    EXPECT_EQ(week["speed_time"]["surplus"].integer(), 60);  // a boost is paused meanwhile
     EXPECT_EQ(week["food_value_drop"]["surplus_times"].integer(), 6);
-    EXPECT_EQ(ask("offlineGoldMulti")["data"]["golds"].integer(), 3544 * 7200);
-    EXPECT_NE(ask("offlineGoldMulti")["code"].integer(), 0);  // once
-    EXPECT_EQ(ask("pig_getInfo")["data"]["offline"]["offline_remind"].integer(), 0);
+    EXPECT_EQ(request("offlineGoldMulti")["data"]["golds"].integer(), 3544 * 7200);
+    EXPECT_NE(request("offlineGoldMulti")["code"].integer(), 0);  // only once
+    EXPECT_EQ(request("pig_getInfo")["data"]["offline"]["offline_remind"].integer(), 0);
 }
 
-// Who doesn't want the night's gold twice may want that of a short absence.
-TEST_F(Farm, AnAdvertBringsWhatItsWindowShows) {
+// A player who didn't double the gold of a night may still double that of a short absence.
+TEST_F(FarmServer, AnAdDoublesTheAbsenceThatTheGameShows) {
     const auto afterSeconds = [this](int64_t seconds) {
         now += seconds * 1000;
-        return ask("pig_getInfo")["data"]["offline"]["gold_offline"].integer();
+        return request("pig_getInfo")["data"]["offline"]["gold_offline"].integer();
     };
     afterSeconds(0);
-    const int64_t night = afterSeconds(8 * 3600), aMoment = 2000 * 90;
-    for (int seconds : {10, 90}) EXPECT_EQ(afterSeconds(seconds), night);  // that answer may have got lost
-    ask("setInfo", table(kSite, 0));
-    EXPECT_EQ(afterSeconds(90), aMoment);
-    EXPECT_NE(ask("offlineGoldMulti", {{"gold", -aMoment}})["code"], 0);
-    EXPECT_EQ(ask("offlineGoldMulti", {{"gold", aMoment}})["data"]["golds"], aMoment);
-    EXPECT_NE(ask("offlineGoldMulti", {{"gold", night}})["code"], 0);
+    const int64_t night = afterSeconds(8 * 3600), shortAbsence = 2000 * 90;
+    // the same amount, since the reply may have got lost
+    for (int seconds : {10, 90}) EXPECT_EQ(afterSeconds(seconds), night);
+    request("setInfo", report(kSite, 0));
+    EXPECT_EQ(afterSeconds(90), shortAbsence);
+    EXPECT_NE(request("offlineGoldMulti", {{"gold", -shortAbsence}})["code"], 0);
+    EXPECT_EQ(request("offlineGoldMulti", {{"gold", shortAbsence}})["data"]["golds"], shortAbsence);
+    EXPECT_NE(request("offlineGoldMulti", {{"gold", night}})["code"], 0);
     EXPECT_EQ(afterSeconds(10), 0);
 }
 
-TEST_F(Farm, TheGoldOfAnAbsenceStaysWhenTheReportBeforeItComesLater) {
-    ask("pig_getInfo");
-    const Json left = table(kSite, 900'000).set("at", now / 1000);
+TEST_F(FarmServer, ALateReportKeepsTheGoldOfTheAbsence) {
+    request("pig_getInfo");
+    const Json leavingReport = report(kSite, 900'000).set("at", now / 1000);
     now += 3600'000;
-    ask("offlineGold", Json(left).set("until", now / 1000));
-    ask("setInfo", Json(left).set("at", left["at"].text()));  // a form has no numbers
-    EXPECT_EQ(ask("pig_getInfo")["data"]["gold"].integer(), 900'000 + 2000 * 3600);
+    request("offlineGold", Json(leavingReport).set("until", now / 1000));
+    request("setInfo", Json(leavingReport).set("at", leavingReport["at"].text()));  // as text, like the game
+    EXPECT_EQ(request("pig_getInfo")["data"]["gold"].integer(), 900'000 + 2000 * 3600);
 }
 
-// Short ones become long in the file, and each change writes the whole record.
-TEST(FarmRecord, KeepsNumbersWhateverIsSentAndWhateverItHeld) {
-    Json much = Json::list();
-    for (int i = 0; i < 1000; ++i) much.push(1e308);
+// A number like 1e308 becomes long in the file, and each change writes the whole record.
+TEST(FarmRecord, StoresOnlyNumbers) {
+    Json hugeNumbers = Json::list();
+    for (int i = 0; i < 1000; ++i) hugeNumbers.push(1e308);
     Json site = Json::parse("[1,0,0,0,0,0,0,0,0,0,0]");
-    site.push(much);
+    site.push(hugeNumbers);
     Ground ground;
     Folder folder;
-    const auto size = [](LocalServer& server) { return server.account("a")["farm"].dump().size(); };
-    for (const bool held : {false, true}) {
+    const auto recordSize = [](LocalServer& server) { return server.account("a")["farm"].dump().size(); };
+    for (const bool hasOldRecord : {false, true}) {
         LocalServer server(ground.options(folder.file("accounts.db")));
         Visitor player(server, Channel::game);
         player.logIn("a");
-        EXPECT_LT(size(server), 2000U);
+        EXPECT_LT(recordSize(server), 2000U);
         EXPECT_EQ(link(server, "setInfo", {{"gold", 5}, {"site", site.dump()}})["code"], 0);
         ground.pass(3600);
-        EXPECT_GT(link(server, "offlineGold", {{"at", much}})["data"]["gold_offline"].integer(), 0);
-        EXPECT_LT(size(server), 2000U);
-        if (held) continue;
-        server.account("a").ensure("farm").set("leftAt", much).set("site", site);  // as earlier versions did
+        EXPECT_GT(link(server, "offlineGold", {{"at", hugeNumbers}})["data"]["gold_offline"].integer(), 0);
+        EXPECT_LT(recordSize(server), 2000U);
+        if (hasOldRecord) continue;
+        server.account("a").ensure("farm").set("leftAt", hugeNumbers).set("site", site);  // as earlier versions did
         link(server, "pig_log");
     }
 }
 
-TEST_F(Farm, TheAccountOfTheGameIsTakenAsFarAsItCanBeTrue) {
-    ask("pig_getInfo");
-    EXPECT_EQ(ask("setInfo", table(kSite, 900'000))["code"].integer(), 0);
-    EXPECT_EQ(ask("pig_getInfo")["data"]["gold"].integer(), 900'000);
-    ask("setInfo", table(kSite, INT64_MAX));
-    EXPECT_LT(ask("pig_getInfo")["data"]["gold"].integer(), 100'000'000);
-    EXPECT_NE(ask("setInfo", table("[40,0,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
-    EXPECT_NE(ask("setInfo", table("[1]", 5))["code"].integer(), 0);
-    EXPECT_NE(ask("setInfo", table("[8,-7,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
-    EXPECT_NE(ask("upgrade", table(kSite, 5).set("level", 9))["code"].integer(), 0);  // that dish is not there
+TEST_F(FarmServer, RefusesImpossibleReports) {
+    request("pig_getInfo");
+    EXPECT_EQ(request("setInfo", report(kSite, 900'000))["code"].integer(), 0);
+    EXPECT_EQ(request("pig_getInfo")["data"]["gold"].integer(), 900'000);
+    request("setInfo", report(kSite, INT64_MAX));
+    EXPECT_LT(request("pig_getInfo")["data"]["gold"].integer(), 100'000'000);
+    EXPECT_NE(request("setInfo", report("[40,0,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
+    EXPECT_NE(request("setInfo", report("[1]", 5))["code"].integer(), 0);
+    EXPECT_NE(request("setInfo", report("[8,-7,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
+    EXPECT_NE(request("upgrade", report(kSite, 5).set("level", 9))["code"].integer(), 0);  // the table has no such dish
 
-    ask("setInfo", table(kSite, 5).set("buy_times", "[7,3]").set("junior_box", "[[39,5],[5,2],[4,-3],[4,1000000]]"));
-    ask("setInfo", table(kSite, 5).set("buy_times", "[1]").set("junior_box", "[[5,2],[39,1]]"));  // prices never fall
-    const Json kept = ask("pig_getInfo")["data"];
+    request("setInfo",
+            report(kSite, 5).set("buy_times", "[7,3]").set("junior_box", "[[39,5],[5,2],[4,-3],[4,1000000]]"));
+    // purchases are never taken back
+    request("setInfo", report(kSite, 5).set("buy_times", "[1]").set("junior_box", "[[5,2],[39,1]]"));
+    const Json kept = request("pig_getInfo")["data"];
     EXPECT_EQ(kept["buy_times"][0].integer(), 7);
     EXPECT_EQ(kept["buy_times"][1].integer(), 3);
     EXPECT_EQ(kept["junior_box"].dump(), "[[5,2]]");
 
-    ask("superBox", {{"type", 0}});  // three boxes, which this report knows of or not
+    request("superBox", {{"type", 0}});  // three boxes, which the next report knows or not
     for (auto [heard, boxes] : {std::pair{R"({"5":3})", 0}, {R"({"5":0})", 3}, {R"({"5":-9223372036854775808})", 3}}) {
-        ask("setInfo", table(kSite, 5).set("heard", heard));
-        EXPECT_EQ(ask("pig_getInfo")["data"]["junior_box"][0][1].integer(), boxes) << heard;
+        request("setInfo", report(kSite, 5).set("heard", heard));
+        EXPECT_EQ(request("pig_getInfo")["data"]["junior_box"][0][1].integer(), boxes) << heard;
     }
 
-    const std::string far = "[14,0,0,0,0,0,0,0,0,0,0,0]";
-    EXPECT_NE(ask("setInfo", table(far, 5))["code"].integer(), 0);
-    now += 10 * 60'000;  // but nobody could be reached for a while
-    EXPECT_EQ(ask("setInfo", table(far, 5))["code"].integer(), 0);
+    const std::string tooGood = "[14,0,0,0,0,0,0,0,0,0,0,0]";
+    EXPECT_NE(request("setInfo", report(tooGood, 5))["code"].integer(), 0);
+    now += 10 * 60'000;  // enough time to make that dish
+    EXPECT_EQ(request("setInfo", report(tooGood, 5))["code"].integer(), 0);
 }
 
-TEST_F(Farm, TheEndOfTheGuideIsPaidAlsoWhenItsOwnRequestGotLost) {
+TEST_F(FarmServer, PaysForTheGuideEvenIfItsRequestIsLost) {
     server.account("100001").ensure("farm").set("guided", false).set("foodValue", 0);
-    EXPECT_EQ(ask("pig_getInfo", {{"atTable", 1}})["data"]["food_value"], 0);
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
-    EXPECT_EQ(ask("guide_reward")["data"]["foodValue"], 100);
-    EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
+    EXPECT_EQ(request("pig_getInfo", {{"atTable", 1}})["data"]["food_value"], 0);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(request("pig_getInfo")["data"]["food_value"], 100);
+    EXPECT_EQ(request("guide_reward")["data"]["foodValue"], 100);
+    EXPECT_EQ(request("pig_getInfo")["data"]["food_value"], 100);
 
     server.account("100001")
         .ensure("farm")
         .set("guided", false)
-        .set("step", 14);  // and the report of the last step, too
-    EXPECT_EQ(ask("guide_reward", {{"step", 15}})["data"]["foodValue"], 100);
+        .set("step", 14);  // the report of the last step got lost, too
+    EXPECT_EQ(request("guide_reward", {{"step", 15}})["data"]["foodValue"], 100);
 
     server.account("100001").ensure("farm").set("guided", false).set("step", 3);
-    EXPECT_EQ(ask("guide_reward", {{"step", 4}})["message"], "先跟着小蛇走完这一程吧");
+    EXPECT_EQ(request("guide_reward", {{"step", 4}})["message"], "先跟着小蛇走完这一程吧");
 }
 
-TEST_F(Farm, ReportsThatNobodyHeardTheAnswersToCountOnceEachHoweverManyThereAre) {
+TEST_F(FarmServer, CountsRepeatedTaskReportsOnce) {
     for (int round = 0; round < 3; ++round)
-        for (int i = 0; i < 40; ++i) ask("set_daily_task", {{"id", 3}, {"requestId", "merge " + std::to_string(i)}});
-    EXPECT_EQ(server.account("100001")["farm"]["today"]["tasks"]["3"], 40);
+        for (int i = 0; i < 40; ++i)
+            request("set_daily_task", {{"id", mergeDishes}, {"requestId", "merge " + std::to_string(i)}});
+    EXPECT_EQ(server.account("100001")["farm"]["today"]["tasks"][std::to_string(mergeDishes)], 40);
 }
 
-TEST_F(Farm, AClockThatIsPutBackDelaysNothingForLong) {
-    ask("pig_getInfo");
-    ask("storeVideoBuy", {{"lv", 4}});
-    ask("foodValueReceive");
-    ask("foodValueDrop");
-    for (const char* best : {"[9,0,0,0,0,0,0,0,0,0,0,0]", "[10,0,0,0,0,0,0,0,0,0,0,0]", "[11,0,0,0,0,0,0,0,0,0,0,0]"}) {
-        EXPECT_EQ(ask("setInfo", table(best, 5))["code"].integer(), 0);
+TEST_F(FarmServer, PausesStayShortAfterTheClockIsPutBack) {
+    request("pig_getInfo");
+    request("storeVideoBuy", {{"lv", 4}});
+    request("foodValueReceive");
+    request("foodValueDrop");
+    for (const char* site : {"[9,0,0,0,0,0,0,0,0,0,0,0]", "[10,0,0,0,0,0,0,0,0,0,0,0]", "[11,0,0,0,0,0,0,0,0,0,0,0]"}) {
+        EXPECT_EQ(request("setInfo", report(site, 5))["code"].integer(), 0);
         now -= 10 * 24 * 3600'000LL;
     }
-    const Json data = ask("pig_getInfo")["data"];
+    const Json data = request("pig_getInfo")["data"];
     EXPECT_EQ(data["store"]["video_buy_cd"].integer(), 0);
     EXPECT_EQ(data["video_food_value"]["cd"].integer(), 0);
     EXPECT_LE(data["food_value_drop"]["recover_time"].integer(), 1800);
     EXPECT_EQ(data["offline"]["gold_offline"].integer(), 0);
 }
 
-TEST_F(Farm, ALevelPaysOnceAlsoWhenItsAnswerWasLost) {
-    const int64_t before = ask("pig_getInfo")["data"]["food_value"].integer();
-    const Json rise = table("[9,0,0,0,0,0,0,0,0,0,0,0]", 5).set("level", 9);
-    EXPECT_EQ(ask("upgrade", rise)["data"]["food_value"].integer(), 180);
-    EXPECT_EQ(ask("upgrade", rise)["data"]["food_value"].integer(), 180);
-    EXPECT_EQ(ask("upgradeMultiple")["data"]["food_value"].integer(), 180);
-    EXPECT_NE(ask("upgradeMultiple")["code"].integer(), 0);
-    EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), before + 360);
+TEST_F(FarmServer, ALevelReportedTwicePaysOnce) {
+    const int64_t before = request("pig_getInfo")["data"]["food_value"].integer();
+    const Json levelReport = report("[9,0,0,0,0,0,0,0,0,0,0,0]", 5).set("level", 9);
+    EXPECT_EQ(request("upgrade", levelReport)["data"]["food_value"].integer(), 180);
+    EXPECT_EQ(request("upgrade", levelReport)["data"]["food_value"].integer(), 180);
+    EXPECT_EQ(request("upgradeMultiple")["data"]["food_value"].integer(), 180);
+    EXPECT_NE(request("upgradeMultiple")["code"].integer(), 0);
+    EXPECT_EQ(request("pig_getInfo")["data"]["food_value"].integer(), before + 360);
 
-    const Json both = table("[11,0,0,0,0,0,0,0,0,0,0,0]", 5);  // the later report comes first
-    EXPECT_EQ(ask("upgrade", Json(both).set("level", 11))["data"]["food_value"].integer(), 200 + 220);
-    EXPECT_EQ(ask("upgrade", Json(both).set("level", 10))["data"]["food_value"].integer(), 0);
+    const Json twoLevels = report("[11,0,0,0,0,0,0,0,0,0,0,0]", 5);  // reported in the wrong order
+    EXPECT_EQ(request("upgrade", Json(twoLevels).set("level", 11))["data"]["food_value"].integer(), 200 + 220);
+    EXPECT_EQ(request("upgrade", Json(twoLevels).set("level", 10))["data"]["food_value"].integer(), 0);
 }
 
-TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
-    ask("pig_getInfo");
-    const int64_t dish = 26, box = Economy::amount("farm.superBox.price"), had = dish + 2 * box - 1;
-    server.account("100001").ensure("farm").set("foodValue", had);
-    EXPECT_NE(ask("storeFoodValueBuy", {{"lv", 8}})["code"].integer(), 0);  // not for sale
-    EXPECT_EQ(ask("storeFoodValueBuy", {{"lv", 6}})["data"]["cost"].integer(), dish);
-    EXPECT_EQ(ask("superBox", {{"type", 0}})["data"]["boxs"].dump(), "[[5,3]]");
-    EXPECT_NE(ask("superBox", {{"type", 0}})["code"].integer(), 0);  // one too few is left
-    for (const char* link : {"superBox", "speedTime"}) EXPECT_EQ(ask(link, {{"type", 1}})["data"]["cost"], 0) << link;
-    EXPECT_EQ(ask("storeVideoBuy", {{"lv", 4}})["data"]["surplus_num"].integer(), 4);
-    EXPECT_NE(ask("storeVideoBuy", {{"lv", 4}})["code"].integer(), 0);  // it pauses
+TEST_F(FarmServer, ChargesForPurchasesAndPaysForJars) {
+    request("pig_getInfo");
+    const int64_t dishPrice = 26, boxPrice = Economy::amount("farm.superBox.price"),
+                  foodValue = dishPrice + 2 * boxPrice - 1;
+    server.account("100001").ensure("farm").set("foodValue", foodValue);
+    EXPECT_NE(request("storeFoodValueBuy", {{"lv", 8}})["code"].integer(), 0);  // not for sale
+    EXPECT_EQ(request("storeFoodValueBuy", {{"lv", 6}})["data"]["cost"].integer(), dishPrice);
+    EXPECT_EQ(request("superBox", {{"type", 0}})["data"]["boxs"].dump(), "[[5,3]]");
+    EXPECT_NE(request("superBox", {{"type", 0}})["code"].integer(), 0);  // one food value is missing
+    for (const char* link : {"superBox", "speedTime"})
+        EXPECT_EQ(request(link, {{"type", 1}})["data"]["cost"], 0) << link;
+    EXPECT_EQ(request("storeVideoBuy", {{"lv", 4}})["data"]["surplus_num"].integer(), 4);
+    EXPECT_NE(request("storeVideoBuy", {{"lv", 4}})["code"].integer(), 0);  // the next one is available later
 
-    EXPECT_EQ(ask("foodValueDropReward")["data"]["food_value"].integer(), 13);  // the one on the table
-    EXPECT_EQ(ask("foodValueDropReward")["code"].integer(), -10010);
-    EXPECT_EQ(ask("foodValueDrop")["data"]["surplus_times"].integer(), 5);
-    EXPECT_EQ(ask("foodValueDropReward")["data"]["food_value"].integer(), 13);
-    EXPECT_EQ(ask("foodValueDropMultiple")["data"]["food_value"].integer(), 13);
-    EXPECT_NE(ask("foodValueDropMultiple")["code"].integer(), 0);
-    EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), had - dish - box + 13 + 26);
+    // the account starts with one jar
+    EXPECT_EQ(request("foodValueDropReward")["data"]["food_value"].integer(), 13);
+    EXPECT_EQ(request("foodValueDropReward")["code"].integer(), -10010);
+    EXPECT_EQ(request("foodValueDrop")["data"]["surplus_times"].integer(), 5);
+    EXPECT_EQ(request("foodValueDropReward")["data"]["food_value"].integer(), 13);
+    EXPECT_EQ(request("foodValueDropMultiple")["data"]["food_value"].integer(), 13);
+    EXPECT_NE(request("foodValueDropMultiple")["code"].integer(), 0);
+    EXPECT_EQ(request("pig_getInfo")["data"]["food_value"].integer(), foodValue - dishPrice - boxPrice + 13 + 26);
 }
 
-TEST_F(Farm, EachDayBringsSoManyOfEachAndThenSaysSo) {
+TEST_F(FarmServer, LimitsPurchasesAndRewardsPerDay) {
     const Json& boxes = Economy::at("farm.superBox");
     const struct {
         const char* link;
         Json params;
         int64_t most, pause;
-        const char *group, *used;  // where the account tells of it
+        const char *group, *used;  // where "pig_getInfo" has the count
     } rows[] = {{"storeFoodValueBuy", {{"lv", 6}}, 5, 0, "store", "fv_buy_num"},
                 {"storeVideoBuy", {{"lv", 4}}, 5, 300, "store", "video_buy_num"},
                 {"foodValueReceive", Json::object(), 5, 600, "video_food_value", "received"},
@@ -415,48 +423,48 @@ TEST_F(Farm, EachDayBringsSoManyOfEachAndThenSaysSo) {
                 {"speedTime", {{"type", 0}}, 5, 0, "speed_time", "food_value"},
                 {"speedTime", {{"type", 1}}, 5, 0, "speed_time", "video"},
                 {"autoMerge", Json::object(), 5, 0, "auto_merge", "times"}};
-    ask("pig_getInfo");
+    request("pig_getInfo");
     server.account("100001").ensure("farm").set("foodValue", 1000);
     for (const auto& row : rows) {
         SCOPED_TRACE(row.link + row.params.dump());
         for (int i = 0; i < row.most; ++i) {
             if (i && row.pause) {
-                EXPECT_EQ(ask(row.link, row.params)["message"], "还要等一会儿");
+                EXPECT_EQ(request(row.link, row.params)["message"], "还要等一会儿");
             }
             now += row.pause * 1000;
-            EXPECT_EQ(ask(row.link, row.params)["code"], 0);
+            EXPECT_EQ(request(row.link, row.params)["code"], 0);
         }
         now += row.pause * 1000;
-        EXPECT_EQ(ask(row.link, row.params)["message"], "今日次数已用完");
-        EXPECT_EQ(ask("pig_getInfo")["data"][row.group][row.used], row.most);
+        EXPECT_EQ(request(row.link, row.params)["message"], "今日次数已用完");
+        EXPECT_EQ(request("pig_getInfo")["data"][row.group][row.used], row.most);
     }
-    const Json data = ask("pig_getInfo")["data"];
+    const Json data = request("pig_getInfo")["data"];
     EXPECT_EQ(data["food_value"], 1000 - 5 * 26 + 5 * 26 - boxes["aDay"].integer() * boxes["price"].integer() - 5 * 20);
     EXPECT_EQ(data["speed_time"]["surplus"], 5 * 60 + 5 * 120);
     EXPECT_EQ(data["auto_merge"]["surplus"], 5 * 120);
     std::map<int64_t, int64_t> dishes;
-    for (const Json& some : data["junior_box"]) dishes[some[0].integer()] += some[1].integer();
+    for (const Json& boxStack : data["junior_box"]) dishes[boxStack[0].integer()] += boxStack[1].integer();
     const int64_t opened = boxes["aDay"].integer() + boxes["adsADay"].integer();
     EXPECT_EQ(dishes, (std::map<int64_t, int64_t>{{4, 5}, {5, opened * boxes["boxes"].integer()}, {6, 5}}));
 
-    for (int i = 1; i <= 2; ++i) EXPECT_EQ(ask("foodMergeFreeUpgrade")["data"]["free_num"], i);
-    for (int i = 0; i < 6; ++i) EXPECT_EQ(ask("foodValueDrop")["data"]["surplus_times"], 5 - i);
-    EXPECT_EQ(ask("foodValueDrop")["message"], "今天的美食罐都送完了");
-    now += 1800'000;  // one comes back
-    EXPECT_EQ(ask("foodValueDrop")["code"], 0);
+    for (int i = 1; i <= 2; ++i) EXPECT_EQ(request("foodMergeFreeUpgrade")["data"]["free_num"], i);
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(request("foodValueDrop")["data"]["surplus_times"], 5 - i);
+    EXPECT_EQ(request("foodValueDrop")["message"], "今天的美食罐都送完了");
+    now += 1800'000;  // one jar is available again
+    EXPECT_EQ(request("foodValueDrop")["code"], 0);
     now += 24 * 3600'000;
     for (const auto& row : rows) {
-        EXPECT_EQ(ask("pig_getInfo")["data"][row.group][row.used], 0) << row.used;
-        EXPECT_EQ(ask(row.link, row.params)["code"], 0) << row.link;
+        EXPECT_EQ(request("pig_getInfo")["data"][row.group][row.used], 0) << row.used;
+        EXPECT_EQ(request(row.link, row.params)["code"], 0) << row.link;
     }
 }
 
-// --- On the board
+// --- The board
 
 namespace {
 class FarmBoard : public LoggedIn {
 protected:
-    // The farm as the server has it; what is not named stays.
+    // Changes these fields of the farm's record on the server, and opens the farm.
     void enter(const Json& farm) {
         change([&](Json& account) {
             Json& record = account.ensure("farm");
@@ -467,14 +475,15 @@ protected:
         driver.wait(0.1);
         house.sent();
     }
-    static Vec2 plate(int index) { return Vec2{667, 375} + PigTable::getPosByIndex(index); }
+    static Vec2 platePosition(int index) { return Vec2{667, 375} + PigTable::getPosByIndex(index); }
     void drag(int from, Vec2 to) {
-        const Vec2 at = plate(from);
+        const Vec2 at = platePosition(from);
         driver.drag(std::to_string(int(at.x)) + "," + std::to_string(int(at.y)), to - at, 0.3);
         driver.wait(0.7);
     }
+    // the grades on the plates, as they are reported
     static std::string site() { return PigData::getCommonData()["site"].text(); }
-    std::string shown() {  // the same, as it looks
+    std::string shownSite() {  // the grades that the plates show
         Json grades = Json::list();
         for (int index = 1; index <= PigData::maxCount; ++index)
             for (const Ref<Node>& view : driver.node("PigPanel/pigs")->children()) {
@@ -485,16 +494,16 @@ protected:
             }
         return grades.dump();
     }
-    std::string lit() {  // the plates whose dish is marked as like the one that is held
-        std::string all;
+    std::string highlighted() {  // the plates whose dish is marked as equal to the dragged one
+        std::string plates;
         for (const Ref<Node>& view : driver.node("PigPanel/pigs")->children())
             if (auto light = view->find<Image>("iconAdd"); light && light->visibleInTree())
-                all += std::to_string(view->tag()) + ": " + light->picture() + " ";
-        return all;
+                plates += std::to_string(view->tag()) + ": " + light->picture() + " ";
+        return plates;
     }
     std::string picture(const std::string& name) { return dynamic_cast<Image&>(*driver.node(name)).picture(); }
-    int asked(const std::string& link) { return sent()["link " + link]; }
-    // The lid of a laptop is shut: the game hears of it when it wakes, as from the engine.
+    int timesSent(const std::string& link) { return sent()["link " + link]; }
+    // The computer sleeps, as when a laptop is closed. The game learns of it only when it wakes up.
     static void sleep(double seconds) {
         Clock::advance(seconds);
         Loop::enterBackground(seconds);
@@ -503,24 +512,24 @@ protected:
 };
 }  // namespace
 
-TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
+TEST_F(FarmBoard, MovesMergesAndSellsDishes) {
     enter({{"site", Json::list({2, 2, 3, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 0}});
-    driver.touch(plate(1), TouchPhase::began);
-    driver.touch(plate(1) + Vec2{9, 9}, TouchPhase::moved);
+    driver.touch(platePosition(1), TouchPhase::began);
+    driver.touch(platePosition(1) + Vec2{9, 9}, TouchPhase::moved);
     driver.wait(0.1);
-    EXPECT_EQ(lit(), "2: pig_2.png ");
-    driver.touch(plate(1), TouchPhase::ended);
-    drag(3, plate(5));
+    EXPECT_EQ(highlighted(), "2: pig_2.png ");
+    driver.touch(platePosition(1), TouchPhase::ended);
+    drag(3, platePosition(5));
     EXPECT_EQ(site(), "[2,2,0,0,3,0,0,0,0,0,0,8]");
-    drag(1, plate(5));                // another dish: it goes back
-    drag(1, plate(1) + Vec2{98, 0});  // between two plates
+    drag(1, platePosition(5));                // onto a different dish: it returns
+    drag(1, platePosition(1) + Vec2{98, 0});  // between two plates
     EXPECT_EQ(site(), "[2,2,0,0,3,0,0,0,0,0,0,8]");
-    EXPECT_EQ(shown(), site());
-    EXPECT_FALSE(driver.shown("iconAdd"));  // what marks its likes while a dish is dragged
+    EXPECT_EQ(shownSite(), site());
+    EXPECT_FALSE(driver.shown("iconAdd"));  // the mark of equal dishes
     EXPECT_EQ(driver.node("pigs/best")->position(), PigTable::getPosByIndex(12));
-    drag(1, plate(2));
+    drag(1, platePosition(2));
     EXPECT_EQ(site(), "[0,3,0,0,3,0,0,0,0,0,0,8]");
-    PigData::stopTick();  // nothing is earned meanwhile
+    PigData::stopTick();  // so that no income is added
     const int64_t before = PigData::money;
     drag(2, {1230, 60});
     EXPECT_EQ(site(), "[0,0,0,0,3,0,0,0,0,0,0,8]");
@@ -528,97 +537,97 @@ TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
     EXPECT_EQ(PigData::money, before + price);
     EXPECT_EQ(play("expect text PigPanel/top *+" + PigTool::getRPScoreShow(price) + "*"), "");
     PigData::checkTick();
-    EXPECT_EQ(asked("setInfo"), 0);
+    EXPECT_EQ(timesSent("setInfo"), 0);
     for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
     PigData::maxGrade = 8;
     PigData::updateItemData(1, 8);
-    drag(1, plate(12));  // nothing is above them
+    drag(1, platePosition(12));  // there is no better dish
     EXPECT_EQ(site(), "[8,0,0,0,3,0,0,0,0,0,0,8]");
 
     driver.tap("btn_close");
     driver.wait(0.5);
-    EXPECT_EQ(asked("setInfo"), 1);
+    EXPECT_EQ(timesSent("setInfo"), 1);
     EXPECT_EQ(PigData::homePanel, nullptr);
-    const int64_t left = PigData::money, earns = PigData::outputPerSecond;
-    driver.wait(5);  // time stands still
-    EXPECT_EQ(PigData::money, left);
+    const int64_t gold = PigData::money, income = PigData::outputPerSecond;
+    driver.wait(5);  // no income while the farm is closed
+    EXPECT_EQ(PigData::money, gold);
 
-    Clock::advance(3600);  // but the server's
+    Clock::advance(3600);  // the server pays for the absence
     enter({});
-    EXPECT_NEAR(double(PigData::money), double(left + 3600 * earns), 60.0 * double(earns));
+    EXPECT_NEAR(double(PigData::money), double(gold + 3600 * income), 60.0 * double(income));
     driver.wait(1.5);
     EXPECT_TRUE(driver.shown("PigOfflineGetPanel"));
 }
 
-TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
+TEST_F(FarmBoard, OffersABetterDishForAnAdAndCountsTasks) {
     enter({{"site", Json::list({3, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})},
            {"gold", 10'000'000},
            {"freeMerge", 11},
            {"freeBuy", 14}});
     change([&](Json& account) { account.ensure("farm").ensure("today").set("tasks", Json::object()); });
-    drag(1, plate(2));
+    drag(1, platePosition(2));
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/ordinary/dish"), "4");
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/offered/dish"), "6");
     EXPECT_EQ(picture("offered/dish/icon"), "pig_6.png");
     tap("PigFreeLevelUpPanel/btn_get");
     driver.wait(4);
     EXPECT_EQ(site(), "[0,6,0,0,0,0,0,0,0,0,0,8]");
-    const int64_t left = PigData::money - PigData::getGoodBuyPrice(PigData::homeBuyData.staticLevel);
+    const int64_t goldLeft = PigData::money - PigData::getGoodBuyPrice(PigData::homeBuyData.staticLevel);
     tap("btn_buy");
     driver.wait(1);
     tap("PigFreeLevelUpPanel/btn_get");
     driver.wait(4);
-    EXPECT_GE(PigData::money, left);  // the better one costs no more
+    EXPECT_GE(PigData::money, goldLeft);  // the price is still that of the ordinary dish
     EXPECT_EQ(site(), "[6,6,0,0,0,0,0,0,0,0,0,8]");
-    constexpr const char *kMerged = "3", *kBought = "4", *kWatched = "8";
-    const Json done = account()["farm"]["today"]["tasks"];
-    EXPECT_EQ(done[kMerged], 1);
-    EXPECT_EQ(done[kBought], 1);
-    EXPECT_EQ(done[kWatched], 2);
+    const Json tasks = account()["farm"]["today"]["tasks"];
+    EXPECT_EQ(tasks[std::to_string(mergeDishes)], 1);
+    EXPECT_EQ(tasks[std::to_string(buyDishes)], 1);
+    EXPECT_EQ(tasks[std::to_string(watchAds)], 2);
     for (int index : {3, 4}) PigData::updateItemData(index, 3);
     PigData::hcData.curInRangeHcTimes = 11;
-    drag(3, plate(4));
-    tap("PigFreeLevelUpPanel/btn_close");  // no, thank you
+    drag(3, platePosition(4));
+    tap("PigFreeLevelUpPanel/btn_close");  // declines
     driver.wait(1);
     EXPECT_EQ(site(), "[6,6,0,4,0,0,0,0,0,0,0,8]");
 }
 
-// The server says on the way in how many are still owed of each.
-TEST_F(FarmBoard, AnOrderCountsAlsoWhenTheOtherIsDone) {
-    for (const auto& [done, owed, before] : {std::tuple{"4", "3", 19}, {"3", "4", 9}}) {  // one is left to do
-        SCOPED_TRACE(owed);
+// The reply to "pig_getInfo" says how many purchases and merges the tasks still need.
+TEST_F(FarmBoard, CountsATaskEvenIfTheOtherIsDone) {
+    for (const auto& [doneTask, openTask, before] :
+         {std::tuple{buyDishes, mergeDishes, 19}, {mergeDishes, buyDishes, 9}}) {  // the open task needs one more
+        SCOPED_TRACE(openTask);
         change([&](Json& account) {
             Json& farm = account.ensure("farm");
             farm.set("freeValueAt", Clock::millis() / 1000 + 300)
                 .ensure("today")
                 .ensure("tasks")
-                .set(done, 20)
-                .set(owed, before);
+                .set(std::to_string(doneTask), 20)
+                .set(std::to_string(openTask), before);
         });
         enter({{"site", Json::list({1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 10'000'000}});
-        EXPECT_TRUE(driver.shown("Text_cd"));  // of the free food value
+        EXPECT_TRUE(driver.shown("Text_cd"));  // until the next free food value
         play("fail setInfo");
         tap("btn_buy");
         driver.wait(0.5);
-        drag(1, plate(2));
+        drag(1, platePosition(2));
         const std::string table = site();
         tap("PigPanel/btn_close");
         driver.wait(0.5);
         play("clear");
-        EXPECT_EQ(account()["farm"]["today"]["tasks"][owed], before + 1);
-        enter({});  // the last report had got lost
+        EXPECT_EQ(account()["farm"]["today"]["tasks"][std::to_string(openTask)], before + 1);
+        enter({});  // the last report got lost
         EXPECT_EQ(site(), table);
         tap("PigPanel/btn_close");
         driver.wait(0.5);
     }
 }
 
-TEST_F(FarmBoard, MergingByItselfTakesTheLowestPairThenABox) {
+TEST_F(FarmBoard, AutomaticMergingTakesTheLowestPairThenABox) {
     enter({{"site", Json::list({2, 1, 2, 0, 1, 0, 0, 0, 1, 0, 0, 8})}, {"mergeLeft", 60}});
     driver.wait(1.7);
     EXPECT_EQ(site(), "[2,0,2,0,2,0,0,0,1,0,0,8]");
     Ref<Node> window = make<Node>();
-    PigData::homePanel->popPanel()->addChild(window);  // nothing moves below a window, and its time stands still
+    PigData::homePanel->popPanel()->addChild(window);  // a pop-up pauses the merging and its time
     driver.wait(0.1);
     const int64_t left = PigData::autoHcData.leftTime;
     driver.wait(3);
@@ -633,10 +642,10 @@ TEST_F(FarmBoard, MergingByItselfTakesTheLowestPairThenABox) {
     EXPECT_TRUE(driver.shown("btn_autoHc/time"));
     driver.wait(1.5);
     EXPECT_FALSE(driver.shown("btn_autoHc/time"));
-    EXPECT_EQ(site(), "[0,0,0,4,2,0,0,0,1,0,0,8]");  // it held a dish like the third
+    EXPECT_EQ(site(), "[0,0,0,4,2,0,0,0,1,0,0,8]");  // the box contained a dish of grade 3
 }
 
-TEST_F(FarmBoard, ADishIsBoughtForAFreePlateAndEnoughGold) {
+TEST_F(FarmBoard, BuyingADishNeedsAFreePlateAndEnoughGold) {
     enter({{"site", Json::list({1, 2, 3, 4, 5, 6, 7, 1, 2, 3, 4, 8})}, {"gold", 10'000'000}});
     driver.tap("btn_buy");
     EXPECT_EQ(PigData::getCommonData()["buy_times"].text().find_first_not_of("[0,]"), std::string::npos);
@@ -654,7 +663,7 @@ TEST_F(FarmBoard, ADishIsBoughtForAFreePlateAndEnoughGold) {
     EXPECT_LT(PigData::money, price);
     EXPECT_GT(PigData::getGoodBuyPrice(grade), price);
 
-    PigData::updateItemData(6, 0);  // a box on the button costs nothing, and opens by itself
+    PigData::updateItemData(6, 0);  // a box on the button is free and opens by itself
     PigData::addDropBox(5, 1);
     driver.tap("btn_buy");
     EXPECT_EQ(PigData::pigDatas[6].grade, PigData::boxShowNormal);
@@ -663,40 +672,41 @@ TEST_F(FarmBoard, ADishIsBoughtForAFreePlateAndEnoughGold) {
     EXPECT_EQ(PigData::pigDatas[6].grade, 5);
 }
 
-TEST_F(FarmBoard, TheStateIsHandedBackEach121Seconds) {
+TEST_F(FarmBoard, ReportsTheFarmEvery121Seconds) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     driver.wait(119);
-    EXPECT_EQ(asked("setInfo"), 0);
+    EXPECT_EQ(timesSent("setInfo"), 0);
     driver.wait(3);
-    EXPECT_EQ(asked("setInfo"), 1);
+    EXPECT_EQ(timesSent("setInfo"), 1);
     driver.wait(118);
-    EXPECT_EQ(asked("setInfo"), 0);
+    EXPECT_EQ(timesSent("setInfo"), 0);
     driver.wait(3);
-    EXPECT_EQ(asked("setInfo"), 1);
+    EXPECT_EQ(timesSent("setInfo"), 1);
 }
 
-TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
+TEST_F(FarmBoard, ReportsALevelUntilTheServerAcceptsIt) {
     enter({{"site", Json::list({8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     play(R"(reply upgrade {"code":-1,"message":"busy"})");
-    drag(1, plate(2));
+    drag(1, platePosition(2));
     driver.wait(4.5);
-    EXPECT_GE(asked("upgrade"), 3);
+    EXPECT_GE(timesSent("upgrade"), 3);
     play("clear");
     driver.wait(3);
     EXPECT_EQ(PigData::maxCurGrade, 9);
     EXPECT_EQ(account()["farm"]["level"].integer(), 9);
 }
 
-// The way in reports a level that the server doesn't know of yet. It goes on also when that gets lost once more.
-TEST_F(FarmBoard, ALevelThatIsLostTwiceKeepsNobodyOut) {
+// The loading screen reports a level that the server doesn't know yet. The farm opens even if that report gets lost
+// again.
+TEST_F(FarmBoard, OpensEvenIfALevelCannotBeReported) {
     play("fail upgrade");
     enter({{"site", Json::list({9, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"level", 8}});
     EXPECT_EQ(account()["farm"]["level"], 8);
 }
 
-TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
+TEST_F(FarmBoard, ANewLevelPaysAndUnlocksAFeature) {
     enter({{"site", Json::list({3, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"level", 3}, {"foodValue", 0}, {"rises", {}}});
-    // Nothing leads to what isn't open yet.
+    // No button leads to a locked feature.
     playAll({"tap Button_help", "wait 0.5", "expect text PigHelpPanel/item_1 *前往", "expect no item_2/btn_go",
              "expect no item_3/btn_go", "tap PigHelpPanel/btn_close", "wait 0.5", "tap Button_task", "wait 1",
              "expect text task_5 转1次幸运转盘 0/1 15", "tap PigTaskPanel/btn_close", "wait 0.5"});
@@ -727,21 +737,21 @@ TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
         driver.wait(1.5);
         EXPECT_TRUE(driver.tap(button)) << driver.why();
         driver.wait(2.5);
-        if (level == 4) {  // it completes a stage
+        if (level == 4) {  // the new dish completes a stage
             EXPECT_TRUE(driver.shown("foodItem_2/btn_get"));
             EXPECT_FALSE(driver.shown("foodItem_3/btn_get"));
         }
         PigData::homePanel->popPanel()->removeChildren();
     }
     EXPECT_EQ(driver.text("Text_level"), "Lv.6");
-    PigData::maxCurGrade = PigData::maxGrade;  // above which there is nothing to reach
+    PigData::maxCurGrade = PigData::maxGrade;  // there is no higher level
     PigData::updateItemData(2, 1);
     EXPECT_FALSE(driver.shown("Text_progressTip"));
 }
 
-TEST_F(FarmBoard, AJarIsDoubledForAnAdvertAndASmallBoxOpensByItself) {
+TEST_F(FarmBoard, AnAdDoublesAJarAndASmallBoxOpensByItself) {
     enter({{"site", Json::list({-1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"foodValue", 0}, {"jars", 1}});
-    driver.tapAt(plate(1));
+    driver.tapAt(platePosition(1));
     driver.wait(1);
     tap("PigGetFoodValuePanel/btn_double");
     driver.wait(4);
@@ -751,7 +761,7 @@ TEST_F(FarmBoard, AJarIsDoubledForAnAdvertAndASmallBoxOpensByItself) {
     EXPECT_EQ(PigData::pigDatas[3].grade, 3);
 }
 
-TEST_F(FarmBoard, BoxesFallAlsoForWhoGoesAwayAtOnce) {
+TEST_F(FarmBoard, BoxesFallWhileThePlayerIsAway) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     driver.background(3600);
     driver.wait(8);
@@ -763,10 +773,10 @@ TEST_F(FarmBoard, ABoxWithoutAnIntervalDoesNotFall) {
     PigData::boxData.boxFoodDropEveryTime = 0;
     PigData::boxData.boxFoodDropLeftTimes = 5;
     driver.wait(4);
-    EXPECT_EQ(asked("foodValueDrop"), 0);
+    EXPECT_EQ(timesSent("foodValueDrop"), 0);
 }
 
-TEST_F(FarmBoard, LevelsReachedWhileNobodyAnswersPayOnceEach) {
+TEST_F(FarmBoard, LevelsReachedWithoutAServerPayOnceEach) {
     enter({{"site", Json::list({8, 8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 0}});
     play(R"(reply upgrade {"code":-1,"message":"busy"})");
     PigData::updateItemData(3, 9);
@@ -785,28 +795,29 @@ TEST_F(FarmBoard, LevelsReachedWhileNobodyAnswersPayOnceEach) {
     EXPECT_EQ(account()["farm"]["foodValue"].integer(), 380);
 }
 
-TEST_F(FarmBoard, WhatWasPaidForComesAlsoWhenItsAnswerIsLost) {
-    const int64_t both = Economy::amount("farm.superBox.price") + 20;
+TEST_F(FarmBoard, PurchasesArriveEvenIfTheirRepliesAreLost) {
+    const int64_t prices = Economy::amount("farm.superBox.price") + 20;
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})},
-           {"foodValue", both + 40},
+           {"foodValue", prices + 40},
            {"boxes", Json::list({Json::list({4, 1})})}});
     for (const char* line :
          {"lose superBox", "lose speedTime", "fail pig_getInfo", "tap Button_superBox", "wait 1", "tap btn_food",
           "wait 1", "tap PigOpenSuperLevelPanel/btn_close", "tap btn_speedUp", "wait 1", "tap btn_food", "wait 3"})
         play(line);
-    EXPECT_EQ(PigData::foodMoney, both + 40);
-    for (const char* again : {"clear", "wait 3", "tap btn_food", "wait 1", "tap Button_superBox", "wait 1",
-                              "tap btn_food", "wait 3"}) {  // it is told once more, and comes once
-        play(again);
-        if (std::string(again) != "wait 3") continue;
+    EXPECT_EQ(PigData::foodMoney, prices + 40);
+    // the repeated requests are answered, and count once
+    for (const char* command :
+         {"clear", "wait 3", "tap btn_food", "wait 1", "tap Button_superBox", "wait 1", "tap btn_food", "wait 3"}) {
+        play(command);
+        if (std::string(command) != "wait 3") continue;
         EXPECT_EQ(PigData::foodMoney, 40);
         EXPECT_EQ(PigData::homeBuyData.handDropBoxData, (std::map<int, int>{{4, 1}, {5, 3}}));
         EXPECT_NEAR(double(PigData::speedUpData.leftTime), 50, 10);
     }
 }
 
-TEST_F(FarmBoard, AReportThatKnowsOfNoAnswerYetTakesNothingBack) {
-    for (const char* line : {"delay superBox 6", "delay superBox 40"}) {  // late, and never heard
+TEST_F(FarmBoard, AReportBeforeTheReplyKeepsThePurchase) {
+    for (const char* line : {"delay superBox 6", "delay superBox 40"}) {  // a late reply, and one that never arrives
         SCOPED_TRACE(line);
         enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})},
                {"foodValue", 100},
@@ -836,79 +847,80 @@ TEST_F(FarmBoard, AReportThatKnowsOfNoAnswerYetTakesNothingBack) {
     }
 }
 
-TEST_F(FarmBoard, AnAbsenceIsDoubledAlsoWhenNobodyHearsOfIt) {
+TEST_F(FarmBoard, AnAdDoublesTheAbsenceEvenIfTheReplyIsLost) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"gold", 0}});
     driver.background(7200);
     driver.wait(1);
-    const int64_t once = PigData::money;
+    const int64_t gold = PigData::money;
     for (const char* line : {"lose offlineGoldMulti", "tap PigOfflineGetPanel/btn_get", "wait 4", "clear"}) play(line);
     driver.tap("PigOfflineGetPanel/btn_close");
     driver.tap("PigPanel/btn_close");
     driver.wait(1);
-    EXPECT_GT(account()["farm"]["gold"].integer(), 1.9 * double(once));
+    EXPECT_GT(account()["farm"]["gold"].integer(), 1.9 * double(gold));
 }
 
-// Its advert is an absence, too, where it stays open for long. The first one isn't watched to its end.
-TEST_F(FarmBoard, AnAbsenceIsDoubledHoweverLongItsAdvertStaysOpen) {
-    using What = PhoneScript::Behavior;
-    for (const auto& [away, advert] : {std::pair{7200, 0}, {7200, 70}, {300, 900}}) {
-        SCOPED_TRACE(advert);
+// An ad that stays open for long is an absence, too. The player doesn't watch the first ad to its end.
+TEST_F(FarmBoard, AnAdDoublesTheAbsenceHoweverLongItStaysOpen) {
+    using Behavior = PhoneScript::Behavior;
+    for (const auto& [awaySeconds, adSeconds] : {std::pair{7200, 0}, {7200, 70}, {300, 900}}) {
+        SCOPED_TRACE(adSeconds);
         enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 0}, {"awayGold", 0}});
         const int64_t speed = PigData::outputPerSecond;
-        driver.background(away);
+        driver.background(awaySeconds);
         driver.wait(1);
         house.sent();
-        for (What what : {What::refuse, What::delay}) {
-            house.phone().script("AD", {.behavior = what, .seconds = double(advert), .times = 1});
+        for (Behavior behavior : {Behavior::refuse, Behavior::delay}) {
+            house.phone().script("AD", {.behavior = behavior, .seconds = double(adSeconds), .times = 1});
             EXPECT_TRUE(driver.tap("PigOfflineGetPanel/btn_get")) << driver.why();
             driver.wait(3);
         }
         EXPECT_EQ(driver.node("PigOfflineGetPanel"), nullptr);
-        EXPECT_EQ(asked("offlineGoldMulti"), 1);
-        const int doubled = std::max(away, advert);
-        EXPECT_NEAR(double(PigData::money), double(speed) * (away + 2 * advert + doubled), double(speed) * 20);
+        EXPECT_EQ(timesSent("offlineGoldMulti"), 1);
+        const int doubled = std::max(awaySeconds, adSeconds);
+        EXPECT_NEAR(double(PigData::money), double(speed) * (awaySeconds + 2 * adSeconds + doubled),
+                    double(speed) * 20);
         driver.tap("PigPanel/btn_close");
         driver.wait(1);
         EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money);
     }
 }
 
-TEST_F(FarmBoard, ARewardThatIsStillToBeTakenCountsOnce) {
+TEST_F(FarmBoard, AReloadDoesNotCountAnUncollectedRewardTwice) {
     enter({{"site", Json::list({8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 5}});
-    const auto askAfresh = [this] {
+    const auto reload = [this] {
         PigData::reloadFarm();
         driver.wait(1);
     };
     play("lose upgrade");
-    drag(1, plate(2));
-    askAfresh();
-    play("clear");  // reported again, it is answered
+    drag(1, platePosition(2));
+    reload();
+    play("clear");  // now the repeated report is answered
     driver.wait(5);
     EXPECT_EQ(PigData::foodMoney, 5);
-    askAfresh();
+    reload();
     EXPECT_EQ(PigData::foodMoney, 5);
     for (const char* button : {"PigLevelUpPanel/btn_get", "PigGetFoodValuePanel/btn_get"}) {
         EXPECT_TRUE(driver.tap(button)) << driver.why();
         driver.wait(0.7);
-        askAfresh();
+        reload();
     }
     EXPECT_EQ(PigData::foodMoney, 5 + 180);
 }
 
-TEST_F(FarmBoard, AnAdvertThatIsLeftDoublesNothingAndTheTableGoesOn) {
+TEST_F(FarmBoard, AnUnfinishedAdLeavesTheSingleReward) {
     enter({{"site", Json::list({8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 5}});
     play(R"(reply AD {"result":-1,"message":"广告未看完"})");
-    drag(1, plate(2));
+    drag(1, platePosition(2));
     driver.wait(4);
     EXPECT_TRUE(driver.tap("PigLevelUpPanel/btn_get")) << driver.why();
     driver.wait(0.7);
     EXPECT_TRUE(driver.tap("btn_double")) << driver.why();
     driver.wait(1.5);
-    EXPECT_EQ(PigData::foodMoney, 5 + 180);  // what the server has granted
+    EXPECT_EQ(PigData::foodMoney, 5 + 180);  // the reward had already been granted
     EXPECT_FALSE(PigData::leaveHome);
 }
 
-TEST_F(FarmBoard, TheHallsWindowsWaitUntilItIsLeft) {
+TEST_F(FarmBoard, PopupsOfTheHallWaitUntilTheFarmCloses) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     HallPanel::current()->pops.addPopQueueLayer(Pop::MoonNotice);
     AM::showNextPop();
@@ -919,24 +931,27 @@ TEST_F(FarmBoard, TheHallsWindowsWaitUntilItIsLeft) {
     EXPECT_NE(driver.node("MoonNoticePanel"), nullptr);
 }
 
-TEST_F(FarmBoard, AMatchThatBeginsOverItTakesNothingFromTheTable) {
+TEST_F(FarmBoard, ReportsTheTableWhenAMatchBegins) {
     enter({{"site", Json::list({7, 0, 7, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
-    drag(1, plate(5));
+    drag(1, platePosition(5));
     MainScene::switchLater(MainScene::skip);  // as after an invitation
     driver.wait(0.5);
     EXPECT_EQ(account()["farm"]["site"].dump(), "[0,0,7,0,7,0,0,0,0,0,0,8]");
 }
 
-TEST_F(FarmBoard, ANewDayBringsItsBoostsAndOrdersToAnOpenTable) {
+TEST_F(FarmBoard, ANewDayRenewsBoostsAndTasksOfAnOpenFarm) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     const int boosts = PigData::speedUpData.foodLeftTimes, dishes = PigData::taskData.buyFoodLeftTimes;
     ASSERT_GT(std::min(boosts, dishes), 0);
-    auto stay = [&] { Clock::advance(60), driver.wait(60); };
+    auto stay = [&] {
+        Clock::advance(60);
+        driver.wait(60);
+    };
     auto minimise = [&] { driver.background(9 * 3600); };
     for (const std::function<void()>& passMidnight : {std::function<void()>(stay), std::function<void()>(minimise)}) {
         change([&](Json& account) {
             Json& today = account.ensure("farm").ensure("today");
-            today.set("speedUps", boosts).ensure("tasks").set("4", dishes);
+            today.set("speedUps", boosts).ensure("tasks").set(std::to_string(buyDishes), dishes);
         });
         PigData::reloadFarm();
         driver.wait(1);
@@ -950,8 +965,9 @@ TEST_F(FarmBoard, ANewDayBringsItsBoostsAndOrdersToAnOpenTable) {
     }
 }
 
-// Whichever way the player goes, and whoever hears of it at once: the table stays, and its dishes have earned meanwhile.
-TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
+// However the player leaves, and whatever request gets lost: the table stays as it was, and its dishes have earned gold
+// meanwhile.
+TEST_F(FarmBoard, KeepsTheTableAndPaysForTheAbsence) {
     constexpr int kAway = 3600;
     auto leave = [&] {
         driver.tap("btn_close");
@@ -959,18 +975,18 @@ TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
         Clock::advance(kAway);
     };
     auto minimise = [&] { driver.background(kAway); };
-    for (const auto& [way, away] : std::map<std::string, std::function<void()>>{
+    for (const auto& [way, goAway] : std::map<std::string, std::function<void()>>{
              {"close", leave}, {"minimise", minimise}, {"sleep", [] { sleep(kAway); }}})
-        for (const char* line : {"", "fail setInfo", "lose setInfo", "fail offlineGold", "lose offlineGold"}) {
-            SCOPED_TRACE(way + " " + line);
+        for (const char* fault : {"", "fail setInfo", "lose setInfo", "fail offlineGold", "lose offlineGold"}) {
+            SCOPED_TRACE(way + " " + fault);
             enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 10'000'000}, {"freeBuy", 0}});
             driver.wait(30);
-            drag(1, plate(3));
+            drag(1, platePosition(3));
             driver.tap("btn_buy");
             const std::string table = site();
             const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
-            if (*line) play(line);
-            away();
+            if (*fault) play(fault);
+            goAway();
             driver.wait(5);
             play("clear");
             if (!PigData::homePanel) enter({});
@@ -984,12 +1000,15 @@ TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
         }
 }
 
-// Whatever gets lost, no second is paid twice or not at all, but what is too short or too long for an absence.
-TEST_F(FarmBoard, AbsencesInAnyOrderArePaidToTheSecond) {
+// Whatever gets lost, each second is paid exactly once, except for absences that are too short, and for all time beyond
+// two hours.
+TEST_F(FarmBoard, PaysForRandomAbsencesToTheSecond) {
     constexpr double kShort = 11, kLong = 3 * 3600, kPaid = 2 * 3600;
-    constexpr int kAbsences = 6;  // each rounded to a second
-    constexpr int kLump = 3;      // seconds of gold that come together; who leaves before that goes without
-    const auto any = [](const auto& of) { return of[size_t(Random::between(0, int(std::size(of)) - 1))]; };
+    constexpr int kAbsences = 6;       // each rounded to a second
+    constexpr int kPayoutSeconds = 3;  // gold is added every three seconds; closing the farm loses the rest
+    const auto pickFrom = [](const auto& values) {
+        return values[size_t(Random::between(0, int(std::size(values)) - 1))];
+    };
     const auto leave = [&] {
         ASSERT_TRUE(driver.waitUntil(
             [&] {
@@ -1005,16 +1024,16 @@ TEST_F(FarmBoard, AbsencesInAnyOrderArePaidToTheSecond) {
         const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
         const double from = Clock::now();
         double unpaid = 0;
-        int lumps = 1;
-        std::string story;
+        int closings = 1;
+        std::string steps;
         for (int i = 0; i < kAbsences; ++i) {
-            const double seconds = any(std::array{kShort, 300.0, 3600.0, kLong});
+            const double seconds = pickFrom(std::array{kShort, 300.0, 3600.0, kLong});
             const int way = Random::between(0, seconds == kShort || seconds == kLong ? 1 : 2);
-            const char* trouble =
-                any(std::array{"clear", "fail setInfo", "lose setInfo", "fail offlineGold", "lose offlineGold"});
-            story += std::array{"sleep ", "minimise ", "close "}[size_t(way)] + std::to_string(int(seconds)) + ", " +
-                     trouble + "; ";
-            play(trouble);
+            const char* fault =
+                pickFrom(std::array{"clear", "fail setInfo", "lose setInfo", "fail offlineGold", "lose offlineGold"});
+            steps += std::array{"sleep ", "minimise ", "close "}[size_t(way)] + std::to_string(int(seconds)) + ", " +
+                     fault + "; ";
+            play(fault);
             if (way == 0) sleep(seconds);
             if (way == 1) driver.background(seconds);
             if (way == 2) {
@@ -1023,7 +1042,7 @@ TEST_F(FarmBoard, AbsencesInAnyOrderArePaidToTheSecond) {
                 driver.wait(10);
                 Clock::advance(seconds);
                 enter({});
-                ++lumps;
+                ++closings;
             }
             unpaid += seconds == kShort ? kShort : std::max(0.0, seconds - kPaid);
             driver.wait(Random::unit() * 3);
@@ -1031,31 +1050,31 @@ TEST_F(FarmBoard, AbsencesInAnyOrderArePaidToTheSecond) {
         play("clear");
         driver.wait(20);
         EXPECT_NEAR(double(PigData::money - gold) / double(speed), Clock::now() - from - unpaid,
-                    kAbsences + lumps * kLump)
-            << story;
+                    kAbsences + closings * kPayoutSeconds)
+            << steps;
         leave();
-        EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money) << story;
+        EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money) << steps;
     }
 }
 
-// The closing game goes to the background once more, but the player left long before.
-TEST_F(FarmBoard, WhoseWindowIsClosedWhileItIsMinimisedIsPaidForThatTimeToo) {
+// A game that is closed in the background goes there once more, but the player left long before.
+TEST_F(FarmBoard, PaysForTheAbsenceIfTheMinimisedGameIsClosed) {
     constexpr int kAway = 3600;
     enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}});
     const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
     for (int i = 0; i < 2; ++i) {
-        Loop::enterForeground();  // for a glance, too short for an answer
+        Loop::enterForeground();  // too short for a reply
         Loop::enterBackground();
         Clock::advance(kAway);
     }
     house.engine().quit();
     house.engine().run();
-    Loop::enterForeground();  // as a program does that is started again
+    Loop::enterForeground();  // as when the program is started again
     house.engine().tick(300);
     EXPECT_NEAR(double(PigData::money), double(gold + speed * 2 * kAway), double(speed) * 20);
 }
 
-TEST_F(FarmBoard, AbsencesThatNobodyAnswersForArePaidOnceEachWhereverThePlayerIsByThen) {
+TEST_F(FarmBoard, PaysUnansweredAbsencesOnceEach) {
     enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
     const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
     play("fail setInfo");
@@ -1066,16 +1085,16 @@ TEST_F(FarmBoard, AbsencesThatNobodyAnswersForArePaidOnceEachWhereverThePlayerIs
     }
     driver.tap("PigPanel/btn_close");
     driver.wait(1);
-    play("push login {}");  // the same player
+    play("push login {}");  // a new login of the same player
     driver.wait(15);
     play("clear");
     driver.wait(10);
     const int64_t earned = account()["farm"]["gold"].integer() - gold;
     EXPECT_GE(earned, 2 * 3600 * speed);
-    EXPECT_LT(earned, 3 * 3600 * speed);  // with the dishes of the boxes that fell
+    EXPECT_LT(earned, 3 * 3600 * speed);  // boxes with dishes fell, too
 }
 
-TEST_F(FarmBoard, AnAbsenceThatIsRefusedAfterSilenceKeepsNothingElseWaiting) {
+TEST_F(FarmBoard, ARefusedAbsenceDoesNotBlockReports) {
     enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
     play("fail offlineGold");
     driver.background(3600);
@@ -1090,13 +1109,13 @@ TEST_F(FarmBoard, AnAbsenceThatIsRefusedAfterSilenceKeepsNothingElseWaiting) {
     EXPECT_NE(PigData::homePanel, nullptr);
 }
 
-TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {
+TEST_F(FarmBoard, CanCloseWhileADishIsDragged) {
     enter({{"site", Json::list({1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
-    const Vec2 at = plate(1);
+    const Vec2 at = platePosition(1);
     EXPECT_FALSE(driver.shown("btn_shop/icon"));
     driver.touch(at, TouchPhase::began);
     driver.touch(at + Vec2{60, -40}, TouchPhase::moved);
-    EXPECT_TRUE(driver.shown("btn_shop/icon"));  // it buys what is dropped there
+    EXPECT_TRUE(driver.shown("btn_shop/icon"));  // the shop buys what is dropped there
     EXPECT_EQ(site(), "[1,0,0,0,0,0,0,0,0,0,0,8]");
     PigData::homePanel->close();
     driver.touch(at + Vec2{200, -40}, TouchPhase::moved);
@@ -1105,58 +1124,59 @@ TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {
     EXPECT_EQ(PigData::homePanel, nullptr);
 }
 
-TEST_F(FarmBoard, LevelsThatWereNeverReportedAreReportedOnTheWayIn) {
+TEST_F(FarmBoard, ReportsMissedLevelsWhileLoading) {
     PD::setFuncState(PD::funcEnums::ActFood, PD::funcLockStateEnums::FirstIn);
     enter({{"site", Json::list({10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 0}});
     EXPECT_EQ(PigData::maxCurGrade, 10);
     EXPECT_EQ(PigData::foodMoney, 180 + 200);
-    EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActFood), PD::funcLockStateEnums::End);  // the hall points there no more
+    // the hall no longer points at the farm
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActFood), PD::funcLockStateEnums::End);
 }
 
-TEST_F(FarmBoard, AFarmWithoutGoldInItsAnswerIsAskedForTenTimes) {
+TEST_F(FarmBoard, RequestsAnIncompleteFarmTenTimes) {
     play(R"(reply pig_getInfo {"code":0,"data":{"level":1}})");
     Panels::open("PigSkipPanel");
     EXPECT_TRUE(driver.waitFor("TipPanel", 20));
     EXPECT_EQ(play("expect text TipPanel 数据加载失败，请稍后再试"), "");
     driver.wait(2);
-    EXPECT_EQ(asked("pig_getInfo"), 10);
+    EXPECT_EQ(timesSent("pig_getInfo"), 10);
     EXPECT_EQ(driver.node("PigSkipPanel"), nullptr);
 }
 
 TEST_F(FarmBoard, TheGuideLeadsFromTheFirstDishToTheExchange) {
     enter({{"level", 1}, {"gold", 300}, {"foodValue", 0}, {"step", 0}, {"guided", false}, {"site", Json::list()}});
-    auto tap = [&](const char* name) {
+    auto tapWhenShown = [&](const char* name) {
         ASSERT_TRUE(driver.waitFor(name, 5)) << name;
         driver.wait(1);
         EXPECT_TRUE(driver.tap(name)) << driver.why();
         driver.wait(0.5);
     };
-    const char *buy = "GameGuidePanel/btn_buy", *take = "GameGuidePanel/btn_get";
-    const auto says = [&](const char* what) { EXPECT_EQ(play(std::string("expect text ") + what), ""); };
-    says("GameGuidePanel *再买2道菜*");
-    tap(buy);
-    says("GameGuidePanel *再买1道菜*");
-    tap(buy);
-    says("GameGuidePanel *拖到一起*");
-    drag(1, plate(6));  // not onto the other: both stay
+    const char *buyButton = "GameGuidePanel/btn_buy", *getButton = "GameGuidePanel/btn_get";
+    const auto expectText = [&](const char* what) { EXPECT_EQ(play(std::string("expect text ") + what), ""); };
+    expectText("GameGuidePanel *再买2道菜*");
+    tapWhenShown(buyButton);
+    expectText("GameGuidePanel *再买1道菜*");
+    tapWhenShown(buyButton);
+    expectText("GameGuidePanel *拖到一起*");
+    drag(1, platePosition(6));  // not onto the other dish: both stay
     EXPECT_EQ(site(), "[1,1,0,0,0,0,0,0,0,0,0,0]");
-    drag(1, plate(2));
-    for (const char* next : {take, take, buy, buy}) tap(next);
-    drag(1, plate(3));
+    drag(1, platePosition(2));
+    for (const char* next : {getButton, getButton, buyButton, buyButton}) tapWhenShown(next);
+    drag(1, platePosition(3));
     driver.wait(0.5);
-    drag(2, plate(3));
+    drag(2, platePosition(3));
     for (const char* next :
-         {take, take, "GameGuidePanel/Button_exchange", "GameGuidePanel/know", "GameGuidePanel/btn_close"})
-        tap(next);
+         {getButton, getButton, "GameGuidePanel/Button_exchange", "GameGuidePanel/know", "GameGuidePanel/btn_close"})
+        tapWhenShown(next);
     EXPECT_EQ(site(), "[0,0,3,0,0,0,0,0,0,0,0,0]");
     EXPECT_EQ(PigData::foodMoney, 40 + 60);
-    says("PigGuidePanel *送你100美食值*");
-    tap("PigGuidePanel/btn_get");
+    expectText("PigGuidePanel *送你100美食值*");
+    tapWhenShown("PigGuidePanel/btn_get");
     EXPECT_TRUE(PigData::guideIsOver);
     EXPECT_EQ(account()["farm"]["foodValue"].integer(), PigData::foodMoney);
 }
 
-TEST_F(FarmBoard, AGuideThatWasLeftGoesOnWithItsDishesOnTheTable) {
+TEST_F(FarmBoard, ResumesTheGuideWithItsDishes) {
     for (auto [reported, resumed, table] :
          std::initializer_list<std::tuple<int, int, const char*>>{{0, 0, "[0,0,0"},
                                                                   {2, 1, "[1,0,0"},
@@ -1174,7 +1194,7 @@ TEST_F(FarmBoard, AGuideThatWasLeftGoesOnWithItsDishesOnTheTable) {
     }
 }
 
-TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {
+TEST_F(FarmBoard, ClosesOnceWhenTheEventEnds) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     PD::updatePigOpenState(PD::PigOpenState::ended);
     PD::updatePigOpenState(PD::PigOpenState::ended);
@@ -1182,18 +1202,18 @@ TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {
     EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(PigData::homePanel, nullptr);
-    EXPECT_EQ(asked("setInfo"), 0);
+    EXPECT_EQ(timesSent("setInfo"), 0);
 }
 
-TEST_F(FarmBoard, TheLastReportGoesAgainAlsoWhenAnEarlierOneIsAnsweredLate) {
-    for (const bool earlier : {false, true}) {
-        SCOPED_TRACE(earlier);
+TEST_F(FarmBoard, RepeatsTheLastReportDespiteALateEarlierReply) {
+    for (const bool hasEarlierReport : {false, true}) {
+        SCOPED_TRACE(hasEarlierReport);
         enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
-        if (earlier) {
+        if (hasEarlierReport) {
             house.script("setInfo", {.action = ServerScript::Action::delay, .seconds = 3, .times = 1});
             PigData::homePanel->syncDataToServer(true);
         }
-        drag(1, plate(3));
+        drag(1, platePosition(3));
         play("fail setInfo");
         tap("PigPanel/btn_close");
         driver.wait(4);
@@ -1203,31 +1223,34 @@ TEST_F(FarmBoard, TheLastReportGoesAgainAlsoWhenAnEarlierOneIsAnsweredLate) {
     }
 }
 
-// Taps, drags and lost answers by chance. In the end no plate is held for ever, and the food value is the server's.
-TEST_F(FarmBoard, WhateverIsTappedAndLostTheAccountsAgree) {
-    const char* const kLost[] = {"upgrade",           "superBox",
-                                 "speedTime",         "autoMerge",
-                                 "fine_food_turn",    "foodValueDrop",
-                                 "storeVideoBuy",     "foodValueDropReward",
-                                 "storeFoodValueBuy", "setInfo",
-                                 "foodValueReceive",  "foodValueDropMultiple",
-                                 "pig_exchange",      "AD",
-                                 "pig_task_reward",   "pig_handbook_receive",
-                                 "upgradeMultiple"};
-    const auto any = [](const auto& of) { return of[size_t(Random::between(0, int(std::size(of)) - 1))]; };
-    const auto tapAny = [&](bool (*wanted)(const std::string& path)) {
+// Random taps, drags and lost replies. In the end, all plates are free, and game and server agree on the food value.
+TEST_F(FarmBoard, AgreesWithTheServerAfterRandomTapsAndLostReplies) {
+    const char* const kLinks[] = {"upgrade",           "superBox",
+                                  "speedTime",         "autoMerge",
+                                  "fine_food_turn",    "foodValueDrop",
+                                  "storeVideoBuy",     "foodValueDropReward",
+                                  "storeFoodValueBuy", "setInfo",
+                                  "foodValueReceive",  "foodValueDropMultiple",
+                                  "pig_exchange",      "AD",
+                                  "pig_task_reward",   "pig_handbook_receive",
+                                  "upgradeMultiple"};
+    const auto pickFrom = [](const auto& values) {
+        return values[size_t(Random::between(0, int(std::size(values)) - 1))];
+    };
+    const auto tapRandom = [&](bool (*isWanted)(const std::string& path)) {
         std::vector<Node*> nodes = Finder::touchables();
         std::erase_if(nodes, [&](const Node* node) {
             const std::string path = Finder::path(*node);
-            return !Finder::tapPoint(*node) || path == "PigPanel/btn_close" || !wanted(path);
+            return !Finder::tapPoint(*node) || path == "PigPanel/btn_close" || !isWanted(path);
         });
-        if (!nodes.empty()) driver.tapAt(*Finder::tapPoint(*any(nodes)));
+        if (!nodes.empty()) driver.tapAt(*Finder::tapPoint(*pickFrom(nodes)));
     };
     for (int round = 0; round < 8; ++round) {
-        const int level = any(std::array{3, 8, 15, 23, 39});
+        const int level = pickFrom(std::array{3, 8, 15, 23, 39});
         Json site = Json::list({level});
         while (site.size() < 12)
-            site.push(any(std::array{level, level - 1, level - 2, 0, int(PigData::boxFood), int(PigData::boxHigh)}));
+            site.push(
+                pickFrom(std::array{level, level - 1, level - 2, 0, int(PigData::boxFood), int(PigData::boxHigh)}));
         enter({{"site", site},
                {"level", level},
                {"foodValue", 700},
@@ -1235,17 +1258,17 @@ TEST_F(FarmBoard, WhateverIsTappedAndLostTheAccountsAgree) {
                {"jars", 9},
                {"today", Json::object()}});
         for (int i = 0; i < 60; ++i) {
-            const int what = Random::between(0, 9);
-            if (what < 5) tapAny([](const std::string& path) { return path.find("btn_go") == std::string::npos; });
-            else if (what < 8) drag(Random::between(1, 12), plate(Random::between(1, 12)));
-            else if (what < 9) play(std::string("lose ") + any(kLost));
+            const int action = Random::between(0, 9);
+            if (action < 5) tapRandom([](const std::string& path) { return path.find("btn_go") == std::string::npos; });
+            else if (action < 8) drag(Random::between(1, 12), platePosition(Random::between(1, 12)));
+            else if (action < 9) play(std::string("lose ") + pickFrom(kLinks));
             else driver.wait(Random::unit() * 3);
         }
         play("clear");
         PigData::setAutoHc(false);
         for (int i = 0; i < 20 || PigData::leaveHome; ++i) {
             ASSERT_LT(i, 60) << round << driver.tree();
-            tapAny([](const std::string& path) {
+            tapRandom([](const std::string& path) {
                 return path.ends_with("btn_close") || path.ends_with("btn_get") || path.ends_with("sureBtn");
             });
             driver.wait(1);

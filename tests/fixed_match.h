@@ -33,8 +33,10 @@ inline uint32_t fixedMatch() {
                 const int event = dice.below(40);
                 if (event == 0) order.kind = Order::steerByComputer;
                 if (event == 1) order.kind = Order::steerByPlayer;
-                if (!field->snakeOf(field->players()[order.player]).alive)
-                    order.kind = Order::revive, order.value = 800;
+                if (!field->snakeOf(field->players()[order.player]).alive) {
+                    order.kind = Order::revive;
+                    order.value = 800;
+                }
                 field->obey(order);
             }
             field->tick();

@@ -42,6 +42,8 @@ protected:
         return all;
     }
 };
+const std::string kEnterFight = "native " + std::to_string(NativeCommand::enterFight);
+
 bool has(const std::string& text, const std::string& part) { return text.find(part) != text.npos; }
 }  // namespace
 
@@ -52,7 +54,7 @@ TEST_F(Match, ReportsTheStartAndEndOfAnEndlessMatch) {
     const std::string log = sent();
     EXPECT_TRUE(has(log, "game " + std::to_string(Messages::BattleStartSingle)));
     EXPECT_TRUE(has(log, "link fight_resurrection_popup"));
-    EXPECT_TRUE(has(log, "native 12005 {\"fightModel\":3"));
+    EXPECT_TRUE(has(log, kEnterFight + " {\"fightModel\":3"));
     EXPECT_TRUE(PM.forceNoShowNet);
     MainScene::gotoScene(MainScene::hall);
     EXPECT_TRUE(has(sent(), "game " + std::to_string(Messages::BattleSettleSingle)));
@@ -149,8 +151,8 @@ TEST_F(Match, RuleStaysUntilReadOrTapped) {
         EXPECT_GE(seconds, taps ? 0 : 1.2);
         EXPECT_LT(seconds, taps ? 0.9 : 1.5);
         driver.wait(2);
-        EXPECT_TRUE(house.takeSent("native 12005"));
-        EXPECT_FALSE(house.takeSent("native 12005"));
+        EXPECT_TRUE(house.takeSent(kEnterFight));
+        EXPECT_FALSE(house.takeSent(kEnterFight));
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
     }
@@ -471,7 +473,8 @@ TEST_F(Match, RevivalsCostTheServersPrice) {
     playAll({"native auto", "tap btn_pay", "wait 12", "tap UseDiamondNotice/btn_cancel", "wait 1.5",
              "wait for FuhuoPanel", "tap btn_pay", "tap btn_confirm", "wait 1"});
     EXPECT_EQ(PD::user.diamond, before - 10);
-    EXPECT_TRUE(has(sent(), "native 12018 {\"fuhuoAttr\":[0,0,0],\"fuhuoType\":1}"));
+    EXPECT_TRUE(has(sent(), "native " + std::to_string(NativeCommand::updateEndlessFuhuoAdd) +
+                                " {\"fuhuoAttr\":[0,0,0],\"fuhuoType\":1}"));
     EXPECT_FALSE(FightPanel::current()->child("FuhuoPanel"));
 
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":2,"len":500})");
@@ -524,10 +527,11 @@ TEST_F(Match, RefusedMeleeCanBeStartedAgain) {
 TEST_F(Match, UsesExpiringReviveCardsFirst) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
+    static constexpr int kTimedReviveCard = 45047;
     change([](Json& account) {
-        account.ensure("bag").set("45001", 1);
+        account.ensure("bag").set(std::to_string(TM::ID_REVIVECARD), 1);
         account.set("timedItems",
-                    Json::list({Json{{"id", 45047}, {"num", 1}, {"limit", Clock::millis() / 1000 + 3600}}}));
+                    Json::list({Json{{"id", kTimedReviveCard}, {"num", 1}, {"limit", Clock::millis() / 1000 + 3600}}}));
     });
     BD::rquestBackPackData();
     driver.wait(0.5);
@@ -538,7 +542,7 @@ TEST_F(Match, UsesExpiringReviveCardsFirst) {
         ASSERT_TRUE(driver.waitFor("btn_card", 5)) << driver.why();
         playAll({"tap btn_card", "wait 1.5"});
         EXPECT_EQ(PD::packet.reviveCard, left);
-        EXPECT_EQ(BD::GetBackpackCountByItemId(45001), left);
+        EXPECT_EQ(BD::GetBackpackCountByItemId(TM::ID_REVIVECARD), left);
     }
 }
 

@@ -5,6 +5,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
+#include "native/Messages.h"
+#include "native/NativeLayer.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/features/modes/NextMatch.h"
@@ -21,6 +23,8 @@ using testing::HasSubstr;
 
 namespace {
 using Key = TM::NativeEventKey;
+
+std::string nativeCall(int command) { return "native " + std::to_string(command); }
 
 class NativeBridge : public LoggedIn {
 protected:
@@ -58,21 +62,21 @@ TEST_F(NativeBridge, ForwardsTheArenasRequests) {
     struct Case {
         int key;
         const char* value;
-        const char* sent;
+        std::string sent;
     };
     for (const Case& c : {
              Case{Key::voiceOpt, R"({"optType":1,"token":"t","channelId":"c","uid":5})",
                   "phone joinVoiceCall*\"uid\":5"},
              {Key::voiceOpt, R"({"optType":2})", "phone leaveVoiceCall"},
-             {Key::voiceOpt, R"({"optType":3})", "native 15001 {\"type\":1}"},
+             {Key::voiceOpt, R"({"optType":3})", nativeCall(NativeCommand::voiceEventToNative) + " {\"type\":1}"},
              {Key::voiceOpt, R"({"optType":4})", "phone setClientRole {\"client\":2}"},
              {Key::voiceOpt, R"({"optType":5,"mute":true})", "phone muteRoomAudio {\"mute\":true}"},
              {Key::uploadDot, R"({"actentryid":"1200001","entrytype":"page","ptype":"click"})", "dot 1200001 click"},
              {Key::postErrorLog, "broken", "link errorlog*broken"},
-             {Key::startLuping, "", "native 12017"},
+             {Key::startLuping, "", nativeCall(NativeCommand::startLupingCallback)},
              {Key::stopLuping, "", "phone stopRecordScreen"},
              {Key::upload_cpu_memory_info, "m", "link errorlog*m ->> memory:"},
-             {Key::DbpRank, "", "native 12016"},
+             {Key::DbpRank, "", nativeCall(NativeCommand::DbpRankFinish)},
          }) {
         MainScene::gotoScene(c.key == Key::DbpRank ? MainScene::fight : MainScene::hall);
         house.sent();
@@ -113,7 +117,8 @@ TEST_F(NativeBridge, SkipsTheDressContestAfterAReconnect) {
         house.sent();
         event(Key::DbpRank);
         EXPECT_EQ(driver.shown("dbpRank"), !isReconnect);
-        EXPECT_EQ(house.takeSent("native 12016"), isReconnect);  // the arena continues at once
+        EXPECT_EQ(house.takeSent(nativeCall(NativeCommand::DbpRankFinish)),
+                  isReconnect);  // the arena continues at once
     }
 }
 
@@ -123,7 +128,8 @@ TEST_F(NativeBridge, LeavingABlackHoleMatchAlsoLeavesTheTeam) {
     house.sent();
     event(Key::devour_exitRoot, R"({"isTimeOver":0})");
     EXPECT_EQ(house.state(), "hall");
-    EXPECT_TRUE(house.takeSent("game 1021 {\"gameModel\":\"devour\",\"accid\":\"" + PD::user.accid + "\"}"));
+    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::LeaveTeam) +
+                               " {\"gameModel\":\"devour\",\"accid\":\"" + PD::user.accid + "\"}"));
 }
 
 TEST_F(NativeBridge, EndsTheGuideOnlyIfThePlayerSkipsIt) {
@@ -144,7 +150,9 @@ TEST_F(NativeBridge, IgnoresUnknownBinaryMessages) {
 
 // --- Countdowns
 
-TEST_F(NativeBridge, RemovesEachGiftWhenItExpires) {
+using MainAssistCountdowns = LoggedIn;
+
+TEST_F(MainAssistCountdowns, RemovesEachGiftWhenItExpires) {
     int changes = 0;
     Events::listen(MainScene::root(), TM::UPDATE_BAG_GIFT_LIST, [&](const Event&) { ++changes; });
     auto secondsLeft = [] {
@@ -169,7 +177,7 @@ TEST_F(NativeBridge, RemovesEachGiftWhenItExpires) {
     EXPECT_EQ(secondsLeft(), "0 0 ");
 }
 
-TEST_F(NativeBridge, EndsVipTimeAfterItsLastSecond) {
+TEST_F(MainAssistCountdowns, EndsVipTimeAfterItsLastSecond) {
     std::vector<bool> eventsWithValue;
     Events::listen(MainScene::root(), TM::UPDATE_VIP_GET_AWARD,
                    [&](const Event& event) { eventsWithValue.push_back(event.hasValue()); });
@@ -186,7 +194,7 @@ TEST_F(NativeBridge, EndsVipTimeAfterItsLastSecond) {
     EXPECT_EQ(eventsWithValue.size(), 1u);
 }
 
-TEST_F(NativeBridge, ReplacesAnExpiredAvatarAndFrame) {
+TEST_F(MainAssistCountdowns, ReplacesAnExpiredAvatarAndFrame) {
     const int64_t now = PD::getServerTime() / 1000;
     PD::setHeadBox(41005, now + 2);
     PD::setHeadUrl("/avatar/5.png", now + 2);

@@ -30,6 +30,11 @@ std::string frame(int id, const std::string& body, BodyKind kind = BodyKind::jso
     return bytes + char(kind) + body;
 }
 
+// What the game receives: notices of a connection, and messages.
+const std::string kGameConnected = std::to_string(connectSocket), kGameLost = std::to_string(resetConnect);
+const std::string kFightConnected = std::to_string(connectFightSocket), kFightLost = std::to_string(resetFightConnect);
+std::string received(int id, const std::string& body) { return "6 " + std::to_string(id) + " " + body; }
+
 // The server's end of a wire.
 struct Peer {
     std::string host;
@@ -121,7 +126,8 @@ TEST_F(Native, ReadsFramesInPiecesOfAnySize) {
         frame(1002, "{\"n\":1}") + frame(1003, "") + frame(1004, std::string("\x08\0", 2), BodyKind::protocolBuffer);
     for (const char byte : stream) peer.events.received(std::string(1, byte));
     peer.events.received(stream);
-    const std::vector<std::string> once = {"6 1002 {\"n\":1}", "6 1003 ", std::string("buffer 1004 \x08\0", 14)};
+    const std::vector<std::string> once = {received(1002, "{\"n\":1}"), received(1003, ""),
+                                           std::string("buffer 1004 \x08\0", 14)};
     auto twice = once;
     twice.insert(twice.end(), once.begin(), once.end());
     EXPECT_EQ(noticesWithin(), twice);
@@ -132,21 +138,21 @@ TEST_F(Native, ReportsEachConnectionOnce) {
     call(connectSocket, address);
     EXPECT_FALSE(call(checkSocket).flag());
     peers[0]->events.connected();
-    EXPECT_THAT(noticesWithin(20), ElementsAre("12001"));
+    EXPECT_THAT(noticesWithin(20), ElementsAre(kGameConnected));
 
     peers[0]->events.lost();
     peers[0]->events.lost();
-    EXPECT_THAT(noticesWithin(20), ElementsAre("12004"));
+    EXPECT_THAT(noticesWithin(20), ElementsAre(kGameLost));
     EXPECT_FALSE(call(checkSocket).flag());
     EXPECT_TRUE(peers[0]->closed);
 
     call(connectSocket, address);
     peers[1]->events.lost();
-    EXPECT_THAT(noticesWithin(20), ElementsAre("12004"));
+    EXPECT_THAT(noticesWithin(20), ElementsAre(kGameLost));
 
     call(connectSocket, address);  // never answered
     EXPECT_THAT(noticesWithin(9.5), IsEmpty());
-    EXPECT_THAT(noticesWithin(1), ElementsAre("12004"));
+    EXPECT_THAT(noticesWithin(1), ElementsAre(kGameLost));
     peers[2]->events.connected();
     EXPECT_THAT(noticesWithin(20), IsEmpty());
 }
@@ -161,7 +167,7 @@ TEST_F(Native, ReportsNothingAfterADisconnect) {
     old.events.received(frame(GetChatMsg, "old"));
     old.events.lost();
     fresh.events.received(frame(GetChatMsg, "new"));
-    EXPECT_THAT(noticesWithin(20), ElementsAre("6 3004 new"));
+    EXPECT_THAT(noticesWithin(20), ElementsAre(received(GetChatMsg, "new")));
     EXPECT_TRUE(call(checkChatSocket).flag());
 
     call(disChatConnect);
@@ -173,33 +179,33 @@ TEST_F(Native, ReportsNothingAfterADisconnect) {
 TEST_F(Native, DropsTheRestWhenTheGameDisconnects) {
     Peer& peer = connectPeer();
     onNotice = [this](const std::string& notice) {
-        if (notice == "6 1002 last") layer.call(disConnect, "");
+        if (notice == received(1002, "last")) layer.call(disConnect, "");
     };
     peer.events.received(frame(1002, "last") + frame(1003, "too late"));
-    EXPECT_THAT(noticesWithin(), ElementsAre("6 1002 last"));
+    EXPECT_THAT(noticesWithin(), ElementsAre(received(1002, "last")));
 }
 
 TEST_F(Native, ContinuesAfterACallbackThrows) {
     Peer& peer = connectPeer();
     onNotice = [](const std::string& notice) {
-        if (notice == "6 1002 bad") throw std::runtime_error("a fault of the game");
+        if (notice == received(1002, "bad")) throw std::runtime_error("a fault of the game");
     };
     peer.events.received(frame(1002, "bad") + frame(1003, "good"));
     peer.events.received(frame(1004, "next"));
-    EXPECT_THAT(noticesWithin(), ElementsAre("6 1002 bad", "6 1003 good", "6 1004 next"));
+    EXPECT_THAT(noticesWithin(), ElementsAre(received(1002, "bad"), received(1003, "good"), received(1004, "next")));
 }
 
 TEST_F(Native, DisconnectsAfterInvalidData) {
     for (const int length : {0x7FFFFFFF, -2, 3, 0}) {
         Peer& peer = connectPeer(connectFightSocket);
-        peer.events.received(frame(9201, "{}") + frame(1, "", BodyKind::json, length));
-        EXPECT_THAT(noticesWithin(), ElementsAre("6 9201 {}", "14004")) << length;
+        peer.events.received(frame(CrossLogin, "{}") + frame(1, "", BodyKind::json, length));
+        EXPECT_THAT(noticesWithin(), ElementsAre(received(CrossLogin, "{}"), kFightLost)) << length;
         EXPECT_TRUE(peer.closed);
     }
     Peer& cut = connectPeer();
     cut.events.received(frame(1002, "never complete").substr(0, 12));
     cut.events.lost();
-    EXPECT_THAT(noticesWithin(), ElementsAre("12004"));
+    EXPECT_THAT(noticesWithin(), ElementsAre(kGameLost));
 }
 
 TEST_F(Native, MeasuresTheDelayOfHeartbeats) {
@@ -237,13 +243,16 @@ TEST_F(Native, WarnsOnceOfAnUnknownCommand) {
 
 TEST_F(Native, PassesMatchCommandsToTheArenaAndItsNoticesToTheGame) {
     struct Match : Arena {
-        bool command(int id, const std::string& text) override { return received = std::to_string(id) + text, true; }
-        std::string received;
+        bool command(int id, const std::string& text) override {
+            lastCommand = std::to_string(id) + text;
+            return true;
+        }
+        std::string lastCommand;
     } match;
     call(enterFight, "{}");
     layer.useArena(&match);
     call(enterFight, R"({"mode":3})");
-    EXPECT_EQ(match.received, R"(12005{"mode":3})");
+    EXPECT_EQ(match.lastCommand, std::to_string(enterFight) + R"({"mode":3})");
     layer.notify(1, "a");
     layer.notify(2, "b");
     EXPECT_THAT(notices, IsEmpty());
@@ -352,7 +361,10 @@ TEST_F(Native, UnpacksOnlySafeArchives) {
 TEST_F(Native, DownloadsPacks) {
     OwnFolder ownFolder;
     HttpReply reply{.status = 200, .body = "zipped"};
-    Http::setRoute([&](const HttpRequest&, auto answer) { return answer(reply), true; });
+    Http::setRoute([&](const HttpRequest&, auto answer) {
+        answer(reply);
+        return true;
+    });
     const std::string file = ownFolder.path + "gamezip/1.zip";
     const std::string order =
         Json{{"downloadPath", "http://local/1.zip"}, {"savePath", file}, {"identifier", "1.zip"}}.dump();
@@ -388,9 +400,9 @@ TEST_F(NativeOverTcp, ExchangesMessagesOverRealSockets) {
     const std::string large = frame(1002, std::string(3000000, 'x'));
     std::thread server([&] {
         tcp::socket first = acceptor.accept();
-        std::string received(frame(LoginIn, "{}").size(), '\0');
-        asio::read(first, asio::buffer(received));
-        asio::write(first, asio::buffer(received + large));
+        std::string login(frame(LoginIn, "{}").size(), '\0');
+        asio::read(first, asio::buffer(login));
+        asio::write(first, asio::buffer(login + large));
         first.close();
         tcp::socket second = acceptor.accept();
         asio::error_code failed;
@@ -403,9 +415,9 @@ TEST_F(NativeOverTcp, ExchangesMessagesOverRealSockets) {
     call(LoginIn, "{}");
     EXPECT_TRUE(waitUntil([&] { return notices.size() == 4; }));
     ASSERT_EQ(notices.size(), 4u);
-    EXPECT_EQ(notices[1], "6 1001 {}");
+    EXPECT_EQ(notices[1], received(LoginIn, "{}"));
     EXPECT_EQ(notices[2].size(), 3000007u);
-    EXPECT_EQ(notices[3], "12004");
+    EXPECT_EQ(notices[3], kGameLost);
 
     call(connectSocket, address);
     EXPECT_TRUE(waitUntil([&] { return notices.size() == 5; }));
@@ -413,7 +425,7 @@ TEST_F(NativeOverTcp, ExchangesMessagesOverRealSockets) {
     server.join();
     call(connectSocket, address);  // nothing listens any more
     EXPECT_TRUE(waitUntil([&] { return notices.size() == 6; }));
-    EXPECT_EQ(notices.back(), "12004");
+    EXPECT_EQ(notices.back(), kGameLost);
 }
 
 TEST_F(NativeOverTcp, ConnectsToTheLocalServers) {
@@ -424,11 +436,11 @@ TEST_F(NativeOverTcp, ConnectsToTheLocalServers) {
         return notices.empty() ? "" : std::exchange(notices, {}).front();
     };
     call(connectFightSocket, Json{{"ip", options.host}, {"port", options.fightPort}}.dump());
-    EXPECT_EQ(nextNotice(), "14001");
+    EXPECT_EQ(nextNotice(), kFightConnected);
     call(HeartBeat2);
     EXPECT_THAT(nextNotice(), testing::MatchesRegex("6 2 [0-9]+"));
     call(CrossLogin, "{}");  // refused, because no such player has logged in
     EXPECT_THAT(nextNotice(), testing::StartsWith("6 3 {"));
     network.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::fight); });
-    EXPECT_EQ(nextNotice(), "14004");
+    EXPECT_EQ(nextNotice(), kFightLost);
 }

@@ -392,7 +392,10 @@ TEST_F(RewardPopups, CallsBackIfThereIsNoPanelForASkin) {
 
 TEST_F(RewardPopups, WearsANewSkinAtOnce) {
     std::string results;
-    auto addResult = [&](std::optional<bool> used) { results += !used ? "confirmed " : *used ? "used " : "refused "; };
+    auto addResult = [&](std::optional<bool> used) {
+        if (!used) results += "confirmed ";
+        else results += *used ? "used " : "refused ";
+    };
     const Rows rows{row({TM::HEART_DIAMOND, 100}), row({TM::SKIN_TYPE, otherSkin, 0, otherSkin}),
                     row({TM::SKIN_TYPE, skin, 0, skin})};
     PD::setSkinID(1);

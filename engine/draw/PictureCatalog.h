@@ -76,5 +76,5 @@ private:
     // Patterns of frame names, in which "*" is any text, by sheet.
     std::map<std::string, std::vector<std::string>> sheets_;
     mutable std::unordered_map<std::string, std::vector<std::string>> sheetsOf_;  // cache of sheetsOf()
-    const Json& sections_ = Json::object();
+    Json sections_ = Json::object();
 };

@@ -88,7 +88,7 @@ void recordGift(Json& account, History history, const std::string& other, int64_
 // Of very many guards the best stay, and all who are close to the player.
 void trimGuards(Json& account, const std::string& newest) {
     constexpr size_t kMany = 300, kStay = 200;
-    const Json all = account["guards"], &follows = account["follows"], &relations = account["relations"];
+    const Json &all = account["guards"], &follows = account["follows"], &relations = account["relations"];
     if (all.size() <= kMany + follows.size() + relations.size()) return;
     Json kept = Json::object();
     std::vector<std::pair<int64_t, std::string>> strangers;

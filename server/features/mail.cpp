@@ -278,7 +278,7 @@ void sendMail(Call& call, const std::string& title, const std::string& content, 
         Json::list({attachGoods(newMail(number, call.server.now() / 1000, title.c_str(), content.c_str()), goods)});
     for (const Json& old : all) list.push(old);
     dropOldMails(list);
-    all = list;
+    all = std::move(list);
 }
 
 void addToMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {

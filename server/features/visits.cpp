@@ -18,7 +18,7 @@ void addEntry(Json& list, const std::string& accid, int64_t now) {
     Json longer = Json::list({{{"accid", accid}, {"time", now}}});
     for (const Json& one : list)
         if (longer.size() < kMaxEntries) longer.push(one);
-    list = longer;
+    list = std::move(longer);
 }
 
 Json listed(Call& call, const Json& kept) {

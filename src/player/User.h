@@ -43,8 +43,8 @@ struct User {
 
     bool newPlayer = false, oldPlayer = false, fromLogin = false;
     bool guideHd_open = false, hasNewFans = false, hasShareReward = false, canAutoShowPop = true, mailTip = false;
-    std::optional<int> realName_popup;  // no value until the server's switches have been loaded
-    double topScoreInDJ = 0, topScoreInSC = 0;
+    std::optional<int> realName_popup;          // no value until the server's switches have been loaded
+    double topScoreInDJ = 0, topScoreInSC = 0;  // the best scores in the endless and the survival mode
     int endlessPlayCount = 0, teamTotalMatchTimes = 0;
 
     int64_t vipEndTime = 0;  // when the ad-free VIP ends, by the server's clock (GameDay.h); -1: never, 0: no VIP
@@ -92,7 +92,7 @@ inline bool isLoggingIn() {
     return user.accid == noAccount;
 }
 inline std::string previousPlayer;  // who played before the current login
-// Whose screens are open. They may close after the next login has begun.
+// Who plays or, during a login, who played before. The screens that are closing then belong to that player.
 inline const std::string& player() { return isLoggingIn() ? previousPlayer : user.accid; }
 
 using Count = std::optional<double>;

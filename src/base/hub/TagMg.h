@@ -25,7 +25,7 @@ struct tier {
 // --- Numbers of the native layer's calls to the game
 struct NativeEventKey {
     enum : int {
-        showFuHuo = 1,
+        showFuHuo = 1,  // the player has died; offers a revival
         showFinish = 2,
         showVibrate = 3,
         gameLog = 5,
@@ -35,23 +35,23 @@ struct NativeEventKey {
         showTip = 9,
         gotoHall = 10,
         getTimeMill = 11,
-        DbpRank = 12,
+        DbpRank = 12,  // the dress contest before a match
         postErrorLog = 13,
-        startLuping = 14,
+        startLuping = 14,  // screen recording
         stopLuping = 15,
         uploadDot = 16,
         checkVipState = 17,
         fmtByteStr = 18,
         vipRatio = 19,
-        dldKillLog = 24,
+        dldKillLog = 24,  // a kill in the melee
         VibratorOneShot = 25,
         voiceOpt = 26,
-        showHdGuideFinish = 27,
+        showHdGuideFinish = 27,  // the end of the black hole's practice match
         devour_exitRoot = 28,
         devour_skip = 29,
         upload_cpu_memory_info = 30,
         leaveAsked = 31,
-        silent = 32,
+        silent = 32,  // milliseconds without an answer from the match server
         connectionGone = 33,
     };
 };
@@ -65,11 +65,11 @@ enum RewardKind : int {
     DEBRIS_TYPE = 10005,
     PROP_TYPE = 10006,
     COMMON_TYPE = 10007,
-    HEART_ACTCOIN = 10008,
+    HEART_ACTCOIN = 10008,  // the coins of the current event
     PENDANT_TYPE = 10009,
-    LONG_ACTCOIN = 10010,
+    LONG_ACTCOIN = 10010,  // dragon coins (龙币)
     TIME_ACTCOIN = 10011,
-    CAIZUAN_ACTCOIN = 10012,
+    CAIZUAN_ACTCOIN = 10012,  // colourful diamonds
     FAMILY_COIN = 10013,
 };
 
@@ -87,17 +87,17 @@ enum ItemId : int {
     ID_FAMILY_COIN = 64,
     ID_REVIVECARD = 45001,
     ID_TICKET = 45002,
-    ID_ZHANBUCOIN = 45005,
-    ID_HAPPYCOIN = 45009,
+    ID_ZHANBUCOIN = 45005,  // for the divination house
+    ID_HAPPYCOIN = 45009,   // for the carnival
     ID_HAPPYSCORE = 45010,
-    ID_CHATLABA = 45011,
+    ID_CHATLABA = 45011,  // a bugle sends a message to all players
     ID_VIP_DAY = 45012,
-    ID_PASSCOIN = 45015,
+    ID_PASSCOIN = 45015,  // for the season pass
     ID_PASSSCORE = 45016,
     ID_SNAKE_FOOD_FIRST = 45019,  // the first of the pet snake's foods
     ID_SNAKE_FOOD_LAST = 45022,   // the last of the pet snake's foods
-    ID_STEPSTONE = 45023,
-    ID_AWAKEN = 45024,
+    ID_STEPSTONE = 45023,         // improves themed skins
+    ID_AWAKEN = 45024,            // improves themed skins
 };
 
 // --- Fonts and sounds

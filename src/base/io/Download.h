@@ -16,8 +16,8 @@ void requestHttp(const std::string& url, std::function<void(std::string)> callba
 // Returns the part of `text` before the separator, or after it.
 std::optional<std::string> getUrlFileName(const std::string& text, const std::string& separator, bool after = false);
 
-// Downloads the file `name` to `subfolder` (ends in "/") of the writable folder, unless it exists. Then it returns true.
-// Always calls one of the two functions.
+// Downloads the file `name` to `subfolder` (ends in "/") of the writable folder. If it exists already, returns true
+// instead. Always calls one of the two functions.
 bool loadFile(const std::string& url, const std::string& subfolder, const std::string& name,
               std::function<void(bool)> done, std::function<void()> failed = {});
 }  // namespace AM

@@ -7,6 +7,6 @@ class Json;
 
 namespace FightLog {
 void recordFilePath(const std::string& folder);  // tells the native layer the folder, and whether to write
-// Formats objects and lists over several lines, after their field "tip". With a field "isArray", writes only the values.
+// Writes an object in several lines, beginning with its field "tip". If it has a field "isArray", only its values.
 void recordFileLog(const Json& content, int logSpecial = 0);
 }  // namespace FightLog

@@ -7,9 +7,7 @@
 #include "engine/io/Json.h"
 
 namespace AM {
-// `tip` is a title.
-void printLog(const Json& msg, const std::string& tip = {});
-// Prints a name and its value, or a list of values.
-void pelkLog(const std::vector<Json>& values);
-void printSearch();  // all search paths
+void printLog(const Json& msg, const std::string& tip = {});  // `tip` is a title
+void pelkLog(const std::vector<Json>& values);                // prints a name and its value, or a list of values
+void printSearch();                                           // all search paths
 }  // namespace AM

@@ -7,8 +7,8 @@
 #include "engine/io/Json.h"
 
 namespace ProtobufUtils {
-// Return "cs.LoginIn", "cs.LoginInReq", "cs.LoginInResp", or an empty text for an unknown id.
 void importProtocol(const std::string& file = "proto/cs.proto");
+// These return "cs.LoginIn", "cs.LoginInReq" and "cs.LoginInResp", for example, or an empty text for an unknown id.
 std::string getProtocolById(int msgId);
 std::string getReqProtocol(int msgId);
 std::string getRespProtocol(int msgId);

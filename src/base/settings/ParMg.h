@@ -44,6 +44,7 @@ struct LoginParameters {
     bool clearFightMode = true;        // leaving the match resets `fightMode`
     // The player has left a match that was loading, so the hall starts none by itself.
     bool matchGivenUp = false;
+    // lupingOpen: matches can be recorded as videos. basePackage: the build isn't for a partner's app store.
     bool advOpen = false, specialAdvSkip = false, lupingOpen = false, basePackage = false;
     bool redpacketFeedbackStatus = true;
     std::string phoneType = "com.Quendel.morvane";  // the build's package id

@@ -13,7 +13,7 @@
 
 namespace {
 constexpr int64_t kMinute = 60, kHour = 3600, kDay = 86400;
-constexpr double kWan = 1e4, kYi = 1e8;
+constexpr double kWan = 1e4, kYi = 1e8;  // 万, 亿
 
 std::string formatted(const char* format, ...) {
     char buffer[256];

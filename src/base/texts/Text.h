@@ -67,7 +67,8 @@ struct LogicStr {
     int length = 0;
 };
 // Keeps the classes of characters in `types` (TM::STRING_FORMAT_TYPE_...), up to the width `length`. ASCII characters
-// count 1, others `cnCharCount`. Of the punctuation, drops `filterChars`, by default line breaks, quotes and backslashes.
+// count 1, others `cnCharCount`. Of the punctuation, drops `filterChars`, by default line breaks, quotes and
+// backslashes.
 LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int> length = {}, int cnCharCount = 2,
                            const std::vector<int>& filterChars = {});
 

@@ -71,7 +71,7 @@ std::vector<std::string> getCharArray(const std::string& text) {
 int widthSingle(const std::string& text) { return AM::getStrCount(text); }
 
 std::string getAmountText(double amount, double minIgnore) {
-    constexpr double kWan = 1e4, kYi = 1e8, kFirstYi = 999'990'000;
+    constexpr double kWan = 1e4, kYi = 1e8, kFirstYi = 999'990'000;  // 万, 亿
     if (amount < minIgnore) return Json(amount).text();
     if (amount < kFirstYi) return Json(std::floor(amount / kWan)).text() + LG::palyerDataTip::wan;
     return Json(std::round(amount / kYi)).text() + LG::palyerDataTip::yi;

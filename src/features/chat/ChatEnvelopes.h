@@ -17,7 +17,7 @@ void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state);
 void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state);
 
 // --- Unopened envelopes, a queue for each conversation
-// ignores those that the player can't open
+// Ignores envelopes that the player can't open.
 void recordNewRedEnvelope(int channel, const std::string& id, const ChatEntry& entry);
 int getNewRedEnvelopeCount(int channel, const std::string& id = {});   // empty id: all of the channel
 const ChatEntry* nextRedEnvelope(int channel, const std::string& id);  // null if there is none
@@ -30,5 +30,5 @@ void confirmRedEnvelope(const std::string& envelopeId, bool reportAgain = false)
 void reqNeedCheckRedEnvelopeConfirmList();  // loads what friends sent while the player was away
 void checkServerRedEnveloperState();        // asks which envelopes for everybody are still open; at most once an hour
 
-void openRedEnvelopeFiles(const std::string& folder);  // of the account that has logged in
+void openRedEnvelopeFiles(const std::string& folder);  // loads the files of the logged-in account
 }  // namespace ChatHistory

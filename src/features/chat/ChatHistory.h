@@ -62,7 +62,7 @@ bool updateOnlineState(const std::string& accid, bool online);  // returns wheth
 bool checkOnline(const std::string& accid);
 
 inline std::set<std::string> canChat;       // partners whose game is new enough to chat
-inline std::vector<std::string> blackList;  // latest last
+inline std::vector<std::string> blackList;  // oldest first
 void addToBlackList(const std::string& accid);
 void removeFromBlackList(const std::string& accid);
 bool checkIsInBlackList(const std::string& accid);

@@ -18,10 +18,10 @@ int pageNumber(const std::string& name) {
 
 // --- An entry
 
-void ChatEntry::update(const ChatEntry& news) {
-    tip = news.tip;
-    time = news.time;
-    over = std::max(over, news.over);
+void ChatEntry::update(const ChatEntry& newer) {
+    tip = newer.tip;
+    time = newer.time;
+    over = std::max(over, newer.over);
 }
 
 Json ChatEntry::record() const {

@@ -124,7 +124,8 @@ bool readContent(ChatEntry& entry, ChatPlayer& sender, int channel, const Json& 
             return !entry.redEnvelopeId.empty();  // without an id nobody could open it
         case Type::Family_Invite:
         case Type::Family_created:
-            return readInvitation(entry, channel, message), true;
+            readInvitation(entry, channel, message);
+            return true;
         case Type::UpdateUserInfo:
             Events::dispatch(TM::UPDATE_CHAT_INFO_SHOW, sender.accid);
             return false;
@@ -163,7 +164,8 @@ void addMessage(int channel, const Json& message) {
 void onMessage(const Json& message) {
     const int channel = ChatHistory::channelOf(message["chatId"].text());
     if (channel == 0 || !ChatHistory::isReady()) return;
-    message["bizId"].integer(-1) == systemTip ? addTip(channel, message) : addMessage(channel, message);
+    if (message["bizId"].integer(-1) == systemTip) addTip(channel, message);
+    else addMessage(channel, message);
 }
 
 void onOnlineStates(const Json& states) {

@@ -124,11 +124,11 @@ void Model::showTaskFinished() {
 
 // In the hall, the waiting time and a pending welcome survive a reconnect.
 void Model::reset() {
-    const Model before = std::exchange(*this, {});
+    const Model previous = std::exchange(*this, {});
     if (!MainScene::panel(MainScene::hall)) return;
-    justAdmitted_ = before.justAdmitted_;
-    firstJoinRewards_ = before.firstJoinRewards_;
-    nextJoinMillis_ = before.nextJoinMillis_;
+    justAdmitted_ = previous.justAdmitted_;
+    firstJoinRewards_ = previous.firstJoinRewards_;
+    nextJoinMillis_ = previous.nextJoinMillis_;
 }
 
 void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
@@ -142,8 +142,10 @@ void Model::showApplySuccess() {
     Node* hall = MainScene::panel(MainScene::hall);
     if (!hall || !justAdmitted_ || !ownFamily_) return;
     const auto familyPanel = Panels::layer()->child<BaseGame>(kFamilyPanel);
-    if (!Panels::isHallIdle() && (!familyPanel || familyPanel->isCovered()))
-        return void(hall->after(Panels::kIdleCheckSeconds, [this] { showApplySuccess(); }));
+    if (!Panels::isHallIdle() && (!familyPanel || familyPanel->isCovered())) {
+        hall->after(Panels::kIdleCheckSeconds, [this] { showApplySuccess(); });
+        return;
+    }
     justAdmitted_ = false;
     popUp("ApplyFamilySuccess");
 }
@@ -189,7 +191,9 @@ void Model::onGetFriendData(const Json& body) {
         std::erase_if(friendList, [&](const FamilyGuest& guest) { return guest.accid == user["accid"].text(); });
         friendList.emplace_back(user);
     }
-    if (std::exchange(firstInvitePage_, false) || users.size() > 0) Events::dispatch(FAMILY_INVITE_LIST_CHANGED);
+    const bool isFirstPage = firstInvitePage_;
+    firstInvitePage_ = false;
+    if (isFirstPage || users.size() > 0) Events::dispatch(FAMILY_INVITE_LIST_CHANGED);
 }
 
 void Model::onFamilyInviteSuccess(const Json& body) {

@@ -36,7 +36,8 @@ void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callbac
     setIfPresent(params, "sex", change.sex);
     setIfPresent(params, "age", change.age);
     auto onReply = [callback = std::move(callback)](const Reply& reply) {
-        reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
+        if (reply.ok()) callback(reply.data());
+        else TipMg::showTip(reply.message());
     };
     Machine::claim(button, "modifyAgeSex", params, {.apply = onReply});
 }

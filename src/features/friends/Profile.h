@@ -28,7 +28,7 @@ void modifyAgeSex(const AgeSex& change, std::function<void(const Json& data)> ca
 
 void applyNick(const std::string& name);  // stores a new name and sends it to the game server
 // If a change got no answer, it may have been made and paid all the same. This function loads the profile again and
-// then calls `callback`. Until then, the profile is in doubt, and the player can't change it.
+// then calls `callback`. Until then, isProfileInDoubt() is true, and another change of the name has to wait.
 void reloadProfile(std::function<void()> callback);
 bool isProfileInDoubt();
 

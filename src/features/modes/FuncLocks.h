@@ -46,7 +46,7 @@ struct funcEnums {
     };
 };
 
-// Guide: unlocked, but its guide hasn't been shown yet. FirstIn: not visited yet. End: open for good.
+// Guide: unlocked, but its guide hasn't been shown yet. FirstIn: not visited yet. WaitEnd: visited. End: open for good.
 struct funcLockStateEnums {
     enum : int { Locked, Guide, FirstIn, WaitEnd, End };
 };

@@ -60,6 +60,16 @@ void goToMatch(FightMode mode, int feature) {
     MainScene::switchLater(MainScene::skip);
 }
 
+// --- Endless mode
+void startEndless(bool trial, std::function<void()> storeTrial) {
+    startLeaving();
+    auto onAllowed = [storeTrial = std::move(storeTrial)] {
+        storeTrial();
+        goToMatch(fightMode_dj, Func::GameEndless);
+    };
+    AM::endlessUseSYSkin(trial, std::move(onAllowed), stopLeaving);
+}
+
 // --- Survival
 void startSurvival() { goToMatch(fightMode_survival, Func::GameSurvive); }
 
@@ -74,7 +84,8 @@ void surviveWithTrial(const Json& trial) {
     TrialSkin::useInNextMatch(PD::model_before::survival, trial);
     PD::gameHelmetNum = int(trial["helmetNum"].integer());
     const int packs = int(trial["skillPackNum"].integer());
-    const int extraFireBall = packs % 2 ? Random::between(0, 1) : 0;  // an odd pack is of a random kind
+    // if the number is odd, the last pack is of a random kind
+    const int extraFireBall = packs % 2 ? Random::between(0, 1) : 0;
     PD::gameFireBallNum = packs / 2 + extraFireBall;
     PD::gameBombNum = packs - PD::gameFireBallNum;
     startSurvival();
@@ -97,9 +108,10 @@ void offerSurvival(const Reply& reply) {
             true, [trial] { surviveWithTrial(trial); }, stopLeaving);
     }
     if (offer["trialSkinId"].integer() == 0) offer.set("trialSkinId", offer["skinId"]);
-    const bool onTrial = offer["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offer);
+    const bool onTrial = offer["isTrialPopup"].integer() == 1 && TrialSkin::hasOffer(offer);
     auto onDecided = [offer](const Json& trial) {
-        trial.isSet() ? surviveWithTrial(trial) : surviveWithoutTrial(offer);
+        if (trial.isSet()) surviveWithTrial(trial);
+        else surviveWithoutTrial(offer);
     };
     if (onTrial && Panels::openForDecision("SurviveSkinSYPanel", offer, onDecided)) stopLeaving();
     else surviveWithoutTrial(offer);
@@ -138,7 +150,8 @@ void onSeasonReply(const Hall::GroupPara& para, const Reply& reply) {
         PD::HonorReward.clear();
         return failOpening(LG::saijiInSettle);
     }
-    PD::HonorReward.empty() ? loadTierRewards(para) : openRoom(para);
+    if (PD::HonorReward.empty()) loadTierRewards(para);
+    else openRoom(para);
 }
 
 // --- The black hole
@@ -175,24 +188,12 @@ bool mayEnter(int id) {
 void enterEndlessGame() {
     if (!hall() || isLeaving() || isButtonLock(Func::GameEndless)) return;
     startLeaving();
-    const TrialSkin trialSkin{.model = PD::model_before::fight,
-                              .start =
-                                  [](bool trial, std::function<void()> store) {
-                                      startLeaving();
-                                      AM::endlessUseSYSkin(
-                                          trial,
-                                          [store = std::move(store)] {
-                                              store();
-                                              goToMatch(fightMode_dj, Func::GameEndless);
-                                          },
-                                          stopLeaving);
-                                  },
-                              .onStay = stopLeaving};
-    AM::reqAiConfig([trialSkin] { trialSkin.offer(); },
-                    [](const std::string& message) {
-                        stopLeaving();
-                        TipMg::showTip(message);
-                    });
+    const TrialSkin trialSkin{.model = PD::model_before::fight, .start = startEndless, .onStay = stopLeaving};
+    auto onFailure = [](const std::string& message) {
+        stopLeaving();
+        TipMg::showTip(message);
+    };
+    AM::reqAiConfig([trialSkin] { trialSkin.offer(); }, onFailure);
 }
 
 void enterSurviveGame() {

@@ -39,6 +39,7 @@ void setPassingThrough(bool on);  // while a request decides this; ends by itsel
 // Returns whether the hall has just opened and is still loading the player's data. It takes no touches meanwhile.
 bool isLoading();
 void setLoading(bool on);
+
 // --- Other windows
 void enterFoodActivity();  // the food farm, if its event is running
 void openSignPanel();

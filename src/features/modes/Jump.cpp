@@ -52,7 +52,8 @@ bool inHall() { return MainScene::panel(MainScene::hall) != nullptr; }
 
 // Opens a screen, or shows a toast if its event isn't running.
 void openIf(bool isRunning, const char* panel, const Json& para = {}) {
-    isRunning ? void(Panels::open(panel, para)) : TipMg::showTip(LG::activityNotOpen);
+    if (isRunning) Panels::open(panel, para);
+    else TipMg::showTip(LG::activityNotOpen);
 }
 
 void openActivity(int actType) {
@@ -63,11 +64,12 @@ void openActivity(int actType) {
 // 32 opens the melee board with its third difficulty and second period, 41 to 43 the pipe's board with one of its
 // periods.
 void openBoard(int code) {
+    constexpr int kMeleeBoard = 7, kDominationBoard = 8, kPipe = 2;
     const int scope = code / 10, period = code % 10;
     if (scope >= 1 && scope <= 3 && (period == 1 || period == 2))
-        Panels::open("RankPanel", {{"board", 7}, {"scope", scope}, {"period", period}});
+        Panels::open("RankPanel", {{"board", kMeleeBoard}, {"scope", scope}, {"period", period}});
     else if (scope == 4 && period >= 1 && period <= 3)
-        Panels::open("RankPanel", {{"board", 8}, {"scope", 2}, {"period", period}});
+        Panels::open("RankPanel", {{"board", kDominationBoard}, {"scope", kPipe}, {"period", period}});
 }
 
 // Returns whether the wish pool offers the skin at the moment. Blind boxes don't contain it then.
@@ -79,7 +81,10 @@ bool isInWishPool(int64_t skinId) {
 }
 
 void openBlindBoxOrWishPool(int64_t skinId) {
-    if (isInWishPool(skinId)) return void(Panels::open("LimitedSkinLotteryPanel"));
+    if (isInWishPool(skinId)) {
+        Panels::open("LimitedSkinLotteryPanel");
+        return;
+    }
     const Item* item = GD::items[skinId];
     if (item && GD::skinClient[skinId] && item->theme > 0) Panels::open("ManghePanel", {{"themeID", item->theme}});
 }

@@ -78,7 +78,8 @@ void fetchMap(const Json& room, int tries) {
         },
         [room, tries, number = loginNumber] {
             if (number != loginNumber || !isInMatch()) return;
-            tries > 1 ? fetchMap(room, tries - 1) : backToHall(kNoMap);
+            if (tries > 1) fetchMap(room, tries - 1);
+            else backToHall(kNoMap);
         });
 }
 

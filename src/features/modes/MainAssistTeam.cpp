@@ -53,7 +53,8 @@ void onAccepted(const Json& message) {
     if (MainScene::status != MainScene::hall) MainScene::gotoScene(MainScene::hall);
     Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
     storeTeam(message);
-    model == PD::form_team_model::devour ? Hall::openDevourPanel({.backTeam = 1}) : Hall::openGroupPanel();
+    if (model == PD::form_team_model::devour) Hall::openDevourPanel({.backTeam = 1});
+    else Hall::openGroupPanel();
 }
 
 void onInvitationAnswered(const Json& message) {

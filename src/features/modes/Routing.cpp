@@ -81,22 +81,25 @@ void playAgain() {
         PM.fightMode = fightMode_no;
         return;
     }
-    auto leaveModeAnd = [](void (*enter)()) {
+    auto enterAgain = [](void (*enter)()) {
         PM.fightMode = fightMode_no;
         enter();
     };
     const FightMode played = PM.fightMode;
-    if (played == fightMode_team) return leaveModeAnd([] { Hall::openGroupPanel(); });
-    if (played == fightMode_dj) return leaveModeAnd(Hall::enterEndlessGame);
-    if (played == fightMode_survival || survivalGuide) return leaveModeAnd(Hall::enterSurviveGame);
-    if (played == fightMode_melee) return leaveModeAnd(meleeAgain);
+    if (played == fightMode_team) return enterAgain([] { Hall::openGroupPanel(); });
+    if (played == fightMode_dj) return enterAgain(Hall::enterEndlessGame);
+    if (played == fightMode_survival || survivalGuide) return enterAgain(Hall::enterSurviveGame);
+    if (played == fightMode_melee) return enterAgain(meleeAgain);
     if (played == fightMode_baping) goToMatch(played);
 }
 }  // namespace
 
 void AM::realNameCallBack() {
     PD::user.reConnect = false;  // may be left over from a room that could not be entered
-    if (std::exchange(PM.matchGivenUp, false)) return;
+    if (PM.matchGivenUp) {
+        PM.matchGivenUp = false;
+        return;
+    }
     if (PD::user.newPlayer) return goToMatch(fightMode_dj);
     if (backToRoom()) return;
     if (PD::user.matchstate != kMatching) return playAgain();

@@ -61,12 +61,15 @@ private:
         const bool isPassing = isPassingHall(), isWaiting = isPassing || Hall::isLoading();
         if (isPassing) lastPassing_ = age_;
         if (isWaiting) drawn_ = false;
-        if (isWaiting && age_ >= kSignDelaySeconds && !std::exchange(signShown_, true)) showSign();
+        if (isWaiting && age_ >= kSignDelaySeconds && !signShown_) {
+            signShown_ = true;
+            showSign();
+        }
         const bool isReady = drawn_ && age_ >= kMinSeconds && !Atlas::hasPending() && !isWindowFadingIn();
         const bool entersMatch = MainScene::status == MainScene::fight;
-        if (isPassing ? age_ < kMaxPassingSeconds
-                      : !isReady && age_ - lastPassing_ < (entersMatch ? kMaxHiddenMatchSeconds : kMaxSeconds))
-            return;
+        const double maxSeconds = entersMatch ? kMaxHiddenMatchSeconds : kMaxSeconds;
+        const bool staysCovered = isPassing ? age_ < kMaxPassingSeconds : !isReady && age_ - lastPassing_ < maxSeconds;
+        if (staysCovered) return;
         fading_ = true;
         onTick({});
         if (entersMatch) run(Act::ease(Ease::in2, Act::scaleTo(kZoomSeconds, kZoom)));
@@ -80,7 +83,7 @@ private:
     }
 
     bool drawn_ = false, signShown_ = false, fading_ = false;
-    double age_ = 0, lastPassing_ = 0;  // `age_` when the hall last led on
+    double age_ = 0, lastPassing_ = 0;  // seconds; lastPassing_: `age_` when the hall last led on
 };
 Weak<Snapshot> current;
 const MainScene::BeforeLeaving leaving([] { SceneTransition::start(); });

@@ -56,8 +56,9 @@ void TrialSkin::offer() const {
         PD::gamemMatchId = {};
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            // the match begins even if the server doesn't answer
-            return reply.unanswered() ? trialSkin.start(false, [] {}) : trialSkin.onStay();
+            if (reply.unanswered()) trialSkin.start(false, [] {});  // the match begins even without an answer
+            else trialSkin.onStay();
+            return;
         }
         const Json offerData = reply.data();
         PD::gameThemeAdd = offerData["themeAdd"];
@@ -65,7 +66,7 @@ void TrialSkin::offer() const {
         PD::gamemMatchId = offerData["matchId"];
         if (const Json trial = savedTrial(trialSkin.model); trial.exists()) return trialSkin.accept(offerData, trial);
         auto onDecided = [trialSkin, offerData](const Json& trial) { trialSkin.accept(offerData, trial); };
-        if (worthAsking(offerData) && Panels::openForDecision("EndlessSkinSYPanel", offerData, onDecided))
+        if (hasOffer(offerData) && Panels::openForDecision("EndlessSkinSYPanel", offerData, onDecided))
             trialSkin.onStay();
         else trialSkin.decline(offerData);
     };
@@ -73,7 +74,7 @@ void TrialSkin::offer() const {
                         ifValid(MainScene::panel(MainScene::hall), std::move(onReply)));
 }
 
-bool TrialSkin::worthAsking(const Json& offerData) { return offerData["trialSkinId"].integer() > 0 && PM.advOpen; }
+bool TrialSkin::hasOffer(const Json& offerData) { return offerData["trialSkinId"].integer() > 0 && PM.advOpen; }
 
 void TrialSkin::decline(const Json& offerData) const {
     PD::setSkinLevel(int(offerData["skinLv"].integer()));

@@ -15,7 +15,7 @@ struct TrialSkin {
     std::function<void()> onStay;  // no match begins for now: the request has failed, or the player is being asked
 
     void offer() const;  // requests an offer and begins the match, after asking the player if needed
-    static bool worthAsking(const Json& offerData);  // whether there is a skin on trial to ask about
+    static bool hasOffer(const Json& offerData);  // whether there is a skin on trial, and an ad to pay for it
 
     // Remembers a trial for which the player has watched an ad, until a match of this mode has begun with it. It also
     // survives failed starts.

@@ -18,8 +18,8 @@
 
 namespace {
 constexpr int kVipRequests = 5;
-constexpr int kMustBindAccount = -2,
-              kRefused = -3;  // results of a payment; kRefused: the server refused it, such as a second subscription
+// Results of a payment. The server refuses a second subscription, for example.
+constexpr int kMustBindAccount = -2, kRefused = -3;
 constexpr double kReasonDelay = 0.5;
 constexpr const char *kPaymentNode = "payment", *kUncertainNode = "unsure";
 constexpr const char *kConfirmingPayment = "正在确认支付", *kPaidLateEvent = "PAID_LATE";
@@ -61,11 +61,13 @@ Node* beginPayment(Node* screen) {
     return payment;
 }
 
-// Credits the goods after `delay` seconds, when the phone's payment page has closed, or at once if the screen closes.
+// Credits the goods after `delay` seconds, when the phone's payment page has closed, or when the screen closes.
 void applyLater(Node* payment, double delay, std::function<void(bool isOpen)> paid) {
     auto apply = [paid = std::move(paid), loginNumber = PD::loginNumber, loads = BD::appliedLoads(),
                   isDone = std::make_shared<bool>()](bool isOpen) {
-        if (std::exchange(*isDone, true) || loginNumber != PD::loginNumber) return;
+        if (*isDone) return;
+        *isDone = true;
+        if (loginNumber != PD::loginNumber) return;
         paid(isOpen);
         BD::reloadIfOvertaken(loads);
     };
@@ -87,48 +89,64 @@ void handleUncertain(Node* screen, const std::function<void()>& onUncertain) {
     Events::listen(listener, kPaidLateEvent, [onUncertain](const Event&) { onUncertain(); });
 }
 
+// Also calls `onUncertain` if an earlier purchase got no answer: it may have been paid meanwhile.
+void creditGoods(Node* screen, const std::function<void(bool isOpen)>& paid, const PMG::BuyPara& para) {
+    Node* uncertain = screen->child(kUncertainNode);
+    if (!uncertain) return applyLater(beginPayment(screen), para.creditDelay, paid);
+    uncertain->remove();
+    applyLater(beginPayment(screen), para.creditDelay, [paid, onUncertain = para.onUncertain](bool isOpen) {
+        paid(isOpen);
+        if (isOpen && onUncertain) onUncertain();
+    });
+}
+
+void onPaymentFailed(Node* screen, const Reply& reply, Purchase::PayType payType, const PMG::BuyPara& para) {
+    const int64_t result = reply["result"].integer(-1);
+    if (Node* payment = paymentNode(screen)) payment->remove();
+    if (result == kMustBindAccount || (para.isSubscription && result == kRefused)) return;
+    if (para.onStep) para.onStep(PMG::PayStep::failed, payType);
+    const bool isUncertain = reply.unanswered() || result == kRefused;
+    if (isUncertain && para.onUncertain) handleUncertain(screen, para.onUncertain);
+    else Events::dispatch(TM::CLAIM_REFUSED);
+    std::string message = para.failure;
+    if (reply.unanswered()) message = kConfirmingPayment;
+    screen->after(kReasonDelay, [message] { TipMg::showTip(message); });
+}
+
 void startPayment(Node* screen, const Purchase& goods, std::function<void(bool isOpen)> paid,
                   const PMG::BuyPara& para) {
     beginPayment(screen);
     auto onReply = [weakScreen = Weak<Node>(screen), payType = goods.payType, paid = std::move(paid),
                     para](const Reply& reply) {
-        const int64_t result = reply["result"].integer(-1);
         if (!isValid(weakScreen)) {
             if (reply.done()) paid(false);
             return;
         }
         Node* screen = weakScreen.get();
-        if (reply.done()) {
-            if (para.onStep) para.onStep(PMG::PayStep::paid, payType);
-            if (para.onOrdered) para.onOrdered(reply["orderId"].text());
-            // An earlier purchase that got no answer may have been paid meanwhile.
-            Node* uncertain = screen->child(kUncertainNode);
-            if (uncertain) uncertain->remove();
-            return applyLater(
-                beginPayment(screen), para.creditDelay,
-                [paid, onUncertain = uncertain ? para.onUncertain : std::function<void()>()](bool isOpen) {
-                    paid(isOpen);
-                    if (isOpen && onUncertain) onUncertain();
-                });
-        }
-        if (Node* payment = paymentNode(screen)) payment->remove();
-        if (result == kMustBindAccount || (para.isSubscription && result == kRefused)) return;
-        if (para.onStep) para.onStep(PMG::PayStep::failed, payType);
-        const bool isUncertain = reply.unanswered() || result == kRefused;
-        if (isUncertain && para.onUncertain) handleUncertain(screen, para.onUncertain);
-        else Events::dispatch(TM::CLAIM_REFUSED);
-        std::string message = para.failure;
-        if (reply.unanswered()) message = kConfirmingPayment;
-        screen->after(kReasonDelay, [message] { TipMg::showTip(message); });
+        if (!reply.done()) return onPaymentFailed(screen, reply, payType, para);
+        if (para.onStep) para.onStep(PMG::PayStep::paid, payType);
+        if (para.onOrdered) para.onOrdered(reply["orderId"].text());
+        creditGoods(screen, paid, para);
     };
     PMG::pay(goods, onReply);
+}
+
+void onChoice(Node* chooser, const char* button, std::function<void()> callback) {
+    auto found = chooser->find(button);
+    if (!found) return;
+    found->onClick([chooser, callback = std::move(callback)] {
+        auto callbackCopy = callback;  // removing the chooser destroys this function
+        AM::playSound(TM::CLICK_BUT);
+        chooser->remove();
+        if (callbackCopy) callbackCopy();
+    });
 }
 }  // namespace
 
 namespace PMG {
 void init() { lastPayment = {}; }
 
-// Reloads all that a purchase can change, because its screen may have closed.
+// The screen of the purchase may have closed.
 void handleLatePayment() {
     BD::scheduleReload();
     AM::getShopList([](const Reply&) { Events::dispatch(kPaidLateEvent); });
@@ -149,19 +167,9 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
     parent->addChild(chooser);
     AM::setSize(chooser->find("touch"));
     AM::nodeAction(chooser->find("bg"));
-    auto onButton = [&](const char* button, std::function<void()> callback) {
-        auto found = chooser->find(button);
-        if (!found) return;
-        found->onClick([chooser = chooser.get(), callback = std::move(callback)] {
-            auto callbackCopy = callback;  // a copy: removing the chooser destroys this function
-            AM::playSound(TM::CLICK_BUT);
-            chooser->remove();
-            if (callbackCopy) callbackCopy();
-        });
-    };
-    onButton("bg/close2", std::move(types.closed));
-    onButton("bg/GreenBtn", std::move(types.weChat));
-    onButton("bg/BlueBtn", std::move(types.blue));
+    onChoice(chooser, "bg/close2", std::move(types.closed));
+    onChoice(chooser, "bg/GreenBtn", std::move(types.weChat));
+    onChoice(chooser, "bg/BlueBtn", std::move(types.blue));
 }
 
 void pay(const Purchase& data, Paid callBack, Node* button) {
@@ -179,20 +187,18 @@ void buyFor(Node* screen, Purchase goods, std::function<void(bool isOpen)> paid,
         if (para.onStep) para.onStep(step, type);
     };
     auto payBy = [=](Purchase::PayType type) {
-        return [=] {
-            Purchase chosen = goods;
-            chosen.payType = type;
-            if (type == Purchase::weChat && goods.weChatProductId != 0) chosen.id = goods.weChatProductId;
-            startPayment(screen, chosen, paid, para);
-            if (type != Purchase::channel) reportStep(PayStep::chosen, type);
-        };
+        Purchase chosen = goods;
+        chosen.payType = type;
+        if (type == Purchase::weChat && goods.weChatProductId != 0) chosen.id = goods.weChatProductId;
+        startPayment(screen, chosen, paid, para);
+        if (type != Purchase::channel) reportStep(PayStep::chosen, type);
     };
     const bool hasChoice = PM.isChannel("androidbase");
     openPayTypeCsb(screen, Stage::centre(),
-                   {.channel = payBy(Purchase::channel),
+                   {.channel = [=] { payBy(Purchase::channel); },
                     .closed = [=] { reportStep(PayStep::closed); },
-                    .weChat = payBy(Purchase::weChat),
-                    .blue = payBy(Purchase::blue)});
+                    .weChat = [=] { payBy(Purchase::weChat); },
+                    .blue = [=] { payBy(Purchase::blue); }});
     if (hasChoice) reportStep(PayStep::choosing);
 }
 

@@ -22,7 +22,8 @@ void showServiceNotice(Text* label) {
 
 void reqWithdrawGears(const Json& actId, std::function<void(const Json&)> callback) {
     Machine::requestMsg("withdrawGears", {{"actId", actId}}, [callback](const Reply& reply) {
-        reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
+        if (reply.ok()) callback(reply.data());
+        else TipMg::showTip(reply.message());
     });
 }
 

@@ -68,15 +68,17 @@ void reportMemory(const std::string& value) {
     });
 }
 
+void onRecordingStarted() {
+    TipMg::showTip(LG::lupingStart);
+    native().call(NativeCommand::startLupingCallback, "");
+}
+
 void startRecording(const std::string&) {
     AM::printLog("请求开始录屏");
     Machine::requestMsg("startRecordScreen", {},
                         [](Reply) {
                             AM::printLog("开始录屏");
-                            runLater(MainScene::root(), kRecordingToastDelay, [] {
-                                TipMg::showTip(LG::lupingStart);
-                                native().call(NativeCommand::startLupingCallback, "");
-                            });
+                            runLater(MainScene::root(), kRecordingToastDelay, onRecordingStarted);
                         },
                         {.withAnimi = false});
 }
@@ -89,15 +91,17 @@ void stopRecording(const std::string&) {
     });
 }
 
+void becomeSpeaker() {
+    Machine::requestMsg("setClientRole", {{"client", 1}}, [](Reply reply) {
+        if (reply.ok()) native().call(NativeCommand::voiceEventToNative, Json{{"type", 1}}.dump());
+    });
+}
+
 void startSpeaking() {
     constexpr const char* kPermissions =
         "android.permission.READ_EXTERNAL_STORAGE,android.permission.WRITE_EXTERNAL_STORAGE,android.permission.RECORD_"
         "AUDIO";
-    AM::hasPermission(AM::Permission::microphone, kPermissions, [] {
-        Machine::requestMsg("setClientRole", {{"client", 1}}, [](Reply reply) {
-            if (reply.ok()) native().call(NativeCommand::voiceEventToNative, Json{{"type", 1}}.dump());
-        });
-    });
+    AM::hasPermission(AM::Permission::microphone, kPermissions, becomeSpeaker);
 }
 
 void handleVoice(const std::string& value) {

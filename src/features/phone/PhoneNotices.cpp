@@ -122,7 +122,8 @@ const std::unordered_map<std::string, void (*)(const Json& data)> notices{
 
 namespace AM {
 void regCommonFunc() {
-    if (std::exchange(PM.commonFuncOpen, true)) return;
+    if (PM.commonFuncOpen) return;
+    PM.commonFuncOpen = true;
     auto onNotice = [](const Reply& notice) {
         printLog(notice.json.exists() ? notice.json : Json(notice.text), "commonFunc");
         auto found = notices.find(notice["type"].text());

@@ -52,7 +52,8 @@ void reqAuditTrackAuthorizedData() {
 
 void getTrackAuthorizedRewards() {
     static PerPlayer<bool> isRequested;  // the hall calls this each time it opens
-    if (std::exchange(isRequested(), true)) return;
+    if (isRequested()) return;
+    isRequested() = true;
     auto onReply = [requestedIn = MainScene::status](const Reply& reply) {
         isRequested() = reply.unanswered();
         if (!reply.ok()) return TipMg::showTip(reply.message());

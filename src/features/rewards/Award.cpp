@@ -154,8 +154,8 @@ std::function<bool()> creditCommonAward(const Json& data, AwardPara para) {
     for (const Json& grant : data["prop"]) {
         const Item* item = GD::items[grant["id"].integer()];
         if (!item) continue;
-        isConvertedToGold(grant) ? credit(TM::ID_GOLD, convertedAmount(grant).number())
-                                 : credit(item->id, grant["num"].number());
+        if (isConvertedToGold(grant)) credit(TM::ID_GOLD, convertedAmount(grant).number());
+        else credit(item->id, grant["num"].number());
         if (item->id != para.alreadyShownSkin) rows.push_back(fullRow(*item, grant));
         hasChest |= item->itemTpye == BD::SELF_SELECTED_BOX;
     }

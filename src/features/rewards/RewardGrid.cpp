@@ -15,17 +15,17 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace {
-constexpr int kFewRows = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;
-constexpr double kLift = 10;
+constexpr int kFewCells = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;  // up to kFewCells, a line has 5 cells
+constexpr double kCellLift = 10;
 constexpr double kAppearSeconds = 0.2, kRestSeconds = 0.5, kSecondsPerLine = 0.5;
 constexpr double kAppearScale = 1.8;
 constexpr double kSwallowSeconds = 0.3;  // for each prize
-constexpr int kBehind = -1;
+constexpr int kBehindOrder = -1;
 
 // The positions of the cells. Cells are counted from 0, lines from the top.
 struct GridPlan {
     GridPlan(int cells, double pitch) : cells(cells), pitch(pitch) {
-        inLine = cells <= kFewRows ? kFewInLine : kManyInLine;
+        inLine = cells <= kFewCells ? kFewInLine : kManyInLine;
         lines = (cells + inLine - 1) / inLine;
     }
     bool scrolls() const { return lines > kLinesInView; }
@@ -34,7 +34,7 @@ struct GridPlan {
         const int columns = lines == 1 ? cells : inLine;
         const double x = content.width / 2 + (cell % inLine - (columns - 1) / 2.0) * pitch;
         if (lines == 1) return {x, content.height / 2};
-        return {x, content.height - lineHeight / 2 - lineOf(cell) * lineHeight + kLift};
+        return {x, content.height - lineHeight / 2 - lineOf(cell) * lineHeight + kCellLift};
     }
 
     int cells, inLine, lines;
@@ -93,7 +93,7 @@ private:
                                                   .right = list_->width() + margin,
                                                   .entersFromLeft = line > 0,
                                                   .exitsRight = line + 1 < plan_.lines});
-            snake->setOrder(kBehind);
+            snake->setOrder(kBehindOrder);
             snakes_.push_back(snake);
         }
     }
@@ -108,7 +108,10 @@ private:
         if (!scan_.skin) return;
         AM::SkinShow show;
         const Item* debris = scan_.skinDebris > 0 ? AM::getDebrisDataBySkinId(scan_.skin) : nullptr;
-        if (debris) show.changeId = debris->id, show.changeNum = scan_.skinDebris;
+        if (debris) {
+            show.changeId = debris->id;
+            show.changeNum = scan_.skinDebris;
+        }
         AM::showSkinThemeInfo(panel_, scan_.skin, show);
     }
 
@@ -136,11 +139,17 @@ RewardScan scanReward(const std::vector<RewardRow>& rows) {
     RewardScan scan;
     for (const RewardRow& row : rows) {
         const int64_t kind = row[0].integer();
-        if (kind == TM::SKIN_TYPE) scan.skin = row[1].integer(), scan.skinDebris = row[2].integer();
+        if (kind == TM::SKIN_TYPE) {
+            scan.skin = row[1].integer();
+            scan.skinDebris = row[2].integer();
+        }
         scan.hasSkinGoods |= kind == TM::SKIN_TYPE || kind == TM::SKILL_SKIN_TYPE || kind == TM::DEBRIS_TYPE;
         if (kind == TM::HEART_COIN || kind == TM::HEART_DIAMOND || kind == TM::HEART_ACTCOIN) continue;  // an amount
         const Item* item = GD::items[row[1].integer()];
-        if (item && BD::isBox(item->itemTpye)) scan.chest = item->id, scan.chestCount = row[2].integer();
+        if (item && BD::isBox(item->itemTpye)) {
+            scan.chest = item->id;
+            scan.chestCount = row[2].integer();
+        }
     }
     return scan;
 }

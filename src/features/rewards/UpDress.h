@@ -23,6 +23,6 @@ namespace UpDressMg {
 void showUpDress(const Json& dressInfo, UpDressPara para = {});
 // Returns a function that shows the popups.
 std::function<void()> storeAndShowLater(const Json& dressInfo, std::function<void()> callback = {});
-// Shows what a payment has added to the dress value. The server must be asked, because payments get no reply with it.
+// Asks the server what a payment has added to the dress value, and shows it. The reply to a payment doesn't contain it.
 void askAfterPayment();
 }  // namespace UpDressMg

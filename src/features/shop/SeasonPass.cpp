@@ -51,6 +51,13 @@ void showNextSeason() {
     entrance->setName(kEntrance);
     place->addChild(entrance);
 }
+
+void retryPassPortConfig(const std::function<void()>& callBack) {
+    auto retry = [callBack, login = PD::loginNumber] {
+        if (login == PD::loginNumber) AM::checkPassPortConfig(callBack);
+    };
+    SchedulerUtils::scheduleOnce(retry, kRetrySeconds);
+}
 }  // namespace
 
 bool PD::isPassComplete() { return passCheckConfig.maxLv > 0 && passCheckConfig.level >= passCheckConfig.maxLv; }
@@ -92,19 +99,15 @@ bool isOtherSeason(const Reply& reply) {
 }
 
 void checkPassPortConfig(std::function<void()> callBack) {
-    Machine::requestMsg("txz_get_info", Json::object(),
-                        [callBack = std::move(callBack)](const Reply& reply) {
-                            auto retry = [callBack, login = PD::loginNumber] {
-                                if (login == PD::loginNumber) checkPassPortConfig(callBack);
-                            };
-                            if (!reply.ok()) return void(SchedulerUtils::scheduleOnce(retry, kRetrySeconds));
-                            const bool isKingForSale = PD::passCheckConfig.buyKingSwitch;
-                            PD::setPassCheckConfig(reply.data());
-                            PD::passCheckConfig.buyKingSwitch = isKingForSale;  // only the login sends this field
-                            if (callBack) callBack();
-                        },
-                        // the reply also counts if a match has begun meanwhile
-                        {.withAnimi = false, .forceCallBack = true});
+    auto onReply = [callBack = std::move(callBack)](const Reply& reply) {
+        if (!reply.ok()) return retryPassPortConfig(callBack);
+        const bool isKingForSale = PD::passCheckConfig.buyKingSwitch;
+        PD::setPassCheckConfig(reply.data());
+        PD::passCheckConfig.buyKingSwitch = isKingForSale;  // only the login sends this field
+        if (callBack) callBack();
+    };
+    // The reply also counts if a match has begun meanwhile.
+    Machine::requestMsg("txz_get_info", Json::object(), onReply, {.withAnimi = false, .forceCallBack = true});
 }
 
 void refreshPassPort() {
@@ -116,7 +119,8 @@ void refreshPassPort() {
 }
 
 void nextPassPort() {
-    if (std::exchange(isLoadingNextSeason, true)) return;
+    if (isLoadingNextSeason) return;
+    isLoadingNextSeason = true;
     Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
     PD::passLvrewardList = PD::passTaskList = {};  // the next season must not show data of the last one
     PD::unlockLvNode.clear();

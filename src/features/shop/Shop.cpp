@@ -83,7 +83,8 @@ void getSpecialGiftBag(std::function<void(bool)> callback) {
         if (login != PD::loginNumber) return;
         const bool hasOffer = reply.ok() && reply.data().size() > 0;
         PD::specialGiftBagData = hasOffer ? reply.data() : Json();
-        hasOffer ? PD::addAutoPopPanel(kOffer) : PD::removeAutoPopPanel(kOffer);
+        if (hasOffer) PD::addAutoPopPanel(kOffer);
+        else PD::removeAutoPopPanel(kOffer);
         if (callback) callback(hasOffer);
         if (callback && !reply.ok()) TipMg::showTip(reply.message());
         Events::dispatch(TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE, hasOffer);

@@ -11,7 +11,9 @@ PD::ResetAtLogin resetState([] { PD::treasureData = {}; });
 
 void PD::setTreasureBaseData(const Json& list) {
     if (list.size() == 0) return;
-    const Json oldId = treasureData.baseData["activity_id"], base = treasureData.baseData = *list.begin();
+    const Json oldId = treasureData.baseData["activity_id"];
+    treasureData.baseData = *list.begin();
+    const Json base = treasureData.baseData;
     if (oldId != base["activity_id"]) AM::getTreasureData();
     Events::dispatch(TM::UPDATE_XUNBAO_OPEN_STATE);
     Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE,

@@ -128,7 +128,9 @@ void onConfirmation(const ServerError& confirmation) {
         Events::dispatch(TM::UPDATE_FHADV, confirmation.message);
     } else if (confirmation.info == kRevived) {
         FightLog::recordFileLog("游戏中复活成功");
-        if (std::exchange(PM.inAdState, false)) native().call(NativeCommand::syncFrameIndex, "");
+        if (!PM.inAdState) return;
+        PM.inAdState = false;
+        native().call(NativeCommand::syncFrameIndex, "");
     }
 }
 

@@ -1,5 +1,4 @@
-// Handles the game server's login reply, heartbeats and system notices. The reply follows each connection. After a
-// login it leads the player to the hall or to the first match.
+// Handles the game server's login reply, which follows each connection, heartbeats and system notices.
 
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
@@ -22,7 +21,8 @@ namespace {
 constexpr double kHallDelay = 0.1;
 constexpr int kMatchesIfUnknown = 300;  // team matches to assume if the account's record can't be read
 constexpr int kAtOnce = 3;              // type of loading overlay
-enum Notice { everybody = 1, listed = 2, comesOnline = 2 };
+constexpr int kCameOnline = 2;          // kind of notice
+enum NoticeReceivers { everybody = 1, listed };
 
 // Tells everybody that a player with a gong has come online.
 void announceWithGong() {
@@ -30,7 +30,7 @@ void announceWithGong() {
     if (gong.id <= 0 || !gong.show) return;
     AM::sendNoticeMsg(
         everybody, {},
-        {{"type", comesOnline}, {"data", {{"noticeId", gong.id}, {"name", PD::user.nick}, {"accid", PD::user.accid}}}});
+        {{"type", kCameOnline}, {"data", {{"noticeId", gong.id}, {"name", PD::user.nick}, {"accid", PD::user.accid}}}});
 }
 
 void goToHall() {
@@ -70,7 +70,9 @@ void onLoggedIn(const Event& event) {
     SocketClient::startHeartPing();
     switch (MainScene::status) {
         case MainScene::login:
-            return PD::user.oldPlayer || PD::user.realName_popup == 0 ? goToHall() : goToFirstMatch();
+            if (PD::user.oldPlayer || PD::user.realName_popup == 0) goToHall();
+            else goToFirstMatch();
+            return;
         case MainScene::hall:
             PM.intoGroup = false;
             return AM::realNameCallBack();

@@ -1,6 +1,6 @@
-// Applies the server's switches for all players, and loads the difficulties of the melee mode. Both requests are
-// repeated until they succeed. Some switches are on if their value reads as 1, others if it is exactly 0 or the text
-// "1". If the reply lacks a value, most switches stay unchanged.
+// Loads the server's switches for all players and the difficulties of the melee mode, until both have arrived. Some
+// switches are on if they read as 1, others if they are exactly 0 or the text "1". Most stay unchanged if the reply
+// lacks them.
 
 #include <map>
 
@@ -40,7 +40,11 @@ struct Switch {
 const Switch kSwitches[] = {
     {"ab_endless_settle", [](const Json& v) { PD::endlessSettle_AD.setRows(v); }},
     {"ab_survival_settle", [](const Json& v) { PD::surviveSettle_AD.setRows(v); }},
-    {"big_fight_settle", [](const Json& v) { PD::bigFightSettle_AD.setRows(v), PD::bapingSettle_AD.setRows(v); }},
+    {"big_fight_settle",
+     [](const Json& v) {
+         PD::bigFightSettle_AD.setRows(v);
+         PD::bapingSettle_AD.setRows(v);
+     }},
     {"mode_share", [](const Json& v) { PD::mode_share = v; }},
     {"real_name_popup.popup_type", [](const Json& v) { PD::user.realName_popup = int(v.integer()); }, true},
     {"wx_gift_bag", [](const Json& v) { PD::concernWXData.onoff = v["onoff"]; }},
@@ -72,7 +76,10 @@ Json readOrRetry(const Event& event, const char* note, const char* missing, void
     int& retryTimer = retryTimers[request];
     MainScene::root()->cancel(retryTimer);
     const Json reply = Json::parse(event.value.text());
-    if (reply.isObject() && reply["code"].integer() == 0) return AM::printLog(reply, note), reply;
+    if (reply.isObject() && reply["code"].integer() == 0) {
+        AM::printLog(reply, note);
+        return reply;
+    }
     AM::printLog(missing);
     retryTimer = MainScene::root()->after(kRetrySeconds, request);
     return {};

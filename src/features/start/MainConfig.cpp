@@ -49,7 +49,7 @@ void updateFailureToast(bool failed) {
     if (!welcome) return;
     if (Node* oldToast = welcome->child("TipPanel")) oldToast->remove();
     if (!failed) return;
-    // The player has entered the address of another computer, and can see here whether it is right.
+    // If the player has entered the address of another computer, the toast shows it, so that a mistake is visible.
     const std::string server = SET::host.substr(SET::host.find("//") + 2);
     const std::string shownServer = server.starts_with("127.") ? "" : " " + server;
     TipMg::showTip(AM::formatText(LG::loginTip::noServer, {shownServer}),
@@ -57,7 +57,7 @@ void updateFailureToast(bool failed) {
 }
 
 // `received`: the file has arrived but can't be written or unpacked, so the server isn't to blame.
-void retryDownload(const std::string& file, bool received, std::function<void()> download) {
+void retryOrFail(const std::string& file, bool received, std::function<void()> download) {
     if (!currentPack.againDL) {
         Log::info(file + " 下载失败");
         return Events::dispatch(MainConfig::downloadNoticeFail);
@@ -69,7 +69,7 @@ void retryDownload(const std::string& file, bool received, std::function<void()>
 }
 
 void onIniFailed(bool received) {
-    retryDownload(MainConfig::getIniName(), received, [] { MainConfig::downloadIni(currentPack); });
+    retryOrFail(MainConfig::getIniName(), received, [] { MainConfig::downloadIni(currentPack); });
 }
 
 void downloadNextZip() {
@@ -98,7 +98,7 @@ void onUnpacked(const std::string& zip, bool unpacked) {
     MainConfig::Update& update = MainConfig::dlVer;
     Files::removeFile(folder() + zip);
     Log::info(zip + (unpacked ? " 解压成功" : " 解压失败"));
-    if (!unpacked) return retryDownload(zip, true, downloadZip);
+    if (!unpacked) return retryOrFail(zip, true, downloadZip);
     update.failures = 0;
     MainConfig::setNumber(update.numberCur);
     if (update.numberCur >= update.numberMax) {
@@ -154,7 +154,7 @@ void onNativePack(int key, const std::string& value) {
         case running:
             return Events::dispatch(downloadNoticeProcess, value);
         default:
-            return retryDownload(getZipName(dlVer.numberCur), notice["percent"].integer() == 100, downloadZip);
+            return retryOrFail(getZipName(dlVer.numberCur), notice["percent"].integer() == 100, downloadZip);
     }
 }
 }  // namespace MainConfig

@@ -47,8 +47,8 @@ MainAssist::Service service("GameDay", [] {
     Events::listen(MainScene::root(), "APP_ENTER_FOREGROUND_EVENT", [](const Event&) { checkDay(0); });
 });
 
-// Announces the day again if the connection was lost at that time, for example while the device was asleep. The requests
-// for the new day's data have failed then.
+// Announces the day again if the connection was lost at that time, for example while the device was asleep. The
+// requests for the new day's data have failed then.
 MainAssist::OnGameConnected onReconnect(100, [] {
     if (shownDay && announcedAt && Clock::uptime() - announcedAt < kDeadConnectionSeconds) announceNewDay();
 });

@@ -2,8 +2,9 @@
 // PD: the server's day. Whatever is counted by days, weeks, months, rounds or seasons starts again with it, in all time
 // zones. Dates that are only shown use the device's time zone.
 //
-// TM::NEW_DAY announces each new day, also to a game that returns from the background. Screens use `onOutdated` (BaseGame).
-// The event comes some seconds after midnight, at different times, so that not all games send requests at once.
+// TM::NEW_DAY announces each new day, also to a game that returns from the background. Screens use `onOutdated`
+// (BaseGame). The event comes some seconds after midnight, at different times, so that not all games send requests at
+// once.
 
 #include <cstdint>
 
@@ -17,8 +18,8 @@ LocalTime atGameHour(int hour);  // an hour of the server's current day, as the 
 // Converts seconds left, as the server sends them, to a time on the server's clock. 0 (over) and -1 (endless) stay as
 // they are.
 int64_t deadlineIn(int64_t secondsLeft);
-// Exists while a reply is being handled, and knows when its request was sent. The reply's times may be as old as that: the
-// connection may be slow, or the app was in the background.
+// Exists while a reply is being handled, and knows when its request was sent. The reply's times may be as old as that:
+// the connection may be slow, or the app was in the background.
 struct ReplyScope {
     explicit ReplyScope(int64_t sentAt);  // on the device's clock
     ~ReplyScope();

@@ -17,7 +17,7 @@ public:
     // Rebuilds the tabs. Removes the pages of activities that have ended, perhaps also the caller.
     void updateDataList();
     void onActivityEnded(int64_t activity);  // removes its tab, and loads the list again, because others may have begun
-    void setTouchShow(bool show);            // blocks all touches or allows them again
+    void setTouchShow(bool show);            // true: blocks all touches
     bool isTouchBlocked() const;
     void showReloadButton(const BaseGame* page, bool on);  // only if this page is open
     Node* popPanel() const { return popPanel_; }

@@ -19,7 +19,7 @@ constexpr int kActivityOverCode = -4001;
 constexpr int kKeptWhenEnded[] = {ActKind::goldDraw,   ActKind::dressValue,    ActKind::timeShop,  ActKind::timeCabin,
                                   ActKind::rankCloud,  ActKind::spaceTimeBox,  ActKind::skinBlack, ActKind::themedSkin,
                                   ActKind::themedShop, ActKind::timeBlackShop, ActKind::newYear};
-// These pages stay until the player claims something.
+// These pages close only if a claim fails because the activity has ended, not if loading does.
 constexpr int kKeptUntilClaim[] = {ActKind::turntable, ActKind::rewardLadders};
 
 constexpr ActKind kKinds[] = {
@@ -137,21 +137,22 @@ Json* ActPage::redDotFlags() const {
 }
 void ActPage::openGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE); }
 
-void ActPage::requestData(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
+void ActPage::requestData(const std::string& link, Json params, std::function<void(const Json&)> onData,
+                          bool withAnimi) {
     if (isListed_) params.set("actId", activityId_);
     Machine::requestMsg(link, std::move(params),
                         ifValid(this,
-                                [this, then = std::move(then)](const Reply& reply) {
-                                    if (checkReply(reply, true)) then(reply.data());
+                                [this, onData = std::move(onData)](const Reply& reply) {
+                                    if (checkReply(reply, true)) onData(reply.data());
                                 }),
                         {.withAnimi = withAnimi && isBlank()});
 }
 
 void ActPage::claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para) {
     if (isListed_) params.set("actId", activityId_);
-    para.onRefused = [this, then = std::move(para.onRefused)](const Reply& reply) {
+    para.onRefused = [this, onRefused = std::move(para.onRefused)](const Reply& reply) {
         checkReply(reply);
-        return reply["code"].integer() != kActivityOverCode && (!then || then(reply));
+        return reply["code"].integer() != kActivityOverCode && (!onRefused || onRefused(reply));
     };
     AM::claimAward(button, link, std::move(params), std::move(para));
 }

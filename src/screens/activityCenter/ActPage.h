@@ -80,11 +80,11 @@ protected:
     // Keeps the player's diamonds in the layout's node `counter` up to date. A tap on the node or on its plus calls
     // `onTapped` and opens the shop.
     void showDiamonds(const std::string& counter = "corner/diamond", std::function<void()> onTapped = {});
-    void showDot(bool on) const;  // the red dot on its tab; for some kinds, the hall's button shows it, too
+    void showDot(bool on) const;  // on the page's tab; for some kinds, also on the centre's button in the hall
     Node* extendToBottom(const std::string& list) const;  // stretches a list to the lower edge of the screen
     Node* popups();                                       // parent for the page's pop-ups, which cover the whole centre
     void blockTouches(bool on);                           // while a draw is animated
-    void leaveCentre();                                   // to go to another screen
+    void leaveCentre();                                   // closes the centre, because another screen has opened
     void showReloadButton(bool on);                       // `checkReply` shows it while the page is blank
     Json& cachedData();  // data that stay until the centre closes, even if the page is removed
     // The activity's entry in the record of all red dots: a flag for each tab of the page. The page must keep it up to
@@ -99,9 +99,9 @@ protected:
     // Claims or buys something when `button` is tapped, as AM::claimAward does. A failure goes to `checkReply` and then
     // to `para.onRefused`, unless the activity has ended.
     void claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para);
-    // Returns whether the request succeeded. If not, a toast tells the player why. If the activity has ended, its tab
-    // and this page are removed, and the caller must do nothing more. Some pages stay in spite of that, a few of them
-    // only if `isLoad`: the reply would have brought data, and wasn't that of a claim.
+    // Returns whether the request succeeded. If not, a toast tells the player why. If the activity has ended, most
+    // pages are then removed with their tabs, so the caller must return at once. With `isLoad` (the request was for
+    // data, not a claim), some pages stay that a claim would remove.
     bool checkReply(const Reply& reply, bool isLoad = false);
 
 private:

@@ -23,7 +23,7 @@
 
 namespace {
 enum Currency { gold, diamonds };
-// Numbers in GPD: of the shop for timePacks, after which those of the other kinds follow, and of the details.
+// Numbers in GPD. kFirstPage is that of timePacks, and those of the next kinds follow.
 constexpr int kFirstPage = 1600411, kDetailPage = 1600415;
 constexpr int kKinds[] = {ActKind::timeSkins, ActKind::timeEffects, ActKind::timePendants};
 constexpr double kGearStep = 110, kTurnDegrees = 60, kTurnSeconds = 0.5, kPreviewScale = 1.2, kGoldDrawDelay = 1;

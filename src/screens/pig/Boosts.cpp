@@ -104,8 +104,7 @@ private:
 class PigOfflineGetPanel : public PigPopup {
 public:
     explicit PigOfflineGetPanel(int64_t gold) : gold_(gold) {}
-    // Returns whether this pop-up stays open when another absence has earned `gold`. It does if its own amount is at
-    // least as large, or while its ad is playing.
+    // Returns whether it stays open when another absence has earned `gold`: if it shows as much, or while its ad plays.
     bool hasPriorityOver(int64_t gold) const { return gold_ >= gold || !node("btn_get")->touchEnabled(); }
 
     void onEnter() override {
@@ -145,7 +144,7 @@ void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
     layer()->addChild(make<PigAutoHcPanel>(std::move(granted)));
 }
 void PigPopups::showOfflineGold(int64_t gold) {
-    // Only the largest amount can be doubled, so there is only one pop-up, which shows this amount.
+    // Only the largest amount can be doubled, so only its pop-up is shown.
     static Weak<PigOfflineGetPanel> openPanel;
     if (openPanel && openPanel->isValid()) {
         if (openPanel->hasPriorityOver(gold)) return;

@@ -29,7 +29,7 @@ PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
 
 void PigBoxes::restartTimers() { lastDue_.fill(PD::getServerTime_Sec()); }
 
-void PigBoxes::count() {
+void PigBoxes::queueDueBoxes() {
     struct Kind {
         int box, interval;  // seconds between two boxes; 0 if none falls
         int64_t& lastDue;

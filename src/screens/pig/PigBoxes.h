@@ -1,6 +1,6 @@
 #pragma once
 // The boxes that regularly fall on the farm's table: they wait for a free plate, land and are opened. The board owns
-// the only object and calls it.
+// and calls this class.
 
 #include <array>
 #include <cstdint>
@@ -23,8 +23,8 @@ public:
     // Starts the intervals between boxes again. Called when the board opens, and each second during the guide, so that
     // no box falls.
     void restartTimers();
-    // Called each second after the guide. Queues all boxes that are due, also those of the time when the app was away.
-    void count();
+    // Called each second after the guide. Boxes of the time when the app was away are due, too.
+    void queueDueBoxes();
     void landNextBox();            // called each second; puts the next box on a free plate
     void onPlateDrawn(int index);  // starts the timer that opens a box by itself
     void tap(int index);

@@ -1,4 +1,4 @@
-// The initial state of the farm, and the functions that change its amounts and boosts and dispatch the events for them.
+// The farm's initial state, and the functions that change amounts and boosts and dispatch their events.
 
 #include "src/screens/pig/PigData.h"
 
@@ -20,7 +20,7 @@ std::vector<int> withoutZeros(std::vector<int> numbers) {
     return numbers;
 }
 
-// Starts, extends or ends a boost, and dispatches its event.
+// Starts, extends or ends a boost.
 template <class Boost>
 void setBoost(Boost& boost, bool& isRunning, const char* event, bool on, int64_t seconds, bool add) {
     const int64_t added = on && add ? seconds : 0;
@@ -30,7 +30,7 @@ void setBoost(Boost& boost, bool& isRunning, const char* event, bool on, int64_t
     Events::dispatch(event, Json{{"addTime", added}, {"newGet", boost.leftTime == added}});
 }
 
-// Adds `count` to `held` until the returned object is destroyed.
+// Adds `count` while the returned object exists.
 std::shared_ptr<void> hold(int64_t& held, int64_t count) {
     held += count;
     return {nullptr, [&held, count](std::nullptr_t) { held -= count; }};
@@ -114,7 +114,7 @@ void setFoodMoney(int64_t count, bool add, bool noAnimi) {
 }
 
 std::shared_ptr<void> holdFoodMoney(int64_t count) { return hold(heldFoodMoney, count); }
-std::shared_ptr<void> holdGrant(const std::string& what, int64_t count) { return hold(unshownGrants[what], count); }
+std::shared_ptr<void> holdGrant(const std::string& key, int64_t count) { return hold(unshownGrants[key], count); }
 
 void setSpeedUp(bool on, int64_t seconds, bool add) {
     setBoost(speedUpData, speedUpData.isInSpeedUp, TM::UPDATE_PIG_SPEED_UP, on, seconds, add);

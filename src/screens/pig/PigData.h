@@ -1,8 +1,8 @@
 #pragma once
-// The state of the food farm, its rules, and its exchange with the server. The player merges equal dishes on a table of
-// twelve plates into better ones. The farm has two currencies, farm gold and food value. Its level is the grade of the
-// best dish so far. The game calculates the gold that the dishes earn, and reports it to the server, which stores the
-// farm. All screens of the farm read and change it here, and listen to the events below.
+// The state and the rules of the food farm, and its exchange with the server. The player merges (`Hc`, 合成) equal dishes
+// on twelve plates into better ones. The farm's level is the grade of the best dish so far. The game calculates the
+// gold that the dishes earn, and reports it to the server, which stores the farm. All screens of the farm read and
+// change it here, and listen to the events below.
 //
 //     if (PigData::getGoodBuyPrice(grade) > PigData::money) return TipMg::showTip(LG::pig::haveNotEnoughGold);
 //     PigData::updateItemData(cell, grade, true);
@@ -22,8 +22,7 @@ class Node;
 class PigPanel;
 class Reply;
 
-// A row of the table of dishes. It also has the rules that apply while the farm's level is this grade. The members are
-// named like the table's columns.
+// A row of the table of dishes, with the same names. Its rules apply while the farm's level is this grade.
 struct FoodSundry {
     FoodSundry(const Json& row, int64_t id);
     int64_t id;
@@ -37,7 +36,7 @@ struct FoodSundry {
     int juniorBoxDropCd, higherBoxDropCd, foodValueDropCd;  // seconds
     int juniorBoxOpenFood, higherBoxOpenFood, higherBoxOpenjuniorBox, mediumBoxOpenFood;
     int storeCanBuyFoodMaxLv, storeCanGetFoodByWatchVideo, watchVideoGetFoodValue;
-    // grades that are sold for food value, and their prices
+    // grades sold for food value, and their prices
     std::vector<int> storeCanBuyFoodUseFoodValue, BuyFoodCostFoodValue;
 };
 
@@ -47,10 +46,9 @@ extern Table<FoodSundry> foodSundry;  // by grade; loaded each time the player e
 
 namespace TM {
 inline constexpr const char* UPDATE_PIG_MONEY = "UPDATE_PIG_MONEY";  // {addSatate: whether gold was added, count}
-// true if an amount was added or subtracted
+// whether an amount was added or paid
 inline constexpr const char* UPDATE_PIG_FOOD_MONEY = "UPDATE_PIG_FOOD_MONEY";
-// outputPerSecond was calculated again
-inline constexpr const char* UPDATE_PIG_TICK_PER_SECOND = "UPDATE_PIG_TICK_PER_SECOND";
+inline constexpr const char* UPDATE_PIG_TICK_PER_SECOND = "UPDATE_PIG_TICK_PER_SECOND";  // the income
 // {addTime: seconds added, newGet: whether they started the boost}
 inline constexpr const char* UPDATE_PIG_SPEED_UP = "UPDATE_PIG_SPEED_UP";
 inline constexpr const char* UPDATE_PIG_AUTO_HC = "UPDATE_PIG_AUTO_HC";  // the same
@@ -69,16 +67,16 @@ inline constexpr const char* UPDATE_PIG_OFFLINE_GET = "UPDATE_PIG_OFFLINE_GET"; 
 namespace PigData {
 // --- The plates, numbered 1 to 12 row by row from the top left
 inline constexpr int XCount = 4, YCount = 3, maxCount = XCount * YCount;
-// The content of a plate: 0 for nothing, from 1 the grade of a dish, or one of these boxes.
+// Content of a plate: 0 for nothing, the grade of a dish, or one of these boxes.
 enum BoxCode : int {
     boxFood = -1,        // a jar of food value
     boxHigh = -2,        // the player chooses how to open it
-    boxNormal = -3,      // a junior box; opens by itself after ten seconds
-    boxShowNormal = -4,  // looks like boxNormal; opens by itself after a second into the dish `realGrade`
+    boxNormal = -3,      // a junior box, opens by itself
+    boxShowNormal = -4,  // looks like boxNormal, but holds the dish `realGrade`
 };
 enum CellStatus : int {
     isFree,
-    isHeld,     // dragged or merged, or the player has yet to choose what it gets
+    isHeld,     // dragged, merged or waiting for a choice of the player
     isReserved  // for the result of a request
 };
 struct Cell {
@@ -89,36 +87,36 @@ struct Cell {
 inline std::array<Cell, maxCount + 1> pigDatas;  // by number; element 0 is unused
 
 // --- The player
-inline int maxGrade = 0, maxCurGrade = 1;  // the best grade in the table of dishes; the farm's level
+inline int maxGrade = 0, maxCurGrade = 1;  // grade of the best existing dish; the farm's level
 inline int64_t money = 0, foodMoney = 0;   // farm gold, food value
-inline int64_t heldFoodMoney = 0;          // food value that was granted, but not collected yet
-// When the level was reached, and how many seconds the one before lasted.
+inline int64_t heldFoodMoney = 0;          // granted, but not collected yet
+// When the level was reached, and the seconds that the one before took.
 inline int64_t levelStartTime = 0, levelTime = 0;
 inline constexpr int maxGuideStep = 15;
 inline int curGuideStep = 0;
 inline bool guideIsOver = false;
 
-// --- Counters. `...LeftTimes` is what is left today, `leftTime` is in seconds. The time of a boost is paused while the
-// board is closed or the app is in the background.
-struct HcData {                         // merges, and the better dishes that are offered after some of them
-    std::vector<int> freeLevelUpRange;  // grades whose merges count
+// --- Counters. `...LeftTimes` is what is left today, `leftTime` is in seconds. Boosts are paused while the board is
+// closed.
+struct HcData {                                          // merges, and the better dishes offered after some of them
+    std::vector<int> freeLevelUpRange;                   // grades whose merges count
     int curInRangeHcTimes = 0, curFreeLevelUpTimes = 0;  // merges since the last offer; offers today
 };
 struct HomeBuyData {                     // the buy button on the board
     std::vector<int> freeLevelUpRange;   // grades that the button offers
-    int curInRangeBuyTimes = 0;          // purchases since the last offer of a better dish
-    std::map<int, int> handDropBoxData;  // boxes that wait on the button: their number by grade
-    // the grade that the button offers, and how many purchases it still stays
+    int curInRangeBuyTimes = 0;          // since the last offer of a better dish
+    std::map<int, int> handDropBoxData;  // boxes on the button: count by grade
+    // the offered grade, and for how many purchases it stays
     int staticLevel = 0, staticLeftTimes = 0;
-    int buyLevelIndex = 0;  // index in the range of the next offer
+    int buyLevelIndex = 0;  // of the next offer in the range
 };
 struct AllBuyData {
-    std::vector<int64_t> buyTimes;  // purchases for gold, by grade; element 0 is unused
+    std::vector<int64_t> buyTimes;  // for gold, by grade; element 0 is unused
     int buyByFoodMoneyLeftTimes = 0, buyByAdLeftTimes = 0, freeGetFoodMoneyLeftTimes = 0;
     bool buyByAdEnable = true, freeGetFoodMoneyEnable = true;
-    // when the next one is available, in server time (seconds)
+    // when the next one is available, in server time
     int64_t buyByAdCDTime = 0, freeGetFoodMoneyCDTime = 0;
-    // Sent by the server, but unused: the game's own table has the same rules.
+    // Unused: the game's own table has the same rules.
     int buyMaxLevel = 0, buyByAdLevel = 0, freeGetFoodMoneyValue = 0;
     Json buyByFoodLvels;
 };
@@ -140,14 +138,14 @@ struct OfflineData {
     static constexpr int maxTime = 2;  // hours
 };
 struct BoxData {
-    std::vector<int> waitDropList;  // boxes that wait for a free plate
+    std::vector<int> waitDropList;
     static constexpr size_t waitDropMaxCount = 6;
     static constexpr double boxNormlAutoOpenTime = 10;
     int boxFoodDropEveryTime = 0, boxFoodDropLeftTimes = 0;
     int superBoxOpenCost = 0, superBoxOpenByFoodLeftTimes = 0, superBoxOpenByAdLeftTimes = 0;
 };
 struct TaskData {
-    int buyFoodLeftTimes = 0, hcFoodLeftTimes = 0;  // purchases and merges that the day's tasks still need
+    int buyFoodLeftTimes = 0, hcFoodLeftTimes = 0;  // that the day's tasks still need
 };
 inline HcData hcData;
 inline HomeBuyData homeBuyData;
@@ -161,9 +159,9 @@ inline TaskData taskData;
 inline constexpr double outputUnitTime = 1;
 inline int64_t outputPerSecond = 0;
 inline int tickTimes = 0;
-// The server time up to which `money` includes the income. The device may have slept since then without notice.
+// The server time up to which `money` is calculated. The device may have slept since then.
 inline int64_t goldCountedUntil = 0;
-inline int dataSyncMaxTime = 120;  // seconds between two reports to the server
+inline int dataSyncMaxTime = 120;  // seconds between two reports
 
 // Free food value, lucky wheel, handbook, super food box.
 enum features : int { GetFoodMoney = 1, LunPan, Tujian, SuperBox };
@@ -174,12 +172,12 @@ struct Feature {
 inline std::map<int, Feature> featureUnlockData;
 
 inline Json pigInfoData;  // the farm's record from the server
-// All boxes, boost seconds and gold that the server has ever granted, as far as their replies have arrived. Each report
-// includes these totals, so that the server doesn't take back a grant whose reply is still on its way.
+// All boxes, boost seconds and gold that the server has ever granted, as far as the game knows. Reports include these
+// totals, so that the server doesn't take back grants whose replies are still on their way.
 inline std::map<std::string, int64_t> knownGrants;
-// The keys of `knownGrants`. Boxes have their grade as key.
+// Keys of `knownGrants`; boxes have their grade.
 inline constexpr const char *kSpeedUp = "speed", *kAutoHc = "merge", *kGold = "gold";
-// The part of `knownGrants` that isn't on the table yet, because the wheel still turns. Reports leave it out.
+// The part of `knownGrants` that reports leave out, because the wheel still turns.
 inline std::map<std::string, int64_t> unshownGrants;
 
 // --- The board
@@ -192,60 +190,56 @@ void clearData();
 
 void setMoney(int64_t count, bool add = false);
 void setFoodMoney(int64_t count, bool add = false, bool noAnimi = false);
-// For a reward that the server has granted, but the player hasn't collected yet. While the returned object exists, a
-// reload of the farm leaves the reward out of `foodMoney`.
+// For a reward that was granted, but not collected yet. While the returned object exists, reloads leave the reward out
+// of `foodMoney`.
 std::shared_ptr<void> holdFoodMoney(int64_t count);
-// The same for a prize of the wheel. `what` is a key of `knownGrants`.
-std::shared_ptr<void> holdGrant(const std::string& what, int64_t count);
+// The same for prizes of the wheel. `key`: in `knownGrants`.
+std::shared_ptr<void> holdGrant(const std::string& key, int64_t count);
 void setSpeedUp(bool on, int64_t seconds = 0, bool add = false);
 void setAutoHc(bool on, int64_t seconds = 0, bool add = false);
 
 // --- The rules (PigRules.cpp)
 const FoodSundry& levelRules();  // of the farm's level
-void initData();                 // call it after `fill`
-// Starts the timer that adds the income.
-void checkTick();
+void initData();                 // after `fill`
+void checkTick();                // starts the timer that adds the income
 void stopTick();
 void calculateTimeOffset(double seconds);
 void calculateOutputPerSecond();
-int64_t goldIn(int64_t seconds);  // income of the dishes on the table in that time
+int64_t goldIn(int64_t seconds);  // income of the dishes in that time
 void initCurentRange();
 void updateItemData(int index, int grade, bool withAnimi = false, int realGrade = 0);
-void offerRandomDish();  // the buy button offers a random dish of its range, also after the next purchase
-void buyFood();          // updates the buy button after it was used
+void offerRandomDish();  // on the buy button, for this and the next purchase
+void buyFood();          // updates the buy button after a purchase
 int64_t getGoodBuyPrice(int grade);
 void addBuyCount(int grade, int count = 1);
-// Count a purchase or a merge. Return true if the player is now offered a better dish for an ad.
+// Count a purchase or a merge, and return whether it brings the offer of a better dish.
 bool checkBuyLevel(int grade);
 bool checkHcLevel(int grade);
 void recordWaitDropBox(int box);
 int getAvaliableIndex();  // of a free plate, or -1
-// The boxes that wait on the buy button.
+// Boxes on the buy button.
 void addDropBox(int grade, int count);
 int getMaxLevelDropBox();
 int getDropBoxCount();
-bool checkHaveCurLevel();  // false while dishes from a super food box wait on the buy button
-double getExpProgress();
+bool checkHaveCurLevel();  // whether no dish from a super food box is on the buy button
+double getExpProgress();   // towards the next level, 0 to 1
 bool getHandBookRedPoint();
 
 // --- The exchange with the server (PigExchange.cpp)
 void fill(const Json& data);  // from the reply to "pig_getInfo", without the guide's step
-int savedGrade(int index);    // as the server stores the plate: a junior box counts as the dish in it
-Json getCommonData();         // the parameters of "setInfo" and "upgrade"; absent if the state is damaged
-// Reports the farm's state to the server. The game keeps the last report and repeats it until the server answers, even
-// after the board has closed. `finishReport` sends an unanswered report again before the farm is loaded. `known`:
-// whether the server has it now.
+int savedGrade(int index);    // as the server stores it: a junior box counts as its dish
+Json getCommonData();         // parameters of "setInfo" and "upgrade"; absent if the state is damaged
+// Reports the state to the server. The last report is repeated until the server answers, even after the board has
+// closed. `finishReport` sends it again before the farm is loaded. `known`: whether the server has it now.
 void report(std::function<void(const Reply&)> answered);
 void finishReport(std::function<void(bool known)> then);
-// Called when the app returns to the foreground. Asks for the gold that the dishes have earned meanwhile, until the
-// server answers. Reports wait until then.
+// Called when the app returns. Asks for the gold of the absence until the server answers. Reports wait until then.
 void handleReturn();
 bool isAwaitingGold();
-// Loads again what the server may have changed. Call it after a request that got no answer: the server may have
-// executed it.
+// Call this after a request that got no answer: the server may have executed it.
 void reloadFarm();
-// Create this object when you send a request that grants boxes or boosts. `isNewGrant` returns false if a reload of the
-// farm has already added the grant, or may do so. Then don't add it again: the farm is reloaded once more.
+// Create this object with a request for boxes or boosts. `isNewGrant` returns false if a reload of the farm has added
+// the grant, or will do so.
 class GrantRequest {
 public:
     GrantRequest();
@@ -254,6 +248,6 @@ public:
 private:
     int loadsBefore_;
 };
-// Reports a new level. `result` gets its reward in food value. Without a panel, it gets 0 after a failure.
+// Reports a new level. `result` gets its reward in food value, or 0 after a failure without a panel.
 void upGradeToServer(Node* panel, std::function<void(int64_t foodValue)> result);
 }  // namespace PigData

@@ -15,7 +15,7 @@
 #include "src/screens/pig/Texts.h"
 
 namespace {
-constexpr Vec2 kGainOffset{104, -145};  // where the text with the new gold starts to rise, relative to the total
+constexpr Vec2 kGainOffset{104, -145};  // from the total, where new gold starts to rise
 constexpr double kRiseDistance = 100, kRiseSeconds = 1, kFadeSeconds = 0.3;
 // The list of buttons at the right.
 constexpr double kButtonPitch = 93, kFirstButtonTop = 68, kListPadding = 47, kLineBelow = 46;

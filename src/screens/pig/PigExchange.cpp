@@ -83,13 +83,13 @@ int lastRequestedLoad = 0, lastAppliedLoad = 0;  // numbers of the requests for 
 int64_t paidLevel = 0;                           // the loaded food value includes the rewards up to this level
 
 // Applies a reloaded record: food value, counters, and all grants whose replies got lost.
-void applyLostGrants(const Json& data) {
+void applyReloadedFarm(const Json& data) {
     paidLevel = data["level"].integer();
     std::map<std::string, int64_t> lost;
-    for (const auto& [what, total] : data["granted"].members()) {
-        int64_t& known = knownGrants[what];
-        lost[what] = std::max<int64_t>(0, total.integer() - known);
-        known += lost[what];
+    for (const auto& [key, total] : data["granted"].members()) {
+        int64_t& known = knownGrants[key];
+        lost[key] = std::max<int64_t>(0, total.integer() - known);
+        known += lost[key];
     }
     for (int grade = 1; grade <= maxGrade; ++grade)
         if (const int64_t count = lost[std::to_string(grade)]; count > 0) addDropBox(grade, int(count));
@@ -191,7 +191,7 @@ void fill(const Json& data) {
     lastAppliedLoad = ++lastRequestedLoad;
     pigInfoData = data;
     knownGrants.clear();
-    for (const auto& [what, total] : data["granted"].members()) knownGrants[what] = total.integer();
+    for (const auto& [key, total] : data["granted"].members()) knownGrants[key] = total.integer();
     paidLevel = data["level"].integer();
     maxCurGrade = std::clamp(int(data["level"].integer()), 1, std::max(1, maxGrade));
     money = data["gold"].integer();
@@ -244,7 +244,7 @@ Json getCommonData() {
         times.push(size_t(grade) < allBuyData.buyTimes.size() ? allBuyData.buyTimes[size_t(grade)] : 0);
     for (const auto& [grade, count] : homeBuyData.handDropBoxData) boxes.push(Json::list({grade, count}));
     Json known = Json::object();
-    for (const auto& [what, count] : knownGrants) known.set(what, count - unshownGrants[what]);
+    for (const auto& [key, count] : knownGrants) known.set(key, count - unshownGrants[key]);
     auto toText = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
     return {{"at", goldCountedUntil},
             {"gold", money},
@@ -291,7 +291,7 @@ void reloadFarm() {
             return;
         }
         lastAppliedLoad = loadNumber;
-        applyLostGrants(reply.data());
+        applyReloadedFarm(reply.data());
     };
     Machine::requestMsg("pig_getInfo", {{"atTable", 1}}, ifValid(homePanel, answered), {.withAnimi = false});
 }

@@ -101,7 +101,7 @@ private:
         goods_.clear();
         for (const Json& row : list) {
             const Goods goods(row);
-            if (!goods.item) break;  // unknown to this version; it hides the rest of the list, too
+            if (!goods.item) break;  // unknown to this version; ends the list
             goods_.push_back(goods);
         }
         showGoods(goods_.size() == list.size());
@@ -223,8 +223,7 @@ private:
         else if (PigData::curGuideStep == kLeaveStep) showGuideAt("btn_close", true);
     }
 
-    // Shows copies of the first two cells without their buttons, an explanation, and after a moment a button to
-    // continue.
+    // Shows copies of the first two cells, an explanation, and after a moment a button to continue.
     void presentGoods() {
         PigGuideManager::trackStep();
         const auto middle = [this](size_t i) {

@@ -23,7 +23,6 @@ namespace {
 constexpr int kStepPage = 1520050;
 constexpr int kExchangeStep = 12, kRewardStep = 15;
 constexpr double kHandSeconds = 0.5, kHandPauseSeconds = 0.5;  // the hand moves from one dish to the other
-// kTipBelow leaves room for the snake's head
 constexpr Vec2 kTipBeside{130, 60}, kTipAbove{60, 90}, kTipBelow{150, -400};
 
 Vec2 middleOf(const Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); }
@@ -62,8 +61,7 @@ void PigGuideManager::trackStep() {
     Machine::trackPage(kStepPage, GPD::TYPE_SHOW, std::to_string(PigData::curGuideStep));
 }
 
-// Returns the step before the one to show, because `checkGuide` moves one step forward. Steps in pop-ups can't be shown
-// again; the guide continues after them.
+// Returns the step before the next one, as `checkGuide` expects. Steps in pop-ups can't be repeated and are skipped.
 int PigGuideManager::resumeStepFor(int reported) {
     constexpr std::array<int, 15> kFrom{0, 0, 1, 2, 5, 5, 5, 6, 7, 8, 11, 11, 11, 14, 14};
     if (reported < 0) return 0;
@@ -71,7 +69,7 @@ int PigGuideManager::resumeStepFor(int reported) {
 }
 
 void PigGuideManager::placeDishes(int step) {
-    struct Needs {
+    struct Needs {  // dishes of grades 1, 2 and 3 for steps up to `lastStep`
         int lastStep, ones, twos, threes;
     };
     constexpr Needs kNeeds[] = {{0, 0, 0, 0}, {1, 1, 0, 0}, {2, 2, 0, 0}, {5, 0, 1, 0},
@@ -112,8 +110,7 @@ void PigPanel::showGuideWithStep1() {
                      .tipPos = middleOf(button) + kTipBeside});
 }
 
-// The player drags one of two equal dishes onto the other, while the hand shows how. Both are copies above the dimmed
-// board.
+// The player drags one of two equal dishes onto the other. Both are copies above the dimmed board.
 void PigPanel::showMergeGuide(int grade, bool isFirst) {
     std::vector<int> pair;
     for (int index = 1; index <= PigData::maxCount && pair.size() < 2; ++index)

@@ -1,5 +1,5 @@
-// The farm's handbook: a menu of cuisines, each of which has several stages of dishes. Dishes that the farm hasn't made
-// yet are dark. A complete stage pays food value.
+// The farm's handbook: the dishes of each cuisine, in several stages. Dishes that the farm hasn't made are dark. A
+// complete stage pays food value.
 
 #include <algorithm>
 
@@ -23,7 +23,7 @@ constexpr double kMenuRowHeight = 100, kFirstMenuRow = 40, kCardWidth = 235, kFi
 constexpr size_t kShelves = 2;
 constexpr double kCardMiddle = 112.5, kFoodOffset = 52, kHighShelfY = 342, kLowShelfY = 200, kLargeFoodScale = 1.25;
 constexpr double kRevealDelay = 0.23, kRevealInterval = 0.1, kFadeSeconds = 0.5;  // seconds
-constexpr int kUnknownOpacity = 80;  // of a dish that the farm hasn't made yet
+constexpr int kUnknownOpacity = 80;                                               // of dishes not made yet
 constexpr Color kChosenTextColor{107, 42, 30}, kTextColor{255, 246, 224};
 
 class PigHandbookPanel : public PigPopup {

@@ -26,22 +26,22 @@
 namespace {
 constexpr int kPage = 1520008;
 constexpr double kFadeSeconds = 0.5, kStopSeconds = 0.1, kRadius = 182;
-// Y of the free button, with and without the other one below it
+// of the free button, above the other one or alone
 constexpr double kFreeButtonY = 168, kSingleButtonY = 218;
 constexpr int64_t kHour = 3600, kDay = 86400;
 constexpr int kBoxesPerPrize = 3;
 
 enum Payment : int { byFoodValue = 1, freeOrByAd };
-// The prizes, as the server numbers them.
+// The server's numbers of the prizes.
 enum Slot : int { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
 constexpr const char* kIcons[] = {"pigUI_foodIcon.png",     "pigUI_moreFoodIcon.png", "pigUI_speedUpIcon.png",
                                   "pigUI_moreGoldIcon.png", "pigUI_lessGoldIcon.png", "pigUI_icon_-1.png"};
 constexpr int kSlots = int(std::size(kIcons));
 
-struct Offer {  // the price and the number of turns that are left today
+struct Offer {  // price and remaining turns of today
     int64_t foodTurnNeed = 0;
     int foodSurTimes = 0, advSurTimes = 0;
-    bool free = false;  // the next turn of the second button needs no ad
+    bool free = false;  // the next turn needs no ad
 };
 
 class PigLunPanPanel : public PigPopup {
@@ -140,10 +140,10 @@ private:
                                                      .others = node("bg")});
     }
 
-    // Turns the wheel. The prize is credited when the wheel stops, or when the player closes the pop-up.
+    // The prize is credited when the wheel stops or the pop-up closes.
     void spin(const Json& won) {
         const int slot = int(won["rewardId"].integer());
-        if (slot < someFood || slot > boxes) return request();  // this version doesn't know the prize
+        if (slot < someFood || slot > boxes) return request();  // unknown to this version
         won_ = won;
         grantHolds_ = {PigData::holdFoodMoney(won["foodValue"].integer()),
                        PigData::holdGrant(PigData::kSpeedUp, won["spendTime"].integer()),
@@ -162,7 +162,7 @@ private:
     }
     bool isSpinning() const { return won_.exists(); }
 
-    // Credits a prize, and returns the award to show. It is absent if there is none.
+    // Returns the award to show; it may be absent.
     static Json credit(const Json& won) {
         const auto award = [](PigPopups::Award type, const Json& count) {
             return Json{{"type", int(type)}, {"count", count}};
@@ -185,7 +185,7 @@ private:
                 return award(PigPopups::Award::gold, PigTool::getRPScoreShow(gold));
             }
             case boxes:
-                if (!won.has("boxs") || !won["boxs"].empty())  // empty if they are already on the buy button
+                if (!won.has("boxs") || !won["boxs"].empty())  // otherwise, they are on the buy button
                     PigBoxes::placeJuniorBoxes(PigData::levelRules().juniorBoxOpenFood, kBoxesPerPrize);
                 return award(PigPopups::Award::juniorBoxes, kBoxesPerPrize);
             default:
@@ -194,7 +194,7 @@ private:
     }
 
     std::optional<Offer> offer_;
-    Json won_;  // the prize, while the wheel turns
+    Json won_;  // while the wheel turns
     std::vector<std::shared_ptr<void>> grantHolds_;
 };
 

@@ -186,7 +186,7 @@ void PigPanel::showBoostEffect(const char* name, const std::string& gain, bool n
 }
 
 void PigPanel::everySecond() {
-    if (PigData::guideIsOver) boxes_->count();
+    if (PigData::guideIsOver) boxes_->queueDueBoxes();
     else boxes_->restartTimers();
     boxes_->landNextBox();
     if (PigData::offlineData.haveAward) {

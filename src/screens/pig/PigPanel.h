@@ -1,7 +1,7 @@
 #pragma once
-// The main screen of the food farm, called the board: the table with its dishes, the gold and the level above it, and
-// buttons that buy dishes, start boosts and open pop-ups. Pop-ups, guides and effects are children of `popPanel`. The
-// farm's data is in PigData, whose events update the board.
+// The main screen of the food farm, called the board. It has the table with the dishes, and buttons that buy dishes,
+// start boosts and open pop-ups. Pop-ups, guides and effects are children of `popPanel`. The events of PigData update
+// the board.
 
 #include <memory>
 
@@ -19,15 +19,13 @@ public:
     void onExit() override;
 
     Node* popPanel() const { return popPanel_; }
-    Node* moneyIcon() const { return node("money_icon").get(); }  // the target of flying coins
+    Node* moneyIcon() const { return node("money_icon").get(); }  // target of flying coins
     Node* foodMoneyIcon() const { return node("foodMoneyIcon").get(); }
 
-    // Call it each second: it reports the farm to the server every `syncDataMaxTime_` seconds. With `force`, it reports
-    // at once.
+    // Called each second; reports the farm every `syncDataMaxTime_` seconds, or at once with `force`.
     void syncDataToServer(bool force = false);
 
-    // The steps of the guide: buy a dish, merge two dishes of grade 1, merge two of grade 2. `isFirst`: the board has
-    // just opened.
+    // Steps of the guide: buy a dish, merge two of grade 1, merge two of grade 2.
     void showGuideWithStep1();
     void showGuideWithStep3(bool isFirst) { showMergeGuide(1, isFirst); }
     void showGuideWithStep9(bool isFirst) { showMergeGuide(2, isFirst); }
@@ -60,9 +58,9 @@ private:
     void clickBuy();
     void buyFoodWithMoney(int grade, int cell, Done done);
     void buyFoodWithAd(int grade, Done done);
+    void requestFoodForAd(int grade, int cell, const Done& done);
     void buyFoodWithFoodMoney(int grade, Done done, int64_t cost);
     void openShop();
-    void requestFoodForAd(int grade, int cell, const Done& done);
     void openSuperBox();
     void buySuperBox(PigPopups::Pay with, const Done& close);
     void openSpeedUp();
@@ -70,7 +68,7 @@ private:
 
     // The server, a new level and the day's tasks (PigSync.cpp)
     void levelUp();
-    // `announced`: the unlocked feature that a pop-up shows, or 0; `silent`: those without a pop-up
+    // `announced`: the unlocked feature with a pop-up, or 0; `silent`: those without
     void celebrateLevel(int64_t foodValue, int announced, const std::vector<int>& silent);
     void unlock(int feature, const std::vector<int>& silent);
     void showUnlockedButton(int feature);

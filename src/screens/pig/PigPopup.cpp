@@ -21,7 +21,7 @@
 namespace {
 constexpr double kVipMarkScale = 0.7, kFadeSeconds = 0.5;
 constexpr double kStretchSeconds = 0.12;  // of the cook in `cheer`
-// The fields of a reply that grant something for the table, and their keys in `knownGrants`.
+// What a reply grants for the table: its fields, and the keys in `knownGrants`.
 constexpr std::pair<const char*, const char*> kGrants[] = {
     {"merge_time", PigData::kAutoHc}, {"spendTime", PigData::kSpeedUp}, {"golds", PigData::kGold}};
 }  // namespace
@@ -115,7 +115,7 @@ void PigPopup::watchAdForDouble(Node* button, const DoubleClaim& reward, const s
     node("bg")->setEnabled(false);
     Machine::watchAd(this, reward.ad, [this, button, reward, hold](bool seen) {
         node("bg")->setEnabled(true);
-        if (!seen) return PigData::reloadFarm();  // the reload includes the reward that was granted before the ad
+        if (!seen) return PigData::reloadFarm();  // includes the single reward
         if (reward.tracksAd) trackAdWatched(reward.doubleCode);
         claimDouble(button, reward, hold);
     });

@@ -14,7 +14,7 @@ class Node;
 
 namespace PigPopups {
 using Callback = std::function<void()>;
-Node* layer();  // the board's layer for pop-ups; if the board is closed, the general one
+Node* layer();                                   // the board's `popPanel`, or the general layer for pop-ups
 enum class Pay : int { foodValue = 0, ad = 1 };  // the numbers that requests send
 using Order = std::function<void(Pay with, Callback done)>;
 

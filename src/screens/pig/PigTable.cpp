@@ -20,19 +20,19 @@ using PigData::boxNormal;
 using PigData::boxShowNormal;
 
 namespace {
-constexpr double XOffset = 195, YOffset = 175;             // distance between two plates
+constexpr double XOffset = 195, YOffset = 175;             // between two plates
 constexpr Size kSquare{150, 150};                          // the touch area of a plate
 constexpr int kDraggedOrder = 12, kMergingOrder = 13;      // above all plates
-constexpr double kMergeDistance = 80, kMoveSeconds = 0.2;  // in a merge, the dishes move apart first
+constexpr double kMergeDistance = 80, kMoveSeconds = 0.2;  // the dishes first move apart
 constexpr double kPopScale = 1.4, kPulseScale = 1.2, kLitScale = 1.1, kBeatSeconds = 0.1, kHopHeight = 10;
 constexpr int kLightOpacity = 153;
 constexpr double kFallSeconds = 0.3, kBoxScale = 0.9, kBoxRestSeconds = 2;
 constexpr double kRiseDistance = 100, kRiseSeconds = 1, kFadeSeconds = 0.5, kIncomeY = 25;
-constexpr int kIncomeSeconds = 3;  // seconds between two income texts, each of which shows the gold of three seconds
+constexpr int kIncomeSeconds = 3;  // between two income texts, and the time whose gold they show
 
 std::string pictureOf(int grade) { return "pig_" + std::to_string(grade) + ".png"; }
 
-// Plays the animation of a box again and again, with pauses.
+// Plays it again and again, with pauses.
 void repeatAnimation(Skeleton* box) {
     box->run(Act::forever(Act::sequence(
         {Act::call([box] { AM::playSpine(box, {.playName = "animation_stop"}); }), Act::wait(kBoxRestSeconds),

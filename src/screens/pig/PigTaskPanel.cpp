@@ -1,5 +1,5 @@
-// The pop-up with the day's tasks. The first task, which counts the others, has a row of its own. Finished tasks pay
-// food value, which an ad doubles. Others have a button that leads to where they are done.
+// The pop-up with the day's tasks. Finished ones pay food value, which an ad doubles. Others have a button that leads
+// to where they are done. The first task has a row of its own.
 
 #include <algorithm>
 #include <cmath>
@@ -20,7 +20,7 @@
 #include "src/screens/pig/PigTool.h"
 
 namespace {
-// The last three are analytics codes, to which the id of the task is added.
+// To the last three, codes for the analytics, the task's id is added.
 constexpr int kPage = 1520007, kGoCode = 100, kClaimCode = 200, kDoubleCode = 300;
 constexpr double kRowHeight = 148, kListWidth = 1012;
 enum Kind : int { finishTasks = 1, enterGame, wheel = 5, endless = 9 };  // indexes in HCTaskJumpKey
@@ -58,7 +58,7 @@ private:
     void request() {
         loadWithRetry(this, [=, this] {
             Machine::requestMsg("pig_task", {}, ifValid(this, [this, number = ++requestNumber_](const Reply& reply) {
-                                    if (number == requestNumber_) applyTasks(reply);  // else a newer request was sent
+                                    if (number == requestNumber_) applyTasks(reply);  // else outdated
                                 }));
         });
     }
@@ -124,7 +124,7 @@ private:
         });
     }
 
-    // If the task is done on the board, closing this pop-up is enough.
+    // To reach the board, it is enough to close.
     void go(const Task& task) {
         track(GPD::TYPE_CLICK, task.id + kGoCode);
         if (task.is(wheel)) Panels::open("PigLunPanPanel", {}, PigPopups::layer());

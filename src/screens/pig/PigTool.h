@@ -1,5 +1,5 @@
 #pragma once
-// Helper functions of all screens of the farm: large numbers, effects, and refused requests.
+// Helper functions of the farm's screens: large numbers, effects, and failed requests.
 
 #include <cstdint>
 #include <functional>
@@ -11,24 +11,24 @@ class Node;
 class Reply;
 
 namespace PigTool {
-// Shortens numbers above a million: 1,000,000, then 1,000a, 1,001a ... "a" stands for thousands, "b" for millions, and
-// "ba" follows "z".
+// 1,000,000, then 1,000a, 1,001a ... "a" stands for thousands, "b" for millions, and "ba" follows "z".
 std::string getRPScoreShow(int64_t score);
 std::string getRPScoreShow(double score);
 inline std::string getRPScoreShow(int score) { return getRPScoreShow(int64_t(score)); }
 
 void addCommonShowAnimi(Node* icon);  // fades it in, with lightning and sparks
-// Shows an award {type, count} that has already been credited. Does nothing if the board is closed.
+// Shows an award {type, count} that has been credited. Does nothing if the board is closed.
 void showGetAwardPanel(const Json& award, std::function<void()> closed = {});
-// A coin flies to the farm gold or the food value at the top.
+// A coin flies to the farm gold or the food value.
 void playMoneyAnimi();
 void playFoodMoneyAnimi();
-// Handles a refused request: if the farm's event is over, the board closes. Otherwise, a toast tells the reason.
+// After a failed request: closes the board if the farm's event is over. Otherwise, shows the reason, and reloads the
+// farm if no reply came.
 void checkActiveOver(const Reply& reply);
 inline constexpr int kActivityOverCode = -1002;
 }  // namespace PigTool
 
-// Reports to the server how long each level took, for statistics.
+// Reports how long each level took, for statistics.
 namespace PigLog {
 void init();
 void sendPigLog(int64_t foodValue, bool doubled = false);

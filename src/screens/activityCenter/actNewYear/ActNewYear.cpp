@@ -54,7 +54,7 @@ NewYearState::NewYearState(const Json& data) {
     swapNum = rules["token"].integer();
     swapPrice = rules["diamond"].integer();
     time = data["startTime"].text() + "-" + data["endTime"].text();
-    dress = data["dressNum"].text();
+    dressValue = data["dressNum"].text();
     prizes = rules["bubble"].text();
     skin = rules["posterCenterId"].integer();
     packs = {{.row = {{"id", rules["freeId"]},
@@ -121,15 +121,15 @@ void ActNewYear::onEnter() {
 
 void ActNewYear::onExit() { Pictures::unload("podium/night"); }
 
-void ActNewYear::request(std::function<void()> then) {
-    requestData("newYearInfo", {}, [this, then = std::move(then)](const Json& data) {
+void ActNewYear::request(std::function<void()> onLoaded) {
+    requestData("newYearInfo", {}, [this, onLoaded = std::move(onLoaded)](const Json& data) {
         if (drawing_) return;  // the reply may or may not count the prizes of this draw
         const bool first = !state.loaded;
         state = NewYearState(data);
         if (first) show();
         setText("time", state.time);
         showCounts();
-        if (then) then();
+        if (onLoaded) onLoaded();
     });
 }
 
@@ -140,7 +140,7 @@ void ActNewYear::show() {
     shape.skinID = shown ? shown->id : 0;
     showSnakeAt(node("skin"), shape, kSnakePath);
     setText("plate/line/name", skin ? AM::plainName(skin->itemName) : "");
-    setText("plate/line/dress", "+" + state.dress);
+    setText("plate/line/dress", "+" + state.dressValue);
     showLanterns(node("lanterns"), state.prizes, "", popups());
     setText("btn_one/line/count", std::to_string(state.singlePrice));
     setText("btn_ten/line/count", std::to_string(state.tenPrice));

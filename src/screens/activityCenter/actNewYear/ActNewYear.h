@@ -28,7 +28,7 @@ struct NewYearState {
     int64_t gems = 0, clovers = 0;
     int64_t singlePrice = 0, tenPrice = 0;               // of draws, in gems
     int64_t swapItem = gem, swapNum = 0, swapPrice = 0;  // swapNum of this item cost swapPrice diamonds
-    std::string time, dress, prizes;                     // prizes: item ids, separated by commas
+    std::string time, dressValue, prizes;                // prizes: item ids, separated by commas
     int64_t skin = 0;                                    // shown on the page
     std::vector<NewYearPack> packs;                      // the free pack comes first
     std::vector<NewYearOffer> offers;                    // in the market
@@ -44,7 +44,7 @@ public:
 
     NewYearState state;
     void markFreeClaimed();
-    void request(std::function<void()> then = {});
+    void request(std::function<void()> onLoaded = {});
     using ActPage::activityId;
 
 private:

@@ -9,5 +9,6 @@ class Node;
 
 // A tap on a prize opens its details over `screen`. With `overChest`, there are at most three prizes, in an arc.
 void showFloatingPrizes(Node* host, const std::vector<int64_t>& items, Node* screen, bool overChest = false);
-// Moves a node up and down without end, starting after `delay` seconds.
+// Moves a node up and down without end, starting after `delay` seconds. `quarterSeconds`: a quarter of the time for
+// going up, down and back.
 void floatOnAir(Node* node, double delay = 0, double quarterSeconds = 0.5);

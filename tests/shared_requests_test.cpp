@@ -25,7 +25,7 @@
 #include "tests/logged_in.h"
 
 namespace {
-class Services : public LoggedIn {
+class SharedRequests : public LoggedIn {
 protected:
     using Action = ServerScript::Action;
     void script(const std::string& link, ServerScript reply) {
@@ -49,7 +49,7 @@ protected:
     }
 };
 
-TEST_F(Services, LoadsPagesUntilOneIsEmpty) {
+TEST_F(SharedRequests, LoadsPagesUntilOneIsEmpty) {
     std::string loadedEntries;
     auto onLoaded = [&](int entries) { loadedEntries += std::to_string(entries) + " "; };
     script("friendFansList", {.action = Action::reply, .body = page({1, 2}, 7), .times = 1});
@@ -69,7 +69,7 @@ TEST_F(Services, LoadsPagesUntilOneIsEmpty) {
     EXPECT_EQ(accids(PD::friendFansListData), "1 2 3 ");
 }
 
-TEST_F(Services, DropsALatePageOfARestartedList) {
+TEST_F(SharedRequests, DropsALatePageOfARestartedList) {
     script("teamFriendsList", {.action = Action::delay, .body = page({1, 2}), .seconds = 2, .times = 1});
     script("teamFriendsList", {.action = Action::reply, .body = page({3}), .times = 1});
     AM::getTeamFriendsList();
@@ -78,7 +78,7 @@ TEST_F(Services, DropsALatePageOfARestartedList) {
     EXPECT_EQ(accids(PD::teamFriendsListData), "3 ");
 }
 
-TEST_F(Services, ReloadsAFailedFirstPage) {
+TEST_F(SharedRequests, ReloadsAFailedFirstPage) {
     script("friendFansList", {.action = Action::reply, .body = page({1, 2}, 7), .times = 1});
     script("friendFansList", {.action = Action::reply, .body = refused(5, "忙"), .times = 1});
     script("friendFansList", {.action = Action::reply, .body = page({3}), .times = 1});
@@ -94,7 +94,7 @@ TEST_F(Services, ReloadsAFailedFirstPage) {
     EXPECT_EQ(accids(PD::friendFansListData), "3 ");
 }
 
-TEST_F(Services, RetriesACatalogueOneRequestAtATime) {
+TEST_F(SharedRequests, RetriesACatalogueOneRequestAtATime) {
     script("giftList", {.action = Action::reply, .body = refused(5, "忙")});
     int callbacks = 0;
     for (int i = 0; i < 3; ++i) AM::getGiftList([&] { ++callbacks; });
@@ -116,7 +116,7 @@ TEST_F(Services, RetriesACatalogueOneRequestAtATime) {
     EXPECT_TRUE(sentRequests("giftList").empty());
 }
 
-TEST_F(Services, ShowsNoOverlayWhenItRetriesACatalogue) {
+TEST_F(SharedRequests, ShowsNoOverlayWhenItRetriesACatalogue) {
     script("giftList", {.action = Action::delay, .body = refused(5, "忙"), .seconds = 3});
     AM::getGiftList([] {});
     driver.wait(1);
@@ -125,7 +125,7 @@ TEST_F(Services, ShowsNoOverlayWhenItRetriesACatalogue) {
     EXPECT_FALSE(overlay());
 }
 
-TEST_F(Services, FollowsAndUnfollowsPlayers) {
+TEST_F(SharedRequests, FollowsAndUnfollowsPlayers) {
     house.runOnServer([](LocalServer& server) { server.account("100777").ensure("user").set("nickname", "小邻居"); });
     int successes = 0;
     AM::reqAttentionTarget("100777", [&] { ++successes; });
@@ -146,7 +146,7 @@ TEST_F(Services, FollowsAndUnfollowsPlayers) {
     EXPECT_EQ(successes, 2);
 }
 
-TEST_F(Services, RequestsTenProfilesAtATimeAndGivesUpMissingOnes) {
+TEST_F(SharedRequests, RequestsTenProfilesAtATimeAndGivesUpMissingOnes) {
     script("get_user_info",
            {.action = Action::reply,
             .body = ok(
@@ -166,7 +166,7 @@ TEST_F(Services, RequestsTenProfilesAtATimeAndGivesUpMissingOnes) {
     EXPECT_TRUE(sentRequests("get_user_info").empty());
 }
 
-TEST_F(Services, LoadsShopsAndTheSpecialOffer) {
+TEST_F(SharedRequests, LoadsShopsAndTheSpecialOffer) {
     house.sent();
     AM::getShopList();
     AM::getShopList({}, AM::passShop);
@@ -193,7 +193,7 @@ TEST_F(Services, LoadsShopsAndTheSpecialOffer) {
     EXPECT_FALSE(driver.shown("TipPanel"));
 }
 
-TEST_F(Services, ProfileChangesSendOnlyChangedFields) {
+TEST_F(SharedRequests, ProfileChangesSendOnlyChangedFields) {
     int code = 1;
     script("modifyUserInfo", {.action = Action::reply, .body = refused(9, "重名")});
     AM::modifyUserInfo({.province = "上海", .city = "上海"},
@@ -228,7 +228,7 @@ TEST_F(Services, ProfileChangesSendOnlyChangedFields) {
     EXPECT_EQ(review, AM::Review::waiting);
 }
 
-TEST_F(Services, ANewPassSeasonReplacesTheOldOne) {
+TEST_F(SharedRequests, ANewPassSeasonReplacesTheOldOne) {
     int ended = 0;
     Events::listen(MainScene::root(), TM::UPDATE_TXZ_TIMEEND, [&](const Event&) { ++ended; });
     script("txz_get_info", {.action = Action::reply, .body = ok({{"switch", true}, {"stage", 9}, {"isBuy", 1}})});
@@ -242,7 +242,7 @@ TEST_F(Services, ANewPassSeasonReplacesTheOldOne) {
     EXPECT_EQ(ended, 2);
 }
 
-TEST_F(Services, WithdrawalsCreditRewardsAndLogNoPersonalData) {
+TEST_F(SharedRequests, WithdrawalsCreditRewardsAndLogNoPersonalData) {
     script("withdraw", {.action = Action::reply, .body = ok({{"gold", 30}})});
     const double coinsBefore = PD::user.coin;
     std::string log;
@@ -257,7 +257,7 @@ TEST_F(Services, WithdrawalsCreditRewardsAndLogNoPersonalData) {
     EXPECT_FALSE(App::matchesPattern("*王小蛇*", log) || App::matchesPattern("*13800000000*", log)) << log;
 }
 
-TEST_F(Services, CallsTheCallbackOnlyAfterASuccess) {
+TEST_F(SharedRequests, CallsTheCallbackOnlyAfterASuccess) {
     int loaded = 0;
     script("mail_index", {.action = Action::reply, .body = refused(5, "信使迷路了"), .times = 1});
     for (const int expected : {0, 1}) {
@@ -268,7 +268,7 @@ TEST_F(Services, CallsTheCallbackOnlyAfterASuccess) {
     }
 }
 
-TEST_F(Services, EachWindowShowsWhyTheServerRefuses) {
+TEST_F(SharedRequests, EachWindowShowsWhyTheServerRefuses) {
     const struct {
         const char *link, *message;
         std::vector<const char*> commands;  // commands up to the refused tap
@@ -354,11 +354,11 @@ TEST_F(Services, EachWindowShowsWhyTheServerRefuses) {
 using Effects = ScreenTest;
 
 TEST_F(Effects, RemovesCoinsAfterTheirFlight) {
-    const size_t before = root->children().size();
+    const size_t countBefore = root->children().size();
     AM::coinFly("kit/icon-coin", 1, {100, 700});
-    EXPECT_EQ(root->children().size(), before + 10);
+    EXPECT_EQ(root->children().size(), countBefore + 10);
     driver.wait(1);
-    EXPECT_EQ(root->children().size(), before);
+    EXPECT_EQ(root->children().size(), countBefore);
 }
 
 TEST_F(Effects, ShowsTheSourceOfAnItemAndAChatTitle) {
