@@ -1,4 +1,4 @@
-// Leave the team? The answer goes to the room.
+// Asks whether to leave the team. Decides `true` to leave it.
 
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
