@@ -151,8 +151,9 @@ private:
                      .onPastEnd = [this] { loadFans(PD::friendFansListData.next()); }},
                     [this](ListCell& cell, const Friend& entry) {
                         showRow(cell, entry, !entry.mutual, fansFollowed);
-                        const char* nothing = LG::nohudong;
-                        cell.setText("desc", entry.unregistered ? "" : entry.desc.empty() ? nothing : entry.desc);
+                        std::string desc = entry.desc.empty() ? std::string(LG::nohudong) : entry.desc;
+                        if (entry.unregistered) desc.clear();
+                        cell.setText("desc", desc);
                     });
         found_.build({.host = node("found/list"), .muted = true}, [this](ListCell& cell, const Friend& entry) {
             showRow(cell, entry, !entry.followed, foundFollowed);
@@ -264,7 +265,9 @@ private:
         if (!on)
             std::erase_if(PD::friendAttenListData.data,
                           [&](const Json& record) { return record["accid"].text() == accid; });
-        if (tab_ == following) on ? loadFollowed(1) : showFollowed(true);
+        if (tab_ != following) return;
+        if (on) loadFollowed(1);
+        else showFollowed(true);
     }
 
     // --- Search and invitations

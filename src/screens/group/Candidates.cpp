@@ -27,7 +27,11 @@ const std::map<int, const char*> kStatus{
 constexpr const char* kRolePictures[] = {"", "group/flag_dymvp", "group/flag_dsmvp", "group/flag_dy", "group/flag_ds"};
 
 // Greater values come first: busy players, then idle ones. Players on another server and offline ones come last.
-int sortValue(int64_t status) { return status == 1 ? 11 : status == 101 ? 0 : status == 0 ? -1 : int(status); }
+int sortValue(int64_t status) {
+    if (status == 1) return 11;
+    if (status == 101) return 0;
+    return status == 0 ? -1 : int(status);
+}
 
 const char* statusField(bool friends) { return friends ? "is_online" : "onlineStatus"; }
 
@@ -170,7 +174,8 @@ void Candidates::showRecent() {
 
 void Candidates::requestStates(Tab tab) {
     std::vector<Json>& rows = tab == friends ? PD::teamFriendsListData.data : recentRecords_;
-    if (rows.empty() || std::exchange(requesting_[tab], true)) return;
+    if (rows.empty() || requesting_[tab]) return;
+    requesting_[tab] = true;
     const char* field = statusField(tab == friends);
     AM::OnlinePara query{.isBlackHole = para_->model.blackHole};
     for (const Json& row : rows) query.ids.push_back(row["accid"].text());

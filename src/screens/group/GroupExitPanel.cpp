@@ -10,9 +10,8 @@ public:
     void onEnter() override {
         load("group/csb/groupExit.csb");
         AM::nodeAction(node("bg"));
-        for (const auto& [button, leaves] : {std::pair{"btn_ok", true}, {"btn_cancel", false}, {"btn_close", false}}) {
-            onTap(button, [this, leaves = leaves] { leaves ? decide(true) : decide(); });
-        }
+        onTap("btn_ok", [this] { decide(true); });
+        for (const char* button : {"btn_cancel", "btn_close"}) onTap(button, [this] { decide(); });
     }
 };
 

@@ -178,7 +178,7 @@ private:
     // --- The team
 
     void onTeamChanged() {
-        if (PD::teamInfo.users.empty()) return Rooms::joinOwnTeam(Rooms::ranked), showTeam();
+        if (PD::teamInfo.users.empty()) Rooms::joinOwnTeam(Rooms::ranked);
         showTeam();
     }
     void showTeam() {

@@ -120,7 +120,8 @@ private:
         const bool entersMode = MainScene::status == MainScene::hall &&
                                 (isBlackHole_ ? opensLobby_ && canEnterBlackHole() : canEnterRankedTeams());
         if (!entersMode) return end();
-        isBlackHole_ ? Hall::openDevourPanel() : Hall::openGroupPanel();
+        if (isBlackHole_) Hall::openDevourPanel();
+        else Hall::openGroupPanel();
         // stays until the room has opened, because otherwise the hall's next window would open below it
         setVisible(false);
         after(kRoomOpenSeconds, [this] { end(); });

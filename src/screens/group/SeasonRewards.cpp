@@ -71,7 +71,10 @@ Season blackHoleSeason(const Json& data) {
     season.next = SeasonTier::ofBlackHole(season.own.next);
     season.markedTier = season.visibleTier = own;
     season.own.name = data["seasonInfo"]["name"].text();
-    season.first = 680, season.pitch = 85, season.height = 0.95, season.scale = 0.7;
+    season.first = 680;
+    season.pitch = 85;
+    season.height = 0.95;
+    season.scale = 0.7;
     for (const Json& cycle : data["activityInfo"]["conf"]["cycle"]) {
         if (cycle["id"].integer() != season.number) continue;
         season.daysLeft = cycle["remainingDays"].integer();

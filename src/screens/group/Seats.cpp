@@ -24,6 +24,25 @@ void showCrewman(Node* seat, int64_t skinID) {
         seat->addChild(belly, -i);
     }
 }
+
+void showShields(Node* screen) {
+    const ByName room(screen);
+    room.setVisible("btn_shield_all/tick", PD::user.unReceiveInvited);
+    room.setVisible("btn_shield_strangers/tick", PD::user.unReceiveUnFriendInvited);
+}
+
+void toggleShield(Node* screen, bool all) {
+    bool refusesAll = PD::user.unReceiveInvited, refusesStrangers = PD::user.unReceiveUnFriendInvited;
+    bool& toggled = all ? refusesAll : refusesStrangers;
+    toggled = !toggled;
+    const Json wanted{{"all", int(refusesAll)}, {"no_friend", int(refusesStrangers)}};
+    auto onReply = [wanted, screen = Weak<Node>(screen)](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
+        PD::updateInviteData(wanted);
+        if (::isValid(screen)) showShields(screen.get());
+    };
+    Machine::requestMsg("match_set_match_shield", wanted, onReply);
+}
 }  // namespace
 
 bool canStart() { return !PD::teamInfo.isInTeam || PD::teamInfo.teamOwner == PD::user.accid; }
@@ -85,10 +104,9 @@ std::string cancelMessage(const Json& message) {
     const std::string accid = message["accid"].text();
     const auto& users = PD::teamInfo.users;
     const auto mate = std::ranges::find(users, accid, &TeamUser::accid);
-    return !PD::teamInfo.isInTeam    ? std::string(LG::matchCanceledTip)
-           : accid == PD::user.accid ? LG::selfCancelMatchTip
-           : mate != users.end()     ? mate->nickname + LG::somebodyCancelMatchTip
-                                     : LG::otherCancelMatchTip;
+    if (!PD::teamInfo.isInTeam) return LG::matchCanceledTip;
+    if (accid == PD::user.accid) return LG::selfCancelMatchTip;
+    return mate != users.end() ? mate->nickname + LG::somebodyCancelMatchTip : std::string(LG::otherCancelMatchTip);
 }
 
 void trackBlackHoleShield(bool all, bool wasOn) {
@@ -97,26 +115,11 @@ void trackBlackHoleShield(bool all, bool wasOn) {
 }
 
 void wireShields(Node* screen, void (*track)(bool all, bool wasOn)) {
-    const ByName room(screen);
-    auto show = [room] {
-        room.setVisible("btn_shield_all/tick", PD::user.unReceiveInvited);
-        room.setVisible("btn_shield_strangers/tick", PD::user.unReceiveUnFriendInvited);
-    };
-    show();
-    auto wire = [screen, room, show, track](const char* button, bool all) {
-        room.onTap(button, [screen, show, track, all] {
-            const bool wasOn = all ? PD::user.unReceiveInvited : PD::user.unReceiveUnFriendInvited;
-            track(all, wasOn);
-            const Json wanted{{"all", int(all ? !wasOn : PD::user.unReceiveInvited)},
-                              {"no_friend", int(all ? PD::user.unReceiveUnFriendInvited : !wasOn)}};
-            Machine::requestMsg("match_set_match_shield", wanted,
-                                [wanted, show = ifValid(screen, show)](const Reply& reply) mutable {
-                                    if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
-                                    PD::updateInviteData(wanted);
-                                    show();
-                                });
+    showShields(screen);
+    for (const bool all : {true, false}) {
+        ByName(screen).onTap(all ? "btn_shield_all" : "btn_shield_strangers", [screen, track, all] {
+            track(all, all ? PD::user.unReceiveInvited : PD::user.unReceiveUnFriendInvited);
+            toggleShield(screen, all);
         });
-    };
-    wire("btn_shield_all", true);
-    wire("btn_shield_strangers", false);
+    }
 }

@@ -68,7 +68,8 @@ void c2sItemShopList(const Json& shopType) {
         {.key = Messages::ITEM_SHOP_LIST, .value = {{"shopType", shopType}}, .tip = "获得itemShopList"});
 }
 void c2sItemShopBuy(const Commodity& commodity) {
-    if (std::exchange(buying, true)) return;
+    if (buying) return;
+    buying = true;
     SocketClient::sendData(
         {.key = Messages::ITEM_SHOP_BUY,
          .value = {{"shopType", shop.shopType}, {"index", commodity.index}, {"uniqueId", commodity.uniqueId}},
