@@ -97,9 +97,8 @@ private:
         setPicture("img_place", placePicture());
         setPicture("img_badge", kPictures + "js3_jb" + std::to_string(place_) + ".png");
         setText("text_place", LG::finishData::rank[0] + std::to_string(place_) + LG::finishData::rank[1]);
-        setText("text_star", own_["unpaid"].flag() ? LG::finishData::unpaid
-                             : place_ == 1         ? LG::finishData::add1Star
-                                                   : LG::finishData::add0Star);
+        if (own_["unpaid"].flag()) setText("text_star", LG::finishData::unpaid);
+        else setText("text_star", place_ == 1 ? LG::finishData::add1Star : LG::finishData::add0Star);
         setVisible("mvp", own_["selfIsMvp"].flag() && !own_["unpaid"].flag());
         auto place = node("img_place");
         place->setScale(1, 0);

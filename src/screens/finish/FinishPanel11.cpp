@@ -189,9 +189,8 @@ private:
 
     void reducePenalty() {
         auto onAdEnded = [this](const Reply& reply) {
-            if (!reply.done())
-                return (void)after(kToastDelaySeconds, [reason = reply.message()] { TipMg::showTip(reason); });
-            EscapePenalty::restore(this, [this] { showPenalty(); });
+            if (reply.done()) EscapePenalty::restore(this, [this] { showPenalty(); });
+            else after(kToastDelaySeconds, [reason = reply.message()] { TipMg::showTip(reason); });
         };
         Machine::requestMsg("AD", {{"gameType", TM::AD_VIDJSFB}}, ifValid(this, onAdEnded));
     }

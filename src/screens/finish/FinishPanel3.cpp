@@ -279,19 +279,10 @@ private:
         if (!target || !target->visibleInTree()) return checkRecordingTip();
         setHideFeedAd(true);
         const ClaimKind kind = isLucky_ ? lucky : doubled;
-        auto createButton = [this, target, kind] {
-            Ref<Node> button = target->clone();
-            button->onClick([this, kind] { clickDouble(kind); });
-            // there is no ad
-            if (Node* icon = button->find("line/icon"); icon && kind == doubled) icon->setVisible(false);
-            AM::setNodeBubbling(button->find("line"), kBreathSeconds);
-            Machine::uploadDot(GPD::ID(kGuidePage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
-            return button;
-        };
         Node* guide = AM::createGuide({.parent = this,
                                        .forceGuide = true,
                                        .pos = target->worldPoint({target->width() / 2, target->height() / 2}),
-                                       .createWidget = createButton,
+                                       .createWidget = [this, target, kind] { return copyClaimButton(*target, kind); },
                                        .closeCallback = ifValid(this, [this](bool inWidget) {
                                            setHideFeedAd(false);
                                            if (inWidget)
@@ -300,6 +291,16 @@ private:
                                        })});
         guide->setOpacity(0);
         guide->run(Act::sequence({Act::wait(kGuideDelaySeconds), Act::fadeIn(kGuideFadeSeconds)}));
+    }
+
+    Ref<Node> copyClaimButton(const Node& original, ClaimKind kind) {
+        Ref<Node> button = original.clone();
+        button->onClick([this, kind] { clickDouble(kind); });
+        // this claim needs no ad
+        if (Node* icon = button->find("line/icon"); icon && kind == doubled) icon->setVisible(false);
+        AM::setNodeBubbling(button->find("line"), kBreathSeconds);
+        Machine::uploadDot(GPD::ID(kGuidePage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+        return button;
     }
 
     // --- Windows over the results: the length reward, then the mystery reward

@@ -126,8 +126,9 @@ private:
 
     // Reports the end of the match, won or lost. A win unlocks the next difficulty.
     void reportEnd() {
-        if (!std::exchange(endReported_, true))
-            AM::sendUntilAnswered("big_fight_settleInfo", withMatchId(settlementParams()), [](const Reply&) {});
+        if (endReported_) return;
+        endReported_ = true;
+        AM::sendUntilAnswered("big_fight_settleInfo", withMatchId(settlementParams()), [](const Reply&) {});
     }
 
     Json settlementParams() const override {
@@ -209,7 +210,8 @@ private:
 
     void updateView(const std::string& tip) {
         showReward();  // a late reply only changes the reward
-        if (std::exchange(shown_, true)) return;
+        if (shown_) return;
+        shown_ = true;
         setVisible("intro", false);
         setVisible("results", true);
         setVisible("btn_close", true);
@@ -362,11 +364,9 @@ private:
 
     void track(Moment moment, ClaimKind) const override {
         const int64_t base = (PD::dldChangedData["difficulty"].integer() + 1) * 10000 + (won_ ? 100 : 200);
-        const int what = moment == Moment::again         ? 1
-                         : moment == Moment::closed      ? 2
-                         : moment == Moment::claimTapped ? 3
-                                                         : 0;
-        if (what) Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(base + what));
+        const std::map<Moment, int> codes{{Moment::again, 1}, {Moment::closed, 2}, {Moment::claimTapped, 3}};
+        const auto code = codes.find(moment);
+        if (code != codes.end()) Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(base + code->second));
     }
 
     const bool won_;

@@ -46,7 +46,9 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish)
         if (Loop::closing()) reportOnQuit();
     });
     every(kCheckSeconds, [this](double) {
-        if (readyToOpen_ && !std::exchange(built_, true)) open();
+        if (!readyToOpen_ || built_) return;
+        built_ = true;
+        open();
     });
 }
 
@@ -116,19 +118,24 @@ void ResultsPanel::settle() {
 
 // Credits the reward, and shows it if the screen is still open.
 void ResultsPanel::applySettlement(const Reply& reply) {
-    if (std::exchange(settled_, true)) return;
+    if (settled_) return;
+    settled_ = true;
     creditSettlement(reply);
     if (isValid()) {
         setVisible("btn_again_nonet", false);
         onSettled(reply);
-        if (std::exchange(wallpaper_, false)) after(kCheckSeconds, [] { sendToPhone("checkWallpaper"); });
+        if (wallpaper_) after(kCheckSeconds, [] { sendToPhone("checkWallpaper"); });
     }
     AM::checkFuncLockState();
 }
 
 void ResultsPanel::settleAgain() {
     if (!isValid()) return;  // onExit() goes on with it in the background
-    if (retries_++ < kRetries) return void(after(kRetrySeconds, [this] { settle(); }));
+    ++retries_;
+    if (retries_ <= kRetries) {
+        after(kRetrySeconds, [this] { settle(); });
+        return;
+    }
     toast(LG::finishData::sendDataFailed);
     onSettleFailed();
     showExits(true);
@@ -138,7 +145,8 @@ void ResultsPanel::settleAgain() {
 // Reports the match until the server answers, however long it takes. Called when the player has seen the failure, or
 // when the screen closes.
 void ResultsPanel::settleInBackground() {
-    if (std::exchange(inBackground_, true)) return;
+    if (inBackground_) return;
+    inBackground_ = true;
     AM::resendUntilAnswered(row_.settleLink, report_,
                             [panel = Ref<ResultsPanel>(this)](const Reply& reply) { panel->applySettlement(reply); });
 }
@@ -168,17 +176,19 @@ void ResultsPanel::clickDouble(ClaimKind kind) {
     if (adSeen_ || claimsWithoutAd()) return requestClaim();
     track(Moment::claimTapped, kind);
     setHideFeedAd(true);
-    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}}, ifValid(this, [this, kind](const Reply& reply) {
-                            if (reply.done()) {
-                                track(Moment::adWatched, kind);
-                                requestClaim();
-                            } else {
-                                claiming_ = false;
-                                after(row_.toastsAtOnce ? 0 : kToastDelaySeconds,
-                                      [this, reason = reply.message()] { toast(reason); });
-                            }
-                            setHideFeedAd(false);
-                        }));
+    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}},
+                        ifValid(this, [this, kind](const Reply& reply) { onAdEnded(reply, kind); }));
+}
+
+void ResultsPanel::onAdEnded(const Reply& reply, ClaimKind kind) {
+    if (reply.done()) {
+        track(Moment::adWatched, kind);
+        requestClaim();
+    } else {
+        claiming_ = false;
+        after(row_.toastsAtOnce ? 0 : kToastDelaySeconds, [this, reason = reply.message()] { toast(reason); });
+    }
+    setHideFeedAd(false);
 }
 
 // Credits the reward even if the screen has closed. If no reply comes, the server may still have granted it. So the

@@ -90,7 +90,8 @@ private:
     void showExits(bool failed);
     void toast(const std::string& words) const;
     void leave(bool again);
-    void requestClaim(int times = kAttempts);
+    void onAdEnded(const Reply& reply, ClaimKind kind);
+    void requestClaim(int attempts = kAttempts);
 
     bool readyToOpen_ = false, built_ = false, wallpaper_ = false;
     bool settled_ = false, claimed_ = false, claiming_ = false;
