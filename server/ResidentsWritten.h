@@ -1,5 +1,6 @@
 #pragma once
-// How often somebody has got a resident's record to write into it. While it stays the same, so do their records.
+// Counts how often the accounts of residents were opened for writing. While the count stays the same, so do the
+// accounts, and values computed from them can be cached.
 
 #include <cstdint>
 
