@@ -6,6 +6,8 @@
 #include "tests/logged_in.h"
 
 namespace {
+const std::string kLogin = "#" + std::to_string(Messages::CrossLogin);  // at the match server
+
 class RoomMatch : public LoggedIn {
 protected:
     RoomMatch() {
@@ -14,7 +16,7 @@ protected:
         });
     }
     // Sets the reply of the match server to the login.
-    void scriptLogin(const char* reply) { house.script("#9201", {.body = Json::parse(reply)}); }
+    void scriptLogin(const char* reply) { house.script(kLogin, {.body = Json::parse(reply)}); }
     void startMatch(FightMode mode = fightMode_team) {
         PM.fightMode = mode;
         MainScene::gotoScene(MainScene::skip);
@@ -101,7 +103,8 @@ TEST_F(RoomMatch, ARefusedPlayerSeesOneDialog) {
 }
 
 TEST_F(RoomMatch, JoinsWithTheSkinsWornInTheHall) {
-    PD::user.skinID = 7, PD::user.fightSkin = 2003;
+    PD::user.skinID = 7;
+    PD::user.fightSkin = 2003;
     PM.fightMode = fightMode_team;
     MainScene::gotoScene(MainScene::skip);
     driver.wait(0.2);
@@ -109,7 +112,7 @@ TEST_F(RoomMatch, JoinsWithTheSkinsWornInTheHall) {
 }
 
 TEST_F(RoomMatch, ALostLoginReplyBlocksNothing) {
-    house.script("#9201", {.action = ServerScript::Action::drop, .times = 1});
+    house.script(kLogin, {.action = ServerScript::Action::drop, .times = 1});
     startMatch();
     EXPECT_TRUE(overlay());
     drop(Channel::fight);
@@ -122,14 +125,16 @@ TEST_F(RoomMatch, ALostLoginReplyBlocksNothing) {
 
 TEST_F(RoomMatch, TheBlackHoleLoadsItsConfigurationOnce) {
     startMatch(fightMode_devour);
+    const std::string configuration = "fight " + std::to_string(Messages::GetDataInfo),
+                      login = "fight " + std::to_string(Messages::CrossLogin);
     auto requests = sent();
-    EXPECT_EQ(requests["fight 2100"], 1);
-    EXPECT_EQ(requests["fight 9201"], 1);
+    EXPECT_EQ(requests[configuration], 1);
+    EXPECT_EQ(requests[login], 1);
     drop(Channel::fight);
     driver.wait(3);
     requests = sent();
-    EXPECT_EQ(requests["fight 2100"], 0);
-    EXPECT_EQ(requests["fight 9201"], 1);
+    EXPECT_EQ(requests[configuration], 0);
+    EXPECT_EQ(requests[login], 1);
 }
 
 TEST_F(RoomMatch, AMissingMapLeadsToTheHall) {

@@ -135,7 +135,9 @@ TEST(RoomModes, PlayersGetTheTitlesTheyHaveEarned) {
         for (int i = int(world.snakes().size()) - 1; i > 0 && me.kills < 3; --i) {
             arena::Snake& other = world.snakes()[size_t(i)];
             if (other.isTeammateOf(me)) continue;
-            other.safeTicks = other.armour = 0, other.length = 100;
+            other.safeTicks = 0;
+            other.armour = 0;
+            other.length = 100;
             world.kill(other, me.id);
             run.match.tick();
             killed = i;
