@@ -25,6 +25,15 @@ using namespace Messages;
 
 namespace {
 constexpr int64_t kHour = 3600'000;
+constexpr const char *kLeaderId = "100001", *kGuestId = "100002";
+constexpr int kDeputy = FM::Position::DEPUTY, kElder = FM::Position::ELDER, kMember = FM::Position::MEMBER;
+constexpr int kFamilyCoin = 64;  // an item
+enum Dot {
+    familyDot = RedMgr::ID_100301,
+    applicationsDot = RedMgr::ID_100303,
+    shopDot = RedMgr::ID_100304,
+    tasksDot = RedMgr::ID_100305
+};
 
 struct FamilyServer : testing::Test {
     int64_t now = 1'766'400'000'000;
@@ -33,9 +42,9 @@ struct FamilyServer : testing::Test {
     Visitor leader{server, Channel::game}, guest{server, Channel::game};
 
     FamilyServer() {
-        leader.logIn("100001");
-        guest.logIn("100002");
-        server.account("100001").ensure("wallet").set("diamonds", 1000);
+        leader.logIn(kLeaderId);
+        guest.logIn(kGuestId);
+        server.account(kLeaderId).ensure("wallet").set("diamonds", 1000);
     }
     // Sends a request and returns the reply; null if the server refuses.
     static Json ask(Visitor& player, int message, const Json& body = Json::object()) {
@@ -64,8 +73,8 @@ struct FamilyServer : testing::Test {
         now += 10 * 60'000;
         link(accid, "settleWJ", {{"len", length}, {"addedLen", length}, {"kill", kills}, {"rank", 1}});
     }
-    int64_t itemCount(int item) { return propCount(server.account("100001"), item); }
-    int64_t gold() { return server.account("100001")["wallet"]["gold"].integer(); }
+    int64_t itemCount(int item) { return propCount(server.account(kLeaderId), item); }
+    int64_t gold() { return server.account(kLeaderId)["wallet"]["gold"].integer(); }
     static bool wasNotified(const Visitor& player, int event) {
         return std::ranges::any_of(player.heard, [event](const auto& message) {
             return message.first == GAME_FAMILY_EVENT_PUSH && message.second["event"] == event;
@@ -86,7 +95,7 @@ struct FamilyServer : testing::Test {
     bool hasRedDot(const std::string& accid, int anchor) {
         return server.account(accid)["redDots"][std::to_string(anchor)] == 1;
     }
-    int64_t diamonds() { return server.account("100001")["wallet"]["diamonds"].integer(); }
+    int64_t diamonds() { return server.account(kLeaderId)["wallet"]["diamonds"].integer(); }
 };
 
 TEST_F(FamilyServer, ChargesOnlyForACreatedFamily) {
@@ -101,7 +110,7 @@ TEST_F(FamilyServer, ChargesOnlyForACreatedFamily) {
     EXPECT_FALSE(ask(guest, FAMILY_NAME_PRECHECK, {{"familyName", "星星灯塔"}})["validated"].flag());
     // If the reply to FAMILY_CREATE was lost, the game lists families again, and the server tells it that it has one.
     ask(leader, FAMILY_LIST);
-    EXPECT_TRUE(wasNotified(leader, 1));
+    EXPECT_TRUE(wasNotified(leader, FM::FamilyEvent::FAMILY_APPLY_AGREE));
 
     auto resultCount = [this] { return ask(guest, FAMILY_SEARCH, {{"keywords", "星星灯塔"}})["families"].size(); };
     EXPECT_EQ(resultCount(), 1u);
@@ -112,40 +121,40 @@ TEST_F(FamilyServer, ChargesOnlyForACreatedFamily) {
 TEST_F(FamilyServer, LetsOnlyPermittedMembersAcceptAndDismiss) {
     const std::string id = createFamily(true);
     EXPECT_EQ(ask(guest, FAMILY_JOIN, {{"familyIndex", id}})["status"], int(FM::JoinReplyStatus::IN_REVIEW));
-    EXPECT_EQ(familyOf("100002"), "");
-    const Json accept{{"allow", true}, {"targetAccid", "100002"}};
+    EXPECT_EQ(familyOf(kGuestId), "");
+    const Json accept{{"allow", true}, {"targetAccid", kGuestId}};
     EXPECT_FALSE(ask(guest, FAMILY_JOIN_REPLY, accept).exists());
-    EXPECT_EQ(familyOf("100002"), "");
+    EXPECT_EQ(familyOf(kGuestId), "");
     const auto applicants = [this] { return column(ask(leader, FAMILY_JOIN_LIST)["joinRequestInfos"], "accid"); };
     ask(leader, FAMILY_JOIN_REPLY, Json(accept).set("allow", false));
-    EXPECT_EQ(familyOf("100002") + applicants(), "");
+    EXPECT_EQ(familyOf(kGuestId) + applicants(), "");
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});  // applies again
-    EXPECT_EQ(applicants(), "100002");
+    EXPECT_EQ(applicants(), kGuestId);
 
     ask(leader, FAMILY_JOIN_REPLY, accept);
-    EXPECT_EQ(familyOf("100002"), id);
+    EXPECT_EQ(familyOf(kGuestId), id);
     EXPECT_TRUE(wasNotified(guest, FM::FamilyEvent::FAMILY_APPLY_AGREE));
 
-    server.shared("family " + id).ensure("members").set("100003", 4);
-    for (const char* other : {"100001", "100003"})
+    server.shared("family " + id).ensure("members").set("100003", kMember);
+    for (const char* other : {kLeaderId, "100003"})
         EXPECT_FALSE(ask(guest, FAMILY_KICK_OUT, {{"targetAccid", other}}).exists()) << other;
     server.shared("family " + id).ensure("members").erase("100003");
     EXPECT_FALSE(ask(guest, FAMILY_RENAME, {{"familyName", "我的家"}}).exists());
     EXPECT_FALSE(ask(leader, FAMILY_DISSOLVE).exists());  // not while the family has other members
-    EXPECT_EQ(familyOf("100001"), id);
+    EXPECT_EQ(familyOf(kLeaderId), id);
 
-    ask(leader, FAMILY_KICK_OUT, {{"targetAccid", "100002"}});
-    EXPECT_EQ(familyOf("100002"), "");
+    ask(leader, FAMILY_KICK_OUT, {{"targetAccid", kGuestId}});
+    EXPECT_EQ(familyOf(kGuestId), "");
     EXPECT_TRUE(wasNotified(guest, FM::FamilyEvent::FAMILY_KICK_OUT));
 
     for (int accid = 1; accid <= 10; ++accid)
-        server.shared("family " + id).ensure("members").set(std::to_string(accid), 4);
+        server.shared("family " + id).ensure("members").set(std::to_string(accid), kMember);
     Visitor third{server, Channel::game};
     third.logIn("100003");
     for (Visitor* applicant : {&third, &guest}) ask(*applicant, FAMILY_JOIN, {{"familyIndex", id}});
     EXPECT_TRUE(ask(leader, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", ""}})["isFull"].flag());
     EXPECT_EQ(familyOf("100003"), id);
-    EXPECT_EQ(applicants(), "100002");  // still waits, because the family is full
+    EXPECT_EQ(applicants(), kGuestId);  // still waits, because the family is full
 
     server.handleDisconnect(third.number);
     ask(leader, FAMILY_KICK_OUT, {{"targetAccid", "100003"}});
@@ -159,28 +168,28 @@ TEST_F(FamilyServer, ShowsADotForApplicationsToThoseWhoCanDecide) {
     third.logIn("100003");
     fourth.logIn("100004");
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    ask(leader, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", "100002"}});
+    ask(leader, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", kGuestId}});
     ask(third, FAMILY_JOIN, {{"familyIndex", id}});
-    EXPECT_TRUE(hasRedDot("100001", RedMgr::ID_100303));
-    EXPECT_FALSE(hasRedDot("100002", RedMgr::ID_100303));
-    ask(leader, FAMILY_POSITION_SETTING, {{"targetAccid", "100002"}, {"targetPos", 2}});
-    EXPECT_TRUE(hasRedDot("100002", RedMgr::ID_100303));
-    ask(leader, FAMILY_POSITION_SETTING, {{"targetAccid", "100002"}, {"targetPos", 4}});
-    EXPECT_FALSE(hasRedDot("100002", RedMgr::ID_100303));
-    ask(leader, FAMILY_LEADER_ABDICATE, {{"targetAccid", "100002"}});
-    EXPECT_FALSE(hasRedDot("100001", RedMgr::ID_100303));
-    EXPECT_TRUE(hasRedDot("100002", RedMgr::ID_100303));
+    EXPECT_TRUE(hasRedDot(kLeaderId, applicationsDot));
+    EXPECT_FALSE(hasRedDot(kGuestId, applicationsDot));
+    ask(leader, FAMILY_POSITION_SETTING, {{"targetAccid", kGuestId}, {"targetPos", kDeputy}});
+    EXPECT_TRUE(hasRedDot(kGuestId, applicationsDot));
+    ask(leader, FAMILY_POSITION_SETTING, {{"targetAccid", kGuestId}, {"targetPos", kMember}});
+    EXPECT_FALSE(hasRedDot(kGuestId, applicationsDot));
+    ask(leader, FAMILY_LEADER_ABDICATE, {{"targetAccid", kGuestId}});
+    EXPECT_FALSE(hasRedDot(kLeaderId, applicationsDot));
+    EXPECT_TRUE(hasRedDot(kGuestId, applicationsDot));
 
     ask(fourth, FAMILY_JOIN, {{"familyIndex", id}});
     server.handleDisconnect(fourth.number);
-    // accepts everybody, because no approval is needed any more
+    // Without approvals, everybody who has applied is accepted.
     ask(guest, FAMILY_PERMISSION_SETTING, {{"isAgree", 0}});
-    EXPECT_FALSE(hasRedDot("100002", RedMgr::ID_100303));
+    EXPECT_FALSE(hasRedDot(kGuestId, applicationsDot));
     EXPECT_TRUE(wasNotified(third, FM::FamilyEvent::FAMILY_APPLY_AGREE));
     EXPECT_EQ(familyOf("100004"), id);
 
     Visitor returned{server, Channel::game};
-    returned.logIn("100004");  // A player who was offline is told at the next login, and only once.
+    returned.logIn("100004");  // is told now, and only once
     EXPECT_TRUE(wasNotified(returned, FM::FamilyEvent::FAMILY_APPLY_AGREE));
     returned.heard.clear();
     returned.logIn("100004");
@@ -189,19 +198,20 @@ TEST_F(FamilyServer, ShowsADotForApplicationsToThoseWhoCanDecide) {
 
 TEST_F(FamilyServer, NotifiesMembersOfChangedRights) {
     const std::string id = createFamily(true);
-    server.shared("family " + id).ensure("members").set("100002", 3).set("100003", 4).set("100004", 4);
+    server.shared("family " + id).ensure("members").set(kGuestId, kElder).set("100003", kMember).set("100004", kMember);
     server.shared("family " + id).ensure("approves").set("3", false);
-    server.account("100002").set("familyId", id);
+    server.account(kGuestId).set("familyId", id);
     const Json member{{"targetAccid", "100003"}};
     EXPECT_EQ(refusal(guest, FAMILY_KICK_OUT, member), "没有请离的权限");
     for (const int granted : {1, 0}) {
         SCOPED_TRACE(granted);
-        const Json elder{{"pos", 3}, {"status", granted}}, members = Json::list({{{"pos", 4}, {"status", granted}}});
+        const Json elder{{"pos", kElder}, {"status", granted}},
+            members = Json::list({{{"pos", kMember}, {"status", granted}}});
         guest.heard.clear();
         ask(leader, FAMILY_PERMISSION_SETTING,
             {{"isAgree", 1},
              {"joinPermission", Json::list({elder})},
-             {"dismissPermission", Json::list({{{"pos", 3}, {"dismissTargets", members}}})}});
+             {"dismissPermission", Json::list({{{"pos", kElder}, {"dismissTargets", members}}})}});
         using Event = FM::FamilyEvent;
         EXPECT_TRUE(
             wasNotified(guest, granted ? Event::FAMILY_JOIN_PERMISSION_GRANT : Event::FAMILY_JOIN_PERMISSION_REMOVE));
@@ -215,12 +225,12 @@ TEST_F(FamilyServer, NotifiesMembersOfChangedRights) {
 TEST_F(FamilyServer, NotifiesMembersOfTheLeadersChanges) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    const Json other{{"targetAccid", "100002"}};
+    const Json other{{"targetAccid", kGuestId}};
     for (const auto& [message, body] : {std::pair{FAMILY_RENAME, Json{{"familyName", "月亮灯塔"}}},
                                         {FAMILY_STYLE_SETTING, {{"styles", Json::list({{{"type", 0}, {"value", 3}}})}}},
                                         {FAMILY_NOTICE, {{"content", "早点睡"}}},
                                         {FAMILY_PERMISSION_SETTING, {{"isAgree", 1}}},
-                                        {FAMILY_POSITION_SETTING, Json(other).set("targetPos", 3)},
+                                        {FAMILY_POSITION_SETTING, Json(other).set("targetPos", kElder)},
                                         {FAMILY_LEADER_ABDICATE, other}}) {
         guest.heard.clear();
         EXPECT_EQ(refusal(leader, message, body), "") << message;
@@ -235,8 +245,8 @@ TEST_F(FamilyServer, NotifiesMembersOfTheLeadersChanges) {
 TEST_F(FamilyServer, TransfersTheLeadership) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    EXPECT_FALSE(ask(guest, FAMILY_LEADER_ABDICATE, {{"targetAccid", "100002"}}).exists());
-    ask(leader, FAMILY_LEADER_ABDICATE, {{"targetAccid", "100002"}});
+    EXPECT_FALSE(ask(guest, FAMILY_LEADER_ABDICATE, {{"targetAccid", kGuestId}}).exists());
+    ask(leader, FAMILY_LEADER_ABDICATE, {{"targetAccid", kGuestId}});
     EXPECT_FALSE(ask(leader, FAMILY_RENAME, {{"familyName", "月亮灯塔"}}).exists());
     EXPECT_TRUE(ask(guest, FAMILY_RENAME, {{"familyName", "月亮灯塔"}}).exists());
     EXPECT_TRUE(ask(leader, FAMILY_QUIT).exists());
@@ -245,12 +255,12 @@ TEST_F(FamilyServer, TransfersTheLeadership) {
 TEST_F(FamilyServer, MakesPlayersWaitBeforeTheNextFamily) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    EXPECT_EQ(familyOf("100002"), id);
+    EXPECT_EQ(familyOf(kGuestId), id);
     ask(guest, FAMILY_QUIT);
     EXPECT_FALSE(ask(guest, FAMILY_JOIN, {{"familyIndex", id}}).exists());
     now += 48 * kHour;
     EXPECT_TRUE(ask(guest, FAMILY_JOIN, {{"familyIndex", id}}).exists());
-    EXPECT_EQ(familyOf("100002"), id);
+    EXPECT_EQ(familyOf(kGuestId), id);
     EXPECT_TRUE(ask(leader, FAMILY_ACTIVITY_BASE_INFO)["hasQualification"].flag());
     const Json baseInfo = ask(guest, FAMILY_ACTIVITY_BASE_INFO);
     EXPECT_FALSE(baseInfo["hasQualification"].flag());  // can't take part in the event before next week
@@ -260,7 +270,7 @@ TEST_F(FamilyServer, MakesPlayersWaitBeforeTheNextFamily) {
 
 TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
     Visitor chat{server, Channel::chat};
-    chat.logIn("100002", {}, LoginInChat);
+    chat.logIn(kGuestId, {}, LoginInChat);
     auto invite = [&](Visitor& player, const char* accid) {
         chat.heard.clear();
         const Json body{{"type", 2}, {"userIds", Json::list({accid})}};
@@ -273,10 +283,10 @@ TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
     };
     EXPECT_EQ(invitation(), "新家开张 " + id + " 星星灯塔");
     Json& members = server.shared("family " + id).ensure("members");
-    for (int accid = 1; accid <= 50; ++accid) members.set(std::to_string(accid), 4);
+    for (int accid = 1; accid <= 50; ++accid) members.set(std::to_string(accid), kMember);
     const Json toEverybody{{"type", 1}};
     const int64_t before = diamonds();
-    // the family is full
+    // The family is full.
     EXPECT_FALSE(ask(leader, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", toEverybody.dump()}}).exists());
     EXPECT_EQ(diamonds(), before);
     for (int accid = 1; accid <= 50; ++accid) members.erase(std::to_string(accid));
@@ -287,17 +297,17 @@ TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
         EXPECT_EQ(users[0]["dressUpLv"], 31);
         return column(users, "accid") + " " + column(users, "inviteStatus");
     };
-    server.account("100002").ensure("user").set("dress_lv", 31);
-    const std::string resident = inviteList().substr(7, 7);  // a resident, listed after the players who are online
+    server.account(kGuestId).ensure("user").set("dress_lv", 31);
+    const std::string resident = inviteList().substr(7, 7);  // listed after the players who are online
     EXPECT_EQ(inviteList(), "100002 " + resident + " 0 0");
-    EXPECT_TRUE(invite(leader, "100002"));
+    EXPECT_TRUE(invite(leader, kGuestId));
     ASSERT_EQ(chat.heard.size(), 1);
     EXPECT_EQ(invitation(), "家族邀请 " + id + " 星星灯塔");
     EXPECT_EQ(inviteList(), "100002 " + resident + " 1 0");
-    EXPECT_TRUE(invite(leader, "100002"));
+    EXPECT_TRUE(invite(leader, kGuestId));
     EXPECT_TRUE(chat.heard.empty());  // each player gets one invitation a day
     EXPECT_FALSE(invite(leader, "nobody"));
-    EXPECT_FALSE(invite(guest, "100001"));  // has no family
+    EXPECT_FALSE(invite(guest, kLeaderId));  // has no family
 
     std::vector<std::function<void()>> delayedCalls;
     server.options().later = [&](double, std::function<void()> fn) { delayedCalls.push_back(std::move(fn)); };
@@ -310,13 +320,13 @@ TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
     };
     for (int invitations = 1; invitations < 20 && joinedResidents() == 0; ++invitations, now += kHour)
         ask(leader, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", toEverybody.dump()}});
-    EXPECT_GT(joinedResidents(), 0u) << "they follow the call";
+    EXPECT_GT(joinedResidents(), 0u) << "no resident has followed the invitations";
 }
 
 TEST_F(FamilyServer, ShowsPositionsOnlyInTheFamilysChat) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    for (const auto& [accid, position] : {std::pair{"100001", 1}, {"100002", 4}}) {
+    for (const auto& [accid, position] : {std::pair{kLeaderId, int(FM::Position::LEADER)}, {kGuestId, kMember}}) {
         Visitor chat{server, Channel::chat};
         chat.logIn(accid, {}, LoginInChat);
         for (const auto& [channel, shown] : {std::pair{"group_" + id, position}, {std::string("server_1_1"), 0}}) {
@@ -346,9 +356,9 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     const Json task = commonTask();
     ASSERT_TRUE(task.has("uniqueId"));
     EXPECT_EQ(refusal(guest, FAMILY_TASK_REFRESH, task), "族长、副族长和长老才能更新公共任务");
-    server.account("100001").ensure("user").set("dress_lv", 0);
+    server.account(kLeaderId).ensure("user").set("dress_lv", 0);
     EXPECT_EQ(refusal(leader, FAMILY_TASK_ACCEPTED, task), "装扮等级不足");
-    for (const char* accid : {"100001", "100002"}) server.account(accid).ensure("user").set("dress_lv", 500);
+    for (const char* accid : {kLeaderId, kGuestId}) server.account(accid).ensure("user").set("dress_lv", 500);
     EXPECT_TRUE(ask(leader, FAMILY_TASK_ACCEPTED, task).exists());
     EXPECT_FALSE(ask(guest, FAMILY_ACTIVITY_INFO).has("recTask"));
     EXPECT_EQ(refusal(guest, FAMILY_TASK_ACCEPTED, task), "这个任务已经有人在做了");
@@ -365,7 +375,7 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     for (const int message : {FAMILY_TASK_ABANDON, FAMILY_TASK_ACCEPTED, FAMILY_TASK_ABANDON}) {
         guest.heard.clear();
         EXPECT_TRUE(ask(leader, message, task).exists());
-        EXPECT_EQ(acceptorSeenByGuest(), message == FAMILY_TASK_ACCEPTED ? "100001" : "free");
+        EXPECT_EQ(acceptorSeenByGuest(), message == FAMILY_TASK_ACCEPTED ? kLeaderId : "free");
     }
 
     std::vector<std::function<void()>> delayedCalls;
@@ -389,15 +399,15 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     EXPECT_EQ(prices["personalFreeRefreshTimes"], 0);
     EXPECT_EQ(ask(leader, FAMILY_TASK_INCR_ACCEPT_TIMES)["acceptTotalTimes"], 4);
     EXPECT_EQ(diamonds(), before - 5 - 10);
-    server.account("100001").ensure("familyEvent").set("accepted", 4);
+    server.account(kLeaderId).ensure("familyEvent").set("accepted", 4);
     EXPECT_EQ(refusal(leader, FAMILY_TASK_ACCEPTED, commonTask()), "次数已用尽");
-    server.account("100001").ensure("familyEvent").set("accepted", 0);
-    Json& renewed = server.account("100001").ensure("familyEvent").ensure("renewed");
+    server.account(kLeaderId).ensure("familyEvent").set("accepted", 0);
+    Json& renewed = server.account(kLeaderId).ensure("familyEvent").ensure("renewed");
     const std::string commonKind = std::to_string(int(FM::Zdy_Task_Type::PUBLIC));
     const Json refreshes = renewed[commonKind];
     renewed.set(commonKind, 7);
     EXPECT_EQ(refusal(leader, FAMILY_TASK_REFRESH, commonTask()), "刷新次数已用尽");
-    server.account("100001").ensure("familyEvent").ensure("renewed").set(commonKind, refreshes);
+    server.account(kLeaderId).ensure("familyEvent").ensure("renewed").set(commonKind, refreshes);
 
     now += 24 * kHour;  // the clock is wrong for a moment, while a task is refreshed
     const Json newTask = ask(leader, FAMILY_TASK_REFRESH, commonTask())["task"];
@@ -424,14 +434,14 @@ TEST_F(FamilyServer, ListsEachFamilyOnceTheMostActiveFirst) {
     EXPECT_TRUE(seen.contains(id));
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
     const Json own = ask(guest, FAMILY_SEARCH, {{"familyIndex", id}})["families"][0];
-    EXPECT_EQ(own["status"], 1);  // has applied
+    EXPECT_EQ(own["status"], int(FamilyInfoVO::applied));
     EXPECT_EQ(own["memberNum"], 1);
-    EXPECT_EQ(own["leaderAccid"], "100001");
+    EXPECT_EQ(own["leaderAccid"], kLeaderId);
 
     server.options().later = [](double, const std::function<void()>&) {};  // residents don't answer yet
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
-    EXPECT_GT(server.readAccount("100002")["family"]["applied"].size(), 1u);
-    EXPECT_EQ(familyOf("100002"), "");  // has applied to several families, and is in none yet
+    EXPECT_GT(server.readAccount(kGuestId)["family"]["applied"].size(), 1u);
+    EXPECT_EQ(familyOf(kGuestId), "");  // has applied to several families, and is in none yet
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "一键申请冷却中");
     now += kHour / 6;
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
@@ -440,22 +450,22 @@ TEST_F(FamilyServer, ListsEachFamilyOnceTheMostActiveFirst) {
 TEST_F(FamilyServer, ExplainsRefusals) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    server.shared("family " + id).ensure("members").set("100003", 4);
-    const Json self{{"targetAccid", "100001"}}, other{{"targetAccid", "100003"}}, nobody{{"targetAccid", "nobody"}};
+    server.shared("family " + id).ensure("members").set("100003", kMember);
+    const Json self{{"targetAccid", kLeaderId}}, other{{"targetAccid", "100003"}}, nobody{{"targetAccid", "nobody"}};
     const auto withPosition = [](Json target, int position) { return target.set("targetPos", position); };
-    EXPECT_EQ(refusal(leader, FAMILY_POSITION_SETTING, withPosition(other, 2)), "");
-    server.shared("family " + id).ensure("members").set("100004", 3);
+    EXPECT_EQ(refusal(leader, FAMILY_POSITION_SETTING, withPosition(other, kDeputy)), "");
+    server.shared("family " + id).ensure("members").set("100004", kElder);
     const struct {
         Visitor& player;
         int message;
         Json body;
         const char* reason;
     } cases[] = {
-        {leader, FAMILY_POSITION_SETTING, withPosition({{"targetAccid", "100002"}}, 2), "副族长已经满员"},
-        {leader, FAMILY_POSITION_SETTING, withPosition({{"targetAccid", "100002"}}, 3), "长老已经满员"},
-        {leader, FAMILY_POSITION_SETTING, withPosition(nobody, 3), "该玩家不在家族里"},
+        {leader, FAMILY_POSITION_SETTING, withPosition({{"targetAccid", kGuestId}}, kDeputy), "副族长已经满员"},
+        {leader, FAMILY_POSITION_SETTING, withPosition({{"targetAccid", kGuestId}}, kElder), "长老已经满员"},
+        {leader, FAMILY_POSITION_SETTING, withPosition(nobody, kElder), "该玩家不在家族里"},
         {leader, FAMILY_POSITION_SETTING, withPosition(other, 1), "没有这个职位"},
-        {guest, FAMILY_POSITION_SETTING, withPosition(other, 3), "只有族长可以这样做"},
+        {guest, FAMILY_POSITION_SETTING, withPosition(other, kElder), "只有族长可以这样做"},
         {leader, FAMILY_LEADER_ABDICATE, self, "该玩家不在家族里"},
         {leader, FAMILY_KICK_OUT, nobody, "该玩家不在家族里"},
         {guest, FAMILY_KICK_OUT, other, "没有请离的权限"},
@@ -487,7 +497,7 @@ TEST_F(FamilyServer, ExplainsRefusals) {
     server.shared("family " + id).set("dressLv", 60);
     EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "装扮等级不足");
     for (int accid = 1; accid <= 12; ++accid)
-        server.shared("family " + id).ensure("members").set(std::to_string(accid), 4);
+        server.shared("family " + id).ensure("members").set(std::to_string(accid), kMember);
     EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "家族已经满员");
 }
 
@@ -498,9 +508,9 @@ TEST_F(FamilyServer, OpensRewardBoxesToContributors) {
         return column(ask(player, FAMILY_ACT_BOX_STATUS)["activations"], "status");
     };
     EXPECT_EQ(boxes(leader), "0 0 0 0 0");
-    addScore(server.account("100001"), "activity", 1180, now);
+    addScore(server.account(kLeaderId), "activity", 1180, now);
     now += 24 * kHour;
-    playMatch("100001", 500, 1);
+    playMatch(kLeaderId, 500, 1);
     EXPECT_EQ(ask(leader, FAMILY_ACT_BOX_STATUS)["activationWeekly"], 1200);
     EXPECT_EQ(boxes(leader), "2 2 0 0 0");
     EXPECT_EQ(boxes(guest), "1 1 0 0 0");
@@ -528,7 +538,7 @@ TEST_F(FamilyServer, OpensRewardBoxesToContributors) {
 
     now += 7 * 24 * kHour;
     EXPECT_EQ(boxes(leader), "0 0 0 0 0");
-    EXPECT_EQ(column(link("100001", "mail_index")["data"]["list"], "title").substr(0, 12),
+    EXPECT_EQ(column(link(kLeaderId, "mail_index")["data"]["list"], "title").substr(0, 12),
               "家族宝箱");  // the newest mail
 }
 
@@ -537,14 +547,14 @@ TEST_F(FamilyServer, OpensRewardBoxesToContributors) {
 TEST_F(FamilyServer, KeepsTheRewardsOfDismissedMembers) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    addScore(server.account("100002"), "activity", 1180, now);
-    playMatch("100002", 500, 1);
+    addScore(server.account(kGuestId), "activity", 1180, now);
+    playMatch(kGuestId, 500, 1);
     const auto boxes = [this](Visitor& player) { return ask(player, FAMILY_ACT_BOX_STATUS)["activations"]; };
     const Json boxItems = boxes(guest)[0]["items"];
     EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "");
     EXPECT_EQ(column(boxes(guest), "status"), "2 3 0 0 0");
     server.handleDisconnect(guest.number);
-    ask(leader, FAMILY_KICK_OUT, {{"targetAccid", "100002"}});
+    ask(leader, FAMILY_KICK_OUT, {{"targetAccid", kGuestId}});
     const auto rewardMails = [this](const std::string& accid, const char* title) {
         std::string rewards;
         const Json mails = link(accid, "mail_index")["data"]["list"];
@@ -553,20 +563,20 @@ TEST_F(FamilyServer, KeepsTheRewardsOfDismissedMembers) {
         return rewards;
     };
     const std::string boxReward = column(boxItems, "itemNum") + ", ";
-    EXPECT_EQ(rewardMails("100002", "家族宝箱奖励"), boxReward);
+    EXPECT_EQ(rewardMails(kGuestId, "家族宝箱奖励"), boxReward);
 
     Visitor returned{server, Channel::game};
-    returned.logIn("100002");
-    server.account("100002").ensure("wallet").set("diamonds", 1000);
+    returned.logIn(kGuestId);
+    server.account(kGuestId).ensure("wallet").set("diamonds", 1000);
     const std::string newFamily = ask(returned, FAMILY_CREATE, {{"familyName", "月亮"}})["familyIndex"].text();
     EXPECT_TRUE(ask(returned, FAMILY_ACTIVITY_BASE_INFO)["hasQualification"].flag());
-    playMatch("100002", 500, 1);
+    playMatch(kGuestId, 500, 1);
     EXPECT_EQ(column(boxes(returned), "status"), "3 3 0 0 0");
     EXPECT_EQ(refusal(leader, FAMILY_DISSOLVE), "");
-    server.account("100002").ensure("user").set("dress_lv", 500);
+    server.account(kGuestId).ensure("user").set("dress_lv", 500);
     const Json task = ask(returned, FAMILY_ACTIVITY_INFO)["tasks"][0];
     ask(returned, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}});
-    for (int match = 0; match < 3; ++match) playMatch("100002", 7000, 15);
+    for (int match = 0; match < 3; ++match) playMatch(kGuestId, 7000, 15);
     EXPECT_GE(ask(returned, FAMILY_ACTIVITY_INFO)["myJf"].integer(), 100);
     writableFamily(server, newFamily).ensure("event").set("score", 5000);
 
@@ -578,16 +588,16 @@ TEST_F(FamilyServer, KeepsTheRewardsOfDismissedMembers) {
     ask(idle, FAMILY_JOIN, {{"familyIndex", newFamily}});
     EXPECT_EQ(familyOf("100003"), newFamily);
     now += 7 * 24 * kHour;
-    EXPECT_EQ(rewardMails("100002", "家族宝箱奖励"), boxReward);
-    EXPECT_NE(rewardMails("100002", "总动员里程碑奖励"), "");
-    EXPECT_NE(rewardMails("100002", "总动员家族奖励"), "");
+    EXPECT_EQ(rewardMails(kGuestId, "家族宝箱奖励"), boxReward);
+    EXPECT_NE(rewardMails(kGuestId, "总动员里程碑奖励"), "");
+    EXPECT_NE(rewardMails(kGuestId, "总动员家族奖励"), "");
     EXPECT_NE(rewardMails("100003", "总动员个人奖励"), "");
     EXPECT_EQ(rewardMails("100003", "总动员家族奖励"), "");
 }
 
 TEST_F(FamilyServer, CountsMatchesForFamilyTasks) {
     createFamily(false);
-    playMatch("100001", 2500, 3);
+    playMatch(kLeaderId, 2500, 3);
     const auto tasks = [this](int type) {
         const Json list = ask(leader, TASK_LIST, {{"taskType", type}})["tasks"];
         EXPECT_EQ(list[0]["taskType"], type);
@@ -596,14 +606,14 @@ TEST_F(FamilyServer, CountsMatchesForFamilyTasks) {
     EXPECT_EQ(tasks(1), "1 2000 3, 1 2 1");
     EXPECT_EQ(tasks(2), "1 2500 3, 1 1 1");
     EXPECT_EQ(tasks(3), "1 1 2500 3, 1 1 1 1");
-    EXPECT_TRUE(hasRedDot("100001", RedMgr::ID_100305));
-    const int64_t goldBefore = gold(), coinsBefore = itemCount(64);
+    EXPECT_TRUE(hasRedDot(kLeaderId, tasksDot));
+    const int64_t goldBefore = gold(), coinsBefore = itemCount(kFamilyCoin);
     EXPECT_EQ(refusal(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "");
     EXPECT_EQ(refusal(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "奖励已领取");
     const Goods reward = Economy::goods("family.task.day");
     EXPECT_EQ(gold(), goldBefore + reward.gold);
-    EXPECT_EQ(itemCount(64), coinsBefore + reward.props[0].num);
-    EXPECT_FALSE(hasRedDot("100001", RedMgr::ID_100305));
+    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + reward.props[0].num);
+    EXPECT_FALSE(hasRedDot(kLeaderId, tasksDot));
     now += 24 * kHour;
     EXPECT_EQ(tasks(1), "0 0 0, 1 1 1");
     EXPECT_EQ(tasks(2), "1 2500 3, 1 1 1");
@@ -614,7 +624,7 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
     const Json phases = ask(leader, FAMILY_ACTIVITY_BASE_INFO)["activityInfo"];
     now = phases["nextTime"].integer() + phases["startTime"].integer() - phases["showTime"].integer() + kHour;
-    server.account("100001").ensure("user").set("dress_lv", 500);
+    server.account(kLeaderId).ensure("user").set("dress_lv", 500);
     const auto info = [this] { return ask(leader, FAMILY_ACTIVITY_INFO); };
     int64_t score = 0;
     for (int finished = 0; finished < 2; ++finished) {
@@ -627,7 +637,7 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
         EXPECT_EQ(refusal(leader, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}}), "");
         EXPECT_EQ(info()["recTask"]["uniqueId"], task["uniqueId"]);
         EXPECT_EQ(refusal(leader, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}}), "已有进行中的任务");
-        for (int match = 0; match < 3 && info().has("recTask"); ++match) playMatch("100001", 7000 + match, 15);
+        for (int match = 0; match < 3 && info().has("recTask"); ++match) playMatch(kLeaderId, 7000 + match, 15);
         EXPECT_FALSE(info().has("recTask"));
         score += task["score"].integer() * task["scoreRatio"].integer() / 10000;
     }
@@ -637,7 +647,7 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
     EXPECT_EQ(current["acceptTimes"], 2);
     EXPECT_NE(current["gears"][0]["totem"], current["gears"][1]["totem"]);
     const Json rows = ask(leader, FAMILY_ACTIVITY_PERSONAL_RANK)["list"];
-    const auto own = std::ranges::find_if(rows, [](const Json& row) { return row["baseInfo"]["roleId"] == "100001"; });
+    const auto own = std::ranges::find_if(rows, [](const Json& row) { return row["baseInfo"]["roleId"] == kLeaderId; });
     ASSERT_NE(own, rows.end());
     EXPECT_EQ((*own)["score"].integer(), score);
     EXPECT_EQ((*own)["finishedCnt"], 2);
@@ -651,16 +661,16 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
         const Json list = ask(leader, FAMILY_MILESTONE)["milestones"];
         return column(list, "familyStatus") + ", " + column(list, "personalStatus");
     };
-    server.account("100001").ensure("familyEvent").set("score", 119);
+    server.account(kLeaderId).ensure("familyEvent").set("score", 119);
     EXPECT_EQ(milestoneStates(), "1 1 0 0 0, 1 0 0 0 0");
-    const int64_t goldBefore = gold(), coinsBefore = itemCount(64);
+    const int64_t goldBefore = gold(), coinsBefore = itemCount(kFamilyCoin);
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", 2}, {"type", 1}}), "");
     EXPECT_EQ(milestoneStates(), "1 2 0 0 0, 1 0 0 0 0");
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", -1}}), "");
     EXPECT_EQ(milestoneStates(), "2 2 0 0 0, 2 0 0 0 0");
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", -1}}), "无可领取的奖励");
     EXPECT_EQ(gold(), goldBefore + 300 + 500 + 200);
-    EXPECT_EQ(itemCount(64), coinsBefore + 20 + 30);
+    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + 20 + 30);
 
     const Json rankRewards = ask(leader, FAMILY_RANK_REWARD_CONF, {{"type", 1}})["list"];
     EXPECT_EQ(column(rankRewards, "to") + ", " + column(rankRewards, "from"), "1 2 3 4 11 51, 1 2 3 10 50 100");
@@ -679,24 +689,23 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
         return owned + info()["familyInfo"]["rank"].text();
     };
     EXPECT_EQ(totems(), "1, 0 0, 0 0, 0 0, 0 0, 1");
-    this->now += 7 * 24 * kHour;
+    now += 7 * 24 * kHour;
     EXPECT_EQ(totems(), "1, 1 0, 0 1, 0 0, 0 0, 2");
-    // the bonuses of all three totems count
-    const Json bonuses = link("100001", "endlessSkinShiyong")["data"]["familyAdd"];
+    // The bonuses of all three totems count.
+    const Json bonuses = link(kLeaderId, "endlessSkinShiyong")["data"]["familyAdd"];
     EXPECT_EQ(column(bonuses, "id") + ", " + column(bonuses, "val"), "1 3 6, 5 250 2");
     const Json winner = ask(leader, FAMILY_ACTIVITY_PUBLIC_RANK, {{"season", 2}})["list"][0];
     EXPECT_EQ(winner["family"]["familyIndex"].text() + " " + winner["val"].text(), id + " 5000");
-    this->now += 7 * 24 * kHour;
+    now += 7 * 24 * kHour;
     EXPECT_EQ(totems(), "1, 1 0, 0 0, 0 0, 0 0, 2");
 }
 
 TEST_F(FamilyServer, SellsLimitedShopItemsAtTheShownPrice) {
-    constexpr int kCoin = 64;
-    Json& account = server.account("100001");
-    reward(account, now, {.props = {{kCoin, 100'000}}});
-    const int64_t coinsBefore = propCount(account, kCoin);
+    Json& account = server.account(kLeaderId);
+    reward(account, now, {.props = {{kFamilyCoin, 100'000}}});
+    const int64_t coinsBefore = propCount(account, kFamilyCoin);
     const Json shop = ask(leader, ITEM_SHOP_LIST, {{"shopType", 1}});
-    // the most reduced one
+    // The one with the largest discount.
     const Json offer = *std::ranges::min_element(shop["commodities"], {},
                                                  [](const Json& commodity) { return commodity["discount"].integer(); });
     const Json order{{"shopType", 1}, {"index", offer["index"]}, {"uniqueId", offer["uniqueId"]}};
@@ -706,7 +715,7 @@ TEST_F(FamilyServer, SellsLimitedShopItemsAtTheShownPrice) {
     for (int i = 0; i <= offer["total"].integer(); ++i) bought += ask(leader, ITEM_SHOP_BUY, order).exists();
     EXPECT_EQ(itemCount(item), countBefore + bought * offer["items"][0]["itemNum"].integer());
     EXPECT_EQ(bought, offer["total"].integer());
-    EXPECT_EQ(propCount(server.account("100001"), kCoin),
+    EXPECT_EQ(propCount(server.account(kLeaderId), kFamilyCoin),
               coinsBefore - bought * offer["discountCost"][0]["itemNum"].integer());
     EXPECT_FALSE(ask(leader, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());
 }
@@ -714,22 +723,23 @@ TEST_F(FamilyServer, SellsLimitedShopItemsAtTheShownPrice) {
 TEST_F(FamilyServer, PaysTheAdRewardBeforeAndAfterTheClaim) {
     const std::string id = createFamily(false);
     const auto familyExp = [&] { return server.sharedRecord("family " + id)["exp"].integer(); };
-    server.account("100001").ensure("familyTasks") = Json::object();
+    server.account(kLeaderId).ensure("familyTasks") = Json::object();
     ask(leader, TASK_LIST, {{"taskType", 1}});
-    server.account("100001").ensure("familyTasks").ensure("day").set("matches", 3);
+    server.account(kLeaderId).ensure("familyTasks").ensure("day").set("matches", 3);
     auto task = [this] { return ask(leader, TASK_LIST, {{"taskType", 1}})["tasks"][0]; };
     ASSERT_EQ(task()["status"], 2);
     const auto coinsOf = [](const char* reward) { return Economy::goods(reward).props[0].num; };
     const int64_t both = coinsOf("family.task.day") + coinsOf("family.advert.day"),
-                  taskExp = Economy::amount("family.work.task"), coinsBefore = itemCount(64), expBefore = familyExp();
+                  taskExp = Economy::amount("family.work.task"), coinsBefore = itemCount(kFamilyCoin),
+                  expBefore = familyExp();
     const Json reply = ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 1}})["tasks"];
-    EXPECT_EQ(itemCount(64), coinsBefore + both);
+    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + both);
     EXPECT_EQ(familyExp(), expBefore + taskExp);
     EXPECT_EQ(reply["advertisementRewards"].size(), 3u);
     EXPECT_EQ(task()["status"], 3);
     EXPECT_FALSE(ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 0}}).exists());
 
-    server.account("100001")
+    server.account(kLeaderId)
         .ensure("familyTasks")
         .ensure("day")
         .set("length", 2000);  // for another task, whose ad is watched after the claim
@@ -737,9 +747,9 @@ TEST_F(FamilyServer, PaysTheAdRewardBeforeAndAfterTheClaim) {
         EXPECT_TRUE(ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", recvType}}).exists());
         EXPECT_FALSE(ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", recvType}}).exists());
     }
-    EXPECT_EQ(itemCount(64), coinsBefore + 2 * both);
+    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + 2 * both);
     EXPECT_EQ(familyExp(), expBefore + 2 * taskExp);  // each task once
-    playMatch("100001", 500, 1);
+    playMatch(kLeaderId, 500, 1);
     EXPECT_EQ(familyExp(), expBefore + 2 * taskExp + Economy::amount("family.work.match"));
 }
 
@@ -753,50 +763,49 @@ TEST_F(FamilyServer, RewardsTheBestFamiliesOfASeasonOnce) {
     };
     int kills = 0;
     auto goldOfMatch = [&] {
-        link("100001", "fight_start");
+        link(kLeaderId, "fight_start");
         now += 60'000;
-        const Json result = link("100001", "settleWJ", {{"len", 1000}, {"kill", ++kills}});
+        const Json result = link(kLeaderId, "settleWJ", {{"len", 1000}, {"kill", ++kills}});
         return result["data"]["cur_reward"]["nggold"].integer();
     };
     const int64_t goldBefore = goldOfMatch();  // this match also counts for the family's season
-    EXPECT_EQ(server.account("100001")["family"]["season"]["work"], 20);
-    server.account("100001").ensure("family").ensure("season").set("work", 300);
+    EXPECT_EQ(server.account(kLeaderId)["family"]["season"]["work"], 20);
+    server.account(kLeaderId).ensure("family").ensure("season").set("work", 300);
     server.shared("family " + id).ensure("season").set("work", 10'000'000);
     EXPECT_EQ(ask(leader, FAMILY_MY_FAMILY_INFO)["familyInfo"]["rankId"], 1);
-    EXPECT_EQ(seasonMails("100001"), 0);
+    EXPECT_EQ(seasonMails(kLeaderId), 0);
 
-    server.shared("family " + id).ensure("members").set("100003", 4);
+    server.shared("family " + id).ensure("members").set("100003", kMember);
     server.account("100003")
         .set("familyId", id)
         .ensure("family")
-        .set("season", server.account("100001")["family"]["season"]);
-    const Json otherFamilysSeason = Json(server.account("100001")["family"]["season"]).set("family", "1");
-    now = link("100001", "familySession")["data"]["endTime"].integer() * 1000 + kHour;
+        .set("season", server.account(kLeaderId)["family"]["season"]);
+    const Json otherFamilysSeason = Json(server.account(kLeaderId)["family"]["season"]).set("family", "1");
+    now = link(kLeaderId, "familySession")["data"]["endTime"].integer() * 1000 + kHour;
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});  // too late for the last season
-    server.account("100002").ensure("family").set("season", otherFamilysSeason);
-    EXPECT_EQ(seasonMails("100001"), 1);
-    EXPECT_EQ(seasonMails("100001"), 1);
-    EXPECT_EQ(seasonMails("100002"), 0);
+    server.account(kGuestId).ensure("family").set("season", otherFamilysSeason);
+    EXPECT_EQ(seasonMails(kLeaderId), 1);
+    EXPECT_EQ(seasonMails(kLeaderId), 1);
+    EXPECT_EQ(seasonMails(kGuestId), 0);
     ask(leader, FAMILY_KICK_OUT, {{"targetAccid", "100003"}});  // hasn't logged in since the season's end
     EXPECT_EQ(seasonMails("100003"), 1);
-    const Json mail = link("100001", "mail_index")["data"]["list"][0];
+    const Json mail = link(kLeaderId, "mail_index")["data"]["list"][0];
     EXPECT_EQ(column(mail["prop"], "id") + ", " + column(mail["prop"], "num"), "64 45023 45011, 1000 6 6");
     EXPECT_EQ(ask(leader, FAMILY_MY_FAMILY_INFO)["familyInfo"]["seasonBuff"]["expireTime"],
-              link("100001", "familySession")["data"]["endTime"].integer() * 1000);
+              link(kLeaderId, "familySession")["data"]["endTime"].integer() * 1000);
     EXPECT_GT(goldOfMatch(), goldBefore);
-    Json offer = link("100001", "endlessSkinShiyong");
+    Json offer = link(kLeaderId, "endlessSkinShiyong");
     const Json* bonus = offer.ensure("data").ensure("familyAdd").find("id", 6);
-    EXPECT_TRUE(bonus && (*bonus)["val"] == 6) << "5 and a totem's 1, in percent: " << offer.dump();
+    EXPECT_TRUE(bonus && (*bonus)["val"] == 6) << "5 % for the season and 1 % for a totem: " << offer.dump();
 }
 
 TEST_F(FamilyServer, ShowsADotWhileTheShopHasNewItems) {
-    enum { entry = 100301, shop = 100304 };
     createFamily(false);
     for (int day = 0; day < 2; ++day, now += 24 * kHour) {
         ask(leader, FAMILY_MY_FAMILY_INFO);
-        EXPECT_TRUE(hasRedDot("100001", shop) && hasRedDot("100001", entry));
+        EXPECT_TRUE(hasRedDot(kLeaderId, shopDot) && hasRedDot(kLeaderId, familyDot));
         ask(leader, ITEM_SHOP_LIST, {{"shopType", 1}});
-        EXPECT_FALSE(hasRedDot("100001", shop));
+        EXPECT_FALSE(hasRedDot(kLeaderId, shopDot));
     }
 }
 
@@ -824,7 +833,14 @@ TEST(FamilyRecordsTest, FindsTheNextMilestone) {
 }
 
 // The game, connected to the server.
-class FamilyInTheGame : public LoggedIn {};
+class FamilyInTheGame : public LoggedIn {
+protected:
+    void createFamily() {
+        playAll({"account wallet.diamonds 1000", "account family.joined true"});
+        FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+        driver.wait(1);
+    }
+};
 
 TEST_F(FamilyInTheGame, ShowsAllFamiliesWhenTheSearchIsCleared) {
     playAll({"open ApplyFamilyPanel", "wait 2", "tap 110,240", "wait 1"});
@@ -846,24 +862,24 @@ TEST_F(FamilyInTheGame, LoadsARefusedPageAtTheNextPull) {
         for (const std::string& line : {"fail #" + std::to_string(message), std::string("clear")}) {
             EXPECT_EQ(count(), countBefore);
             play(line);
-            for (int i = 0; i < 8; ++i) play(pull), driver.wait(1);
+            for (int i = 0; i < 8; ++i) {
+                play(pull);
+                driver.wait(1);
+            }
         }
         EXPECT_GT(count(), countBefore);
     };
     playAll({"open ApplyFamilyPanel", "wait 2", "tap 110,240", "wait 1"});
     expectPageAfterRefusal("ApplyFamilyPanel/list", FAMILY_LIST,
                            [] { return FM::FamilyModel.getCheckFamilyDic().size(); });
-    playAll({"account wallet.diamonds 1000", "account family.joined true"});
-    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
-    playAll({"wait 2", "open FamilyInvitePanel", "wait 1"});
+    createFamily();
+    playAll({"wait 1", "open FamilyInvitePanel", "wait 1"});
     expectPageAfterRefusal("FamilyInvitePanel/Panel_list", RAW_BIZ_REQ,
                            [] { return FM::FamilyModel.friendList.size(); });
 }
 
 TEST_F(FamilyInTheGame, LoadsTheEventAgainAfterARefusal) {
-    playAll({"account wallet.diamonds 1000", "account family.joined true"});
-    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
-    driver.wait(1);
+    createFamily();
     play("fail #" + std::to_string(FAMILY_ACTIVITY_INFO));
     FamilyService::c2sFamilyActivityInfo();
     playAll({"wait 4", "clear", "tap btn_family_zdy", "expect text TipPanel 服务器繁忙*", "wait 3",
@@ -871,12 +887,7 @@ TEST_F(FamilyInTheGame, LoadsTheEventAgainAfterARefusal) {
 }
 
 TEST_F(FamilyInTheGame, ClosesWhenThePlayerIsDismissed) {
-    change([](Json& account) {
-        account.ensure("wallet").set("diamonds", 1000);
-        account.ensure("family").set("joined", true);
-    });
-    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
-    driver.wait(1);
+    createFamily();
     ASSERT_TRUE(PD::ownFamily());
     FM::tryOpenFamily();
     driver.wait(1);
@@ -896,9 +907,7 @@ TEST_F(FamilyInTheGame, LetsTheLeaderManageBadgeRightsAndMembers) {
             guests.back()->logIn(accid);
         }
     });
-    playAll({"account wallet.diamonds 1000", "account family.joined true"});
-    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
-    driver.wait(1);
+    createFamily();
     const std::string id = PD::getOwnFamilyId();
     auto apply = [&](int guest) {
         const Json reply = FamilyServer::ask(*guests[size_t(guest)], FAMILY_JOIN, {{"familyIndex", id}});
@@ -987,9 +996,7 @@ TEST_F(FamilyInTheGame, LetsTheLeaderManageBadgeRightsAndMembers) {
 }
 
 TEST_F(FamilyInTheGame, AppliesChangedRightsAtOnce) {
-    playAll({"account wallet.diamonds 1000", "account family.joined true"});
-    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
-    driver.wait(1);
+    createFamily();
     for (const bool granted : {false, true}) {
         house.runOnServer([&](LocalServer& server) {
             server.shared("family " + PD::getOwnFamilyId()).ensure("approves").set("3", granted);
@@ -1004,9 +1011,7 @@ TEST_F(FamilyInTheGame, AppliesChangedRightsAtOnce) {
 }
 
 TEST_F(FamilyInTheGame, ShowsApplicationsToEldersWhoCanDecide) {
-    playAll({"account wallet.diamonds 1000", "account family.joined true"});
-    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
-    driver.wait(1);
+    createFamily();
     const struct {
         bool needsApproval, hasRight;
         const char* expectation;
@@ -1092,9 +1097,7 @@ TEST_F(FamilyInTheGame, ShowsTheScoreOfAFinishedTask) {
 }
 
 TEST_F(FamilyInTheGame, ExplainsWhyTheEventCantBeEntered) {
-    playAll({"account wallet.diamonds 1000", "account family.joined true"});
-    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
-    driver.wait(1);
+    createFamily();
     playAll({"open FamilyMainPanel", "wait 1"});
     const int64_t now = PD::getServerTime_Sec() * 1000, hour = 3600'000;
     const struct {
@@ -1137,6 +1140,6 @@ TEST_F(FamilyInTheGame, RequestsTheEventWhenAPhaseBegins) {
     planZdyRequest(event);
     driver.background(30);
     driver.wait(0.5);
-    EXPECT_EQ(sent()[request], 1);  // The phase has begun in the background.
+    EXPECT_EQ(sent()[request], 1);  // the phase has begun in the background
 }
 }  // namespace
