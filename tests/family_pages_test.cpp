@@ -15,7 +15,8 @@ using namespace Messages;
 
 namespace {
 constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute;
-constexpr int kDiamonds = 4, kGold = 6, kCoins = 64;
+constexpr int kDiamonds = 4, kGold = 6, kCoins = 64;  // items
+constexpr int kExclusive = FM::Zdy_Task_Type::EXCLUSIVE, kPublic = FM::Zdy_Task_Type::PUBLIC;
 
 Json merged(Json record, const Json& changes) {
     for (const auto& [name, value] : changes.members()) record.set(name, value);
@@ -44,6 +45,12 @@ Json eventTask(const char* id, int type, const Json& changes) {
                    {"refreshCd", 600}},
                   changes);
 }
+// Returns a command that waits until the game has sent this message.
+std::string expectSent(int message, const std::string& body = "") {
+    return "expect sent " + std::to_string(message) + body;
+}
+// Returns the message as `sent` and `takeSent` list it.
+std::string gameMessage(int message) { return "game " + std::to_string(message); }
 constexpr const char* kBadge = "family_color_5.png family_frame_4.png family_icon_3.png ";
 
 class FamilyPages : public LoggedIn {
@@ -141,7 +148,8 @@ TEST_F(FamilyPages, ShowsWhichFamiliesThePlayerCanJoin) {
               {"expect text TipPanel 没有数据了"}});
     house.sent();
     setReply(FAMILY_JOIN, {{"familyIndex", "2"}, {"status", int(FM::JoinReplyStatus::IN_REVIEW)}});
-    runSteps({{"tap cell_1/btn_apply"}, {"expect sent 1405*\"familyIndex\":\"2\""}, {"cell_1", "* 已申请 | *"}});
+    runSteps(
+        {{"tap cell_1/btn_apply"}, {expectSent(FAMILY_JOIN, "*\"familyIndex\":\"2\"")}, {"cell_1", "* 已申请 | *"}});
 
     tell(FAMILY_LIST,
          merged(list, {{"fastApply", fastApply(1, now + kHour)}, {"nextFamilyJoinEnableTime", now + kHour / 2}}));
@@ -152,7 +160,7 @@ TEST_F(FamilyPages, ShowsWhichFamiliesThePlayerCanJoin) {
               {"expect text TipPanel 一键申请冷却中"},
               {"tap cell_0/btn_join"},
               {"expect text FamilyTipsPanel 29分后可加入新家族"}});
-    EXPECT_FALSE(house.takeSent("game 1405"));
+    EXPECT_FALSE(house.takeSent(gameMessage(FAMILY_JOIN)));
     tell(FAMILY_LIST, merged(list, {{"fastApply", fastApply(1, PD::getServerTime_Sec() * 1000 + 2000)}}));
     runSteps({{"wait for btn_cooling"}, {"wait for btn_fast 4"}, {"expect no btn_cooling"}});
 }
@@ -224,9 +232,10 @@ TEST_F(FamilyPages, ShowsTheStateOfRewardBoxes) {
               {"taskRBtn4", "400 | family/box-open "},
               {"tap taskRBtn4"},
               {"expect text TipPanel 您已领取该奖励"}});
+    const char* marks[] = {"", "taskLock ", "dot ", ""};
     for (int i = 1; i <= 4; ++i) {
         const std::string box = "taskRBtn" + std::to_string(i);
-        EXPECT_EQ(shownButtons(box, {"taskLock", "dot"}), i == 2 ? "taskLock " : i == 3 ? "dot " : "") << box;
+        EXPECT_EQ(shownButtons(box, {"taskLock", "dot"}), marks[i - 1]) << box;
     }
 }
 
@@ -262,11 +271,11 @@ TEST_F(FamilyPages, ShowsTheRewardsThatATaskStillHas) {
               {"expect no seasonTime"}});
     house.sent();
     runSteps({{"tap cell_1/btn_get"},
-              {"expect sent 1471 {\"taskId\":102,\"recvType\":0}"},
-              {"expect sent 1470"},
+              {expectSent(TASK_RECEIVE_REWARDS, " {\"taskId\":102,\"recvType\":0}")},
+              {expectSent(TASK_LIST)},
               {"tap cell_1/btn_ad"},
               {"wait 3"},
-              {"expect sent 1471 {\"taskId\":102,\"recvType\":1}"}});
+              {expectSent(TASK_RECEIVE_REWARDS, " {\"taskId\":102,\"recvType\":1}")}});
 }
 
 TEST_F(FamilyPages, PointsAtTheRunningEventInTheHall) {
@@ -288,7 +297,7 @@ TEST_F(FamilyPages, PointsAtTheRunningEventInTheHall) {
     runSteps({{"expect text FirstInGuidePanel 家族总动员开始啦*"}});
     const Node *caption = driver.node("btn_family_zdy")->child("text"),
                *arm = driver.node("FirstInGuidePanel")->find("arm");
-    // the guide's arm doesn't cover the caption
+    // The guide's arm doesn't cover the caption
     EXPECT_LT(arm->worldPoint({}).y, caption->worldPoint({0, caption->height() / 4}).y);
 }
 
@@ -297,8 +306,8 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
     const auto acceptedBy = [&](const std::string& accid) {
         return Json{{"status", 1}, {"acceptor", {{"accid", accid}, {"acceptTime", now}}}};
     };
-    const Json exclusiveTask = eventTask("a", 1, {{"scoreRatio", 15000}}),
-               commonTask = eventTask("d", 2, {{"taskQuality", 1}});
+    const Json exclusiveTask = eventTask("a", kExclusive, {{"scoreRatio", 15000}}),
+               commonTask = eventTask("d", kPublic, {{"taskQuality", 1}});
     const Json info{{"acceptTimes", 1},
                     {"acceptTotalTimes", 3},
                     {"familyJf", 700},
@@ -320,10 +329,11 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
                     {"personalRewards", items(kCoins, 10)}};
     };
     setReply(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
-    setReply(FAMILY_ACTIVITY_INFO,
-             merged(info, {{"tasks", Json::list({exclusiveTask, eventTask("b", 2, acceptedBy(PD::user.accid)),
-                                                 eventTask("c", 2, acceptedBy("other")), commonTask,
-                                                 eventTask("e", 1, {{"refreshCdTime", now + 5 * kMinute}})})}}));
+    setReply(
+        FAMILY_ACTIVITY_INFO,
+        merged(info, {{"tasks", Json::list({exclusiveTask, eventTask("b", kPublic, acceptedBy(PD::user.accid)),
+                                            eventTask("c", kPublic, acceptedBy("other")), commonTask,
+                                            eventTask("e", kExclusive, {{"refreshCdTime", now + 5 * kMinute}})})}}));
     setReply(FAMILY_MILESTONE,
              {{"milestones", Json::list({milestone(500, 2, 1), milestone(600, 1, 0), milestone(1000, 0, 0)})},
               {"familyScore", 700},
@@ -343,7 +353,7 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
               {"tap task_5"},
               {"expect no FamilyZdyTaskDetail"}});
     const struct {
-        const char *task, *seen, *shownButtons;
+        const char *task, *expected, *buttons;
     } details[] = {
         {"task_1", "+150 专属任务 吃苹果*02:00:00*装扮等级要求：7 更新 接取 | *lantern-3 familyevent_apple.png *",
          "Btn_refresh Btn_accept "},
@@ -352,9 +362,9 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
         {"task_4", "+150 公共任务 吃苹果*装扮等级要求：7 接取 | *lantern-1 *", "Btn_accept "}};
     for (const auto& testCase : details) {
         SCOPED_TRACE(testCase.task);
-        runSteps({{std::string("tap ") + testCase.task}, {"FamilyZdyTaskDetail", testCase.seen}});
+        runSteps({{std::string("tap ") + testCase.task}, {"FamilyZdyTaskDetail", testCase.expected}});
         EXPECT_EQ(shownButtons("FamilyZdyTaskDetail", {"Btn_refresh", "Btn_abandon", "Btn_accept", "Btn_goto"}),
-                  testCase.shownButtons);
+                  testCase.buttons);
         runSteps({{"tap FamilyZdyTaskDetail/btn_close"}});
     }
     for (const auto& [bar, percent] : {std::pair{"milestoneBar", 70}, {"task_2/progBar", 25}})
@@ -370,12 +380,12 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
                "家族积分 700 个人积分 90 500 x500 需要50点个人积分 x10 600 x600 需要60点个人积分 x10 "
                "1000 x1000 需要100点个人积分 x10 *"},
               {"tap list_personal/item1"},
-              {"expect sent 1447 {\"level\":1,\"type\":2}"},
+              {expectSent(FAMILY_MILESTONE_RECV, " {\"level\":1,\"type\":2}")},
               {"tap BtnOneKey"},
-              {"expect sent 1447 {\"level\":-1,\"type\":0}"},
+              {expectSent(FAMILY_MILESTONE_RECV, " {\"level\":-1,\"type\":0}")},
               {"tap FamilyZdyMilestone/btn_close"},
               {"tap Panel_bei"}});
-    // the flag marks the family's tier
+    // The flag marks the family's tier
     EXPECT_EQ(driver.node("FamilyZdyRankDetail/flag")->x(), driver.node("Node_item2")->x());
     runSteps({{"tap Node_item2"},
               {"expect text TipPanel 暂未开放"},
@@ -388,7 +398,7 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
     const int64_t soon = PD::getServerTime_Sec() * 1000 + 2000;
     tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2500));
     setReply(FAMILY_ACTIVITY_INFO,
-             merged(info, {{"tasks", Json::list({eventTask("e", 1, {{"refreshCdTime", soon}})})}}));
+             merged(info, {{"tasks", Json::list({eventTask("e", kExclusive, {{"refreshCdTime", soon}})})}}));
     closeAll();
     setReply(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2500));
     runSteps({{"open FamilyZdyMainPanel"},
@@ -399,9 +409,9 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
 }
 
 TEST_F(FamilyPages, ShowsThePricesOfTasksAndRefreshes) {
-    const Json exclusiveTask = eventTask("a", 1, {{"scoreRatio", 15000}}),
-               commonTask = eventTask("d", 2, Json::object()),
-               takenTask = eventTask("c", 2, {{"status", 1}, {"acceptor", {{"accid", "other"}}}});
+    const Json exclusiveTask = eventTask("a", kExclusive, {{"scoreRatio", 15000}}),
+               commonTask = eventTask("d", kPublic, Json::object()),
+               takenTask = eventTask("c", kPublic, {{"status", 1}, {"acceptor", {{"accid", "other"}}}});
     const Json info{
         {"acceptTimes", 2},           {"acceptTotalTimes", 3},         {"freeRefreshTimes", 3},
         {"freeRefreshTotalTimes", 3}, {"personalFreeRefreshTimes", 2}, {"personalFreeRefreshTotalTimes", 3}};
@@ -411,7 +421,7 @@ TEST_F(FamilyPages, ShowsThePricesOfTasksAndRefreshes) {
         Json info;
         int diamonds;
         const char *task, *button;
-        std::string seen;
+        std::string expected;
     } cases[] = {
         {{}, 0, "task_1", "Btn_refresh", "expect text DialogPanel *专属任务10分钟*150%*剩余免费刷新次数：1/3*"},
         {{{"personalFreeRefreshTimes", 3}}, 9, "task_1", "Btn_refresh", "expect text TipPanel 刷新次数已用尽"},
@@ -436,9 +446,9 @@ TEST_F(FamilyPages, ShowsThePricesOfTasksAndRefreshes) {
          "task_2",
          "Btn_accept",
          "expect text UseDiamondDialog *10*购买一次接取任务的机会*"},
-        {{}, 0, "task_2", "Btn_accept", "expect sent 1451 {\"uniqueId\":\"d\"}"}};
+        {{}, 0, "task_2", "Btn_accept", expectSent(FAMILY_TASK_ACCEPTED, " {\"uniqueId\":\"d\"}")}};
     for (const auto& testCase : cases) {
-        SCOPED_TRACE(testCase.seen);
+        SCOPED_TRACE(testCase.expected);
         setReply(FAMILY_ACTIVITY_INFO,
                  merged(merged(info, testCase.info), {{"tasks", Json::list({exclusiveTask, commonTask, takenTask})}}));
         PD::setDiamond(testCase.diamonds);
@@ -446,7 +456,7 @@ TEST_F(FamilyPages, ShowsThePricesOfTasksAndRefreshes) {
         runSteps({{"open FamilyZdyMainPanel"},
                   {std::string("tap ") + testCase.task},
                   {std::string("tap ") + testCase.button},
-                  {testCase.seen}});
+                  {testCase.expected}});
     }
     closeAll();
 
@@ -508,7 +518,7 @@ TEST_F(FamilyPages, ShowsThePlayersRankAndItsReward) {
               {"FamilyZdyRankPanel/cell_0", "家3 1300 | kit/row hall/rank_1.png " + std::string(kBadge)},
               {"FamilyZdyRankPanel/own", "家7 700 | kit/row-own hall/rank_2.png " + std::string(kBadge)},
               {"tap btnReward"},
-              {"expect sent 1449 {\"type\":2}"},
+              {expectSent(FAMILY_RANK_REWARD_CONF, " {\"type\":2}")},
               {"RankFamilyZdyRewardPanel", "(最低领取积分标准：100) 1 x200 2-4 x10 * 家族排名奖励 | *"},
               {"RankFamilyZdyRewardPanel/own", "x10 | kit/row-own hall/rank_2.png itembg_4.png prop_64.png "},
               {"tap RankFamilyZdyRewardPanel/btn_close"},
@@ -517,7 +527,7 @@ TEST_F(FamilyPages, ShowsThePlayersRankAndItsReward) {
               {"FamilyZdyRankPanel/own", "4 甲1 2/5 100 | kit/row-own kit/avatar-back *"},
               {"expect no sub_2"},
               {"tap btnReward"},
-              {"expect sent 1449 {\"type\":1}"},
+              {expectSent(FAMILY_RANK_REWARD_CONF, " {\"type\":1}")},
               {"RankFamilyZdyRewardPanel/own", "4 x10 | *"}});
     closeAll();
     setReply(FAMILY_ACTIVITY_PUBLIC_RANK, {{"list", Json::list({family(1, "3", 1300)})}});
@@ -560,7 +570,7 @@ TEST_F(FamilyPages, ShowsOnThePosterWhenTheEventBegins) {
         const char* family;
         bool isQualified;
         int64_t begins;
-        const char *seen, *afterTap;
+        const char *expected, *afterTap;
     } cases[] = {{"7", true, -kHour, "* 家族总动员期间退出家族将失去参与资格 加入活动 * | *hdyks.png *",
                   "wait for FamilyZdyMainPanel"},
                  {"7", false, -kHour, "* 加入活动 * | *hdyks.png *", "expect text TipPanel 下周再来"},
@@ -568,12 +578,12 @@ TEST_F(FamilyPages, ShowsOnThePosterWhenTheEventBegins) {
                  {"", false, kHour, "* 加入一个家族，报名本期家族总动员 加入家族 * | *hdjjks.png *",
                   "wait for ApplyFamilyPanel"}};
     for (const auto& testCase : cases) {
-        SCOPED_TRACE(testCase.seen);
+        SCOPED_TRACE(testCase.expected);
         PD::setOwnFamilyId(testCase.family);
         setReply(FAMILY_ACTIVITY_BASE_INFO,
                  merged(event(testCase.begins, 2 * kHour),
                         {{"hasQualification", testCase.isQualified}, {"denyMessage", "下周再来"}}));
-        runSteps({{"open FamilyZdyEnterPanel"}, {"wait 0.3"}, {"FamilyZdyEnterPanel", testCase.seen}});
+        runSteps({{"open FamilyZdyEnterPanel"}, {"wait 0.3"}, {"FamilyZdyEnterPanel", testCase.expected}});
         if (*testCase.afterTap) runSteps({{"tap FamilyZdyEnterPanel/btnJoin"}, {testCase.afterTap}});
         else EXPECT_FALSE(driver.shown("btnJoin"));
         closeAll();
@@ -623,7 +633,7 @@ TEST_F(FamilyPages, ChecksThePriceOfInvitations) {
     };
     const struct {
         int item, diamonds, gold;
-        const char* seen;
+        const char* expected;
     } cases[] = {{kDiamonds, 19, 100, "expect text TipPanel 钻石不足"},
                  {kGold, 100, 19, "expect text TipPanel *"},
                  {kGold, 0, 20, "expect text DialogPanel 是否发送到全服频道?*"},
@@ -633,7 +643,7 @@ TEST_F(FamilyPages, ChecksThePriceOfInvitations) {
         sendInviteList(testCase.item);
         PD::setDiamond(testCase.diamonds);
         PD::setCoin(testCase.gold);
-        runSteps({{"tap btnInviteAll"}, {testCase.seen}, {"try tap DialogPanel/Button_cancel"}, {"wait 3"}});
+        runSteps({{"tap btnInviteAll"}, {testCase.expected}, {"try tap DialogPanel/Button_cancel"}, {"wait 3"}});
     }
     EXPECT_FALSE(driver.shown("FamilyInvitePanel/cell_3"));  // players who are sent again aren't listed twice
     runSteps({{"FamilyInvitePanel/cell_0", "甲a 5 邀请 | *"},
@@ -764,7 +774,7 @@ TEST_F(FamilyPages, ShowsTheRanksOfApplicants) {
 TEST_F(FamilyPages, UpdatesTheProgressOfAnAcceptedTask) {
     const int64_t now = PD::getServerTime_Sec() * 1000;
     const Json task =
-        eventTask("b", 2, {{"status", 1}, {"acceptor", {{"accid", PD::user.accid}, {"acceptTime", now}}}});
+        eventTask("b", kPublic, {{"status", 1}, {"acceptor", {{"accid", PD::user.accid}, {"acceptTime", now}}}});
     setReply(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     setReply(FAMILY_MILESTONE, Json::object());
     setReply(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list({task})}});
@@ -803,7 +813,7 @@ TEST_F(FamilyPages, CreatesNoFamilyWithTooFewDiamonds) {
               {"expect text FamilyTipsPanel 当前家族加入无需审批"},
               {"tap btn_create"},
               {"expect text TipPanel 钻石数量不足"}});
-    EXPECT_FALSE(house.takeSent("game 1403"));
+    EXPECT_FALSE(house.takeSent(gameMessage(FAMILY_CREATE)));
 }
 
 TEST_F(FamilyPages, ReturnsToThePreviousScreenAfterJoining) {
@@ -814,7 +824,7 @@ TEST_F(FamilyPages, ReturnsToThePreviousScreenAfterJoining) {
     setReply(FAMILY_SEARCH, {{"families", Json::list({family("2"), family("3")})}});
     setReply(FAMILY_JOIN, {{"familyIndex", "3"}, {"status", int(FM::JoinReplyStatus::ACCESS)}});
     runSteps({{R"(open ApplyFamilyPanel {"fromChat":true,"chatData":{"familyIdx":"3","familyName":"家3"}})"},
-              {"expect sent 1402 {\"keywords\":\"家3\",\"familyIndex\":\"3\"}"},
+              {expectSent(FAMILY_SEARCH, " {\"keywords\":\"家3\",\"familyIndex\":\"3\"}")},
               {"wait 0.5"},
               {"cell_0", "* | findfamily/house-1 findfamily/lit "},
               {"cell_1", "* | findfamily/house-1 findfamily/glow *"},
@@ -885,7 +895,7 @@ TEST_F(FamilyPages, ShowsTheLeadersSettingsAndPrices) {
               {"type ChangeFamilyName/nameText 海"},
               {"tap ChangeFamilyName/btn_ok"},
               {"expect text TipPanel 钻石数量不足，无法修改家族名称"}});
-    EXPECT_FALSE(house.takeSent("game " + std::to_string(FAMILY_RENAME)));
+    EXPECT_FALSE(house.takeSent(gameMessage(FAMILY_RENAME)));
     closeAll();
     tell(FAMILY_MY_FAMILY_INFO,
          {{"familyInfo", {{"familyIndex", "7"}, {"familyName", "灯塔"}}}, {"members", members}, {"renameTimes", 1}});
@@ -906,11 +916,11 @@ TEST_F(FamilyPages, ShowsTheLeadersSettingsAndPrices) {
 
 TEST_F(FamilyPages, ReloadsOpenScreensOnANewDay) {
     tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
-    for (const auto& [screen, request] : {std::pair{"FamilyMainPanel", "game 1400"},
-                                          {"FamilyTaskPanel", "game 1470"},
-                                          {"FamilyZdyMainPanel", "game 1446"},
-                                          {"FamilyZdyRankPanel", "game 1443"},
-                                          {"ApplyFamilyPanel", "game 1401"},
+    for (const auto& [screen, request] : {std::pair{"FamilyMainPanel", gameMessage(FAMILY_MY_FAMILY_INFO)},
+                                          {"FamilyTaskPanel", gameMessage(TASK_LIST)},
+                                          {"FamilyZdyMainPanel", gameMessage(FAMILY_MILESTONE)},
+                                          {"FamilyZdyRankPanel", gameMessage(FAMILY_ACTIVITY_PUBLIC_RANK)},
+                                          {"ApplyFamilyPanel", gameMessage(FAMILY_LIST)},
                                           {"PigTaskPanel", "link pig_task"},
                                           {"PigLunPanPanel", "link fine_food_lottery"},
                                           {"PigExchangePanel", "link pig_exchange_page"}}) {
@@ -926,7 +936,8 @@ TEST_F(FamilyPages, ReloadsOpenScreensOnANewDay) {
 TEST_F(FamilyPages, ReloadsWhatOtherMembersChange) {
     tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     for (const auto& [screen, request, seconds] :
-         {std::tuple{"FamilyMainPanel", "game 1400", 60}, {"FamilyZdyMainPanel", "game 1446", 10}}) {
+         {std::tuple{"FamilyMainPanel", gameMessage(FAMILY_MY_FAMILY_INFO), 60},
+          {"FamilyZdyMainPanel", gameMessage(FAMILY_MILESTONE), 10}}) {
         runSteps({{std::string("open ") + screen}, {"wait 1"}});
         house.sent();
         driver.wait(seconds);
@@ -934,6 +945,6 @@ TEST_F(FamilyPages, ReloadsWhatOtherMembersChange) {
         closeAll();
     }
     tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_POSITION_CHANGE)}});
-    EXPECT_EQ(sent()["game 1400"], 1);
+    EXPECT_EQ(sent()[gameMessage(FAMILY_MY_FAMILY_INFO)], 1);
 }
 }  // namespace
