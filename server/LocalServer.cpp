@@ -19,7 +19,7 @@
 #include "server/RateLimiter.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
-#include "server/ResidentsWritten.h"
+#include "server/ResidentWriteCount.h"
 #include "server/SocketFrames.h"
 #include "server/Veterans.h"
 #include "server/WebFiles.h"
@@ -564,7 +564,7 @@ struct LocalServer::Body {
             if (!call.accid.empty()) markChanged(call.accid);
         });
         const size_t unsentBefore = unsent.size();
-        int64_t& residentWrites = self.runtimeState<ResidentsWritten>().times;
+        int64_t& residentWrites = self.runtimeState<ResidentWriteCount>().count;
         const int64_t writesBefore = residentWrites;
         bool succeeded = false;
         ++callDepth;
@@ -603,7 +603,7 @@ struct LocalServer::Body {
 
     void markChanged(const std::string& accid) {
         accounts.touch(accid);
-        if (Resident::byId(accid)) ++self.runtimeState<ResidentsWritten>().times;
+        if (Resident::byId(accid)) ++self.runtimeState<ResidentWriteCount>().count;
     }
 
     bool takeScript(const std::string& name, ServerScript& script) {

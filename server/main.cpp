@@ -95,8 +95,8 @@ int main(int argc, char** argv) {
         NetworkServer network(std::move(options));
         std::cout << "players connect to " << hostAndPort(arguments["--host"], port);
         if (arguments["--host"].starts_with("127."))
-            std::cout << ", but only from this machine. To let others in, use --host with an address that `hostname "
-                         "-I` prints";
+            std::cout << " from this machine only.\n"
+                         "To let others in, use --host with an address that `hostname -I` prints";
         std::cout << "\nthe accounts are in " << arguments["--accounts"] << std::endl;
         int signal = 0;
         sigwait(&stopSignals, &signal);
