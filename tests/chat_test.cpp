@@ -962,10 +962,10 @@ TEST(ChatRows, ABubbleFitsWhatIsSaid) {
         SCOPED_TRACE(one.what);
         const BubblePlan plan = planBubble(box, one.text, one.face, one.own, one.limited);
         EXPECT_EQ(plan.width, one.width);
-        EXPECT_EQ(plan.text, one.start);
-        EXPECT_EQ(plan.strip, one.strip);
-        EXPECT_EQ(plan.face, one.faceAt);
-        EXPECT_EQ(plan.slides, one.slides);
+        EXPECT_EQ(plan.textX, one.start);
+        EXPECT_EQ(plan.textRoom, one.strip);
+        EXPECT_EQ(plan.faceX, one.faceAt);
+        EXPECT_EQ(plan.scrolls, one.slides);
     }
 }
 
