@@ -285,7 +285,7 @@ private:
     // Returns a function that calls `fn`, unless the page has changed meanwhile.
     template <class F>
     auto onlyOnThisPage(F fn) {
-        return ifValid(this, [this, page = page_, fn = std::move(fn)](auto&&... told) {
+        return ifValid(this, [this, page = page_, fn = std::move(fn)](auto&&... values) {
             if (page == page_) fn(std::forward<decltype(values)>(values)...);
         });
     }
