@@ -130,7 +130,9 @@ void Accounts::load() {
         options_.log(damage.what());
         if (store_) store_->skipCheckpointOnClose();
         store_.reset();
-        players_.clear(), shared_.clear(), lists_.clear();
+        players_.clear();
+        shared_.clear();
+        lists_.clear();
         rescue();
         store_ = std::make_unique<Store>(file_);
         read();
@@ -161,7 +163,8 @@ void Accounts::replaceDamagedFile(const std::string& made) {
 // until the new one is complete, because the disk may be full.
 void Accounts::rescue() {
     const std::string made = file_ + ".new", copy = file_ + ".both";
-    removeWithLog(made), removeWithLog(copy);
+    removeWithLog(made);
+    removeWithLog(copy);
     std::set<Store::Name> rescued;
     Store::Lost lost;
     {
@@ -343,8 +346,8 @@ void Accounts::updateLists(const std::string& accid, const Json& record) {
     if (record.has(kOwner)) enter(kOwner + (" " + record[kOwner].text()), 0);
     if (record.exists()) options_.enterLists(record, enter);
     if (updated == entries) return;
-    const ListEntries before = withoutDuplicates(std::exchange(entries, updated)),
-                      now = withoutDuplicates(std::move(updated));
+    const ListEntries before = withoutDuplicates(entries), now = withoutDuplicates(updated);
+    entries = std::move(updated);
     ListEntries added, removed;
     std::ranges::set_difference(now, before, std::back_inserter(added), std::greater());
     std::ranges::set_difference(before, now, std::back_inserter(removed), std::greater());
@@ -382,7 +385,9 @@ bool Accounts::isPermanent(const std::string& accid) const {
 
 void Accounts::makePermanent(const std::string& accid) {
     Player& player = players_.at(accid);
-    if (!std::exchange(player.permanent, true)) loaded_.push_back(accid);
+    if (player.permanent) return;
+    player.permanent = true;
+    loaded_.push_back(accid);
 }
 
 bool Accounts::authenticate(const std::string& accid, const std::string& token) {
@@ -426,7 +431,10 @@ std::string Accounts::recordToSave(const Store::Name& place) const {
 }
 
 bool Accounts::commit() {
-    if (rollBackPending_) return rollBack(), false;
+    if (rollBackPending_) {
+        rollBack();
+        return false;
+    }
     std::vector<Store::Entry> changed;
     std::vector<std::pair<size_t*, size_t>> digests;
     for (const Store::Name& place : touched_) {
@@ -475,8 +483,9 @@ void Accounts::rollBack() {
         }
         rollBackPending_ = false;
     } catch (const std::exception& e) {
-        if (!std::exchange(rollBackPending_, true))
-            options_.log(std::string(e.what()) + "; until it can, nothing is answered");
+        const bool isFirstFailure = !rollBackPending_;
+        rollBackPending_ = true;
+        if (isFirstFailure) options_.log(std::string(e.what()) + "; until it can, nothing is answered");
     }
 }
 
@@ -500,7 +509,9 @@ bool Accounts::checkpoint() {
         lastCheckpointOk_ = lastCheckpointOk_ || done;
         return done;
     } catch (const std::exception& e) {
-        if (std::exchange(lastCheckpointOk_, false))
+        const bool isFirstFailure = lastCheckpointOk_;
+        lastCheckpointOk_ = false;
+        if (isFirstFailure)
             options_.log("what is written cannot be moved into " + file_ + " and piles up beside it: " + e.what());
         return false;
     }
