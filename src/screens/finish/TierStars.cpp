@@ -23,14 +23,19 @@ std::vector<StarStep> starSteps(const TierStars& before, const TierStars& after,
             add(i, StarStep::darkRow, after.full);
             star = 0;
         }
-        add(i, StarStep::gain, ++star);
+        ++star;
+        add(i, StarStep::gain, star);
     }
     for (int k = 0; k < -change; ++k) {
-        const int i = same ? k : k + 1;  // a tier that is lost is seen for a moment longer
-        if (!same && star == 0) add(i, StarStep::litRow, star = after.full);
-        add(i, StarStep::loss, star--);
+        const int i = same ? k : k + 1;  // the lost tier stays visible for one step
+        if (!same && star == 0) {
+            star = after.full;
+            add(i, StarStep::litRow, star);
+        }
+        add(i, StarStep::loss, star);
+        --star;
     }
-    // The first star of a tier was lost: the one below is full.
+    // If the first star of a tier was lost, the tier below is full.
     if (!same && change < 0 && star == 0 && after.stars == after.full) add(1 - change, StarStep::litRow, after.full);
     return steps;
 }

@@ -1,20 +1,20 @@
 #pragma once
-// How the stars of a tier come and go after a team match: steps in time, which the results draw.
+// Calculates how the stars of a ranked tier change after a match, as the steps of an animation.
 
 #include <cstdint>
 #include <vector>
 
 struct TierStars {
     int tier = 0, stars = 0;
-    int full = 0;  // so many fill the tier
+    int full = 0;  // number of stars in the whole tier
 };
 
 struct StarStep {
     enum What : uint8_t {
-        gain,     // the star at `count` lights up
-        loss,     // ... goes out
-        darkRow,  // the row is laid out anew with `count` stars
-        litRow,
+        gain,     // star number `count` lights up
+        loss,     // star number `count` goes out
+        darkRow,  // a new row of `count` stars appears, all dark
+        litRow,   // the same, all lit
     };
     double at;  // seconds
     What what;
@@ -22,6 +22,6 @@ struct StarStep {
     bool operator==(const StarStep&) const = default;
 };
 
-bool isKing(int tier);  // its stars are a number, not a row
-// `change`: stars that were won or, below 0, lost.
+bool isKing(int tier);  // whether the tier is one of the highest, which show a number instead of a row of stars
+// `change`: how many stars the player has won or, if negative, lost
 std::vector<StarStep> starSteps(const TierStars& before, const TierStars& after, int change);
