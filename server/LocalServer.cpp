@@ -19,7 +19,7 @@
 #include "server/RateLimiter.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
-#include "server/ResidentsWritten.h"
+#include "server/ResidentWriteCount.h"
 #include "server/SocketFrames.h"
 #include "server/Veterans.h"
 #include "server/WebFiles.h"
@@ -30,7 +30,7 @@ namespace {
 constexpr double kCheckpointDelay = 0.5;
 // The shortest time before a resident reacts, and the time between two rounds of their habits.
 constexpr double kMinDelaySeconds = 0.2, kPollSeconds = 10;
-// Names of shared records: the plans of residents begin with `kPlan`, followed by a number. `kLastPlan` holds the last
+// Names of shared records. Each planned link or message has one, with a number after `kPlan`. `kLastPlan` holds the last
 // number.
 const std::string kPlan = "plan ", kLastPlan = "last plan";
 constexpr int kServerError = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
@@ -178,8 +178,7 @@ struct LocalServer::Body {
 
     template <class Key, class Handler>
     void addHandler(std::map<Key, Handler>& handlers, const Key& key, Handler handler) {
-        if (!handlers.emplace(key, std::move(handler)).second)
-            log(nameOf(key) + " is answered by two features; the first stays");
+        if (!handlers.emplace(key, std::move(handler)).second) log(nameOf(key) + " has two handlers; the first stays");
     }
     static std::string nameOf(const std::string& link) { return link; }
     static std::string nameOf(int message) { return "#" + std::to_string(message); }
@@ -188,7 +187,9 @@ struct LocalServer::Body {
     std::function<void(const std::string&)> rateLimited(std::function<void(const std::string&)> log) const {
         constexpr int kMostAMinute = 1000;
         return [this, log = std::move(log), minute = int64_t{0}, lines = 0](const std::string& line) mutable {
-            if (const int64_t current = now() / 60'000; current != std::exchange(minute, current)) {
+            const int64_t currentMinute = now() / 60'000;
+            if (currentMinute != minute) {
+                minute = currentMinute;
                 if (lines > kMostAMinute) log(std::to_string(lines - kMostAMinute) + " more lines were left out");
                 lines = 0;
             }
@@ -212,8 +213,10 @@ struct LocalServer::Body {
         bool isGateway = path.find("/gateway/getGameServer") != std::string::npos;
         bool isLink = isGateway || (method == "POST" && path != "/upload") || path.compare(0, 6, "/link/") == 0;
 
+        std::string scriptName = isLink ? name : path;
+        if (isGateway) scriptName = "getGameServer";
         ServerScript script;
-        bool scripted = takeScript(isGateway ? "getGameServer" : isLink ? name : path, script);
+        bool scripted = takeScript(scriptName, script);
         if (scripted && script.action == ServerScript::Action::drop) return;
         if (scripted && script.action == ServerScript::Action::fail) return done({kServerError, "", "text/plain"});
         WebReply reply;
@@ -328,11 +331,14 @@ struct LocalServer::Body {
         SocketFrame frame;
         const FrameReader::Result result = frames.next(frame);
         if (result == FrameReader::Result::complete) {
-            const Json refusal = refuseOnError(nameOf(frame.id), [&] { return handle(connection, frame), Json(); });
+            const Json refusal = refuseOnError(nameOf(frame.id), [&] {
+                handle(connection, frame);
+                return Json();
+            });
             if (refusal.exists()) sendError(connection, kServerError, kTryLater, frame.id);
         }
         if (result != FrameReader::Result::invalid) return result == FrameReader::Result::complete;
-        log("a client sent what is no frame; its connection is closed");
+        log("a client sent invalid data; its connection is closed");
         disconnect(connection);
         return false;
     }
@@ -451,7 +457,7 @@ struct LocalServer::Body {
         return found == playerConnections[size_t(channel)].end() ? kNone : found->second;
     }
 
-    // Logs the player out who has logged in on this connection.
+    // Forgets which player has logged in on this connection.
     void detachPlayer(int connection) {
         const Client& client = clients.at(connection);
         auto found = playerConnections[size_t(client.channel)].find(client.accid);
@@ -469,6 +475,7 @@ struct LocalServer::Body {
 
     // ---- Residents
 
+    // Saves a link, or a message as "#id", that a player or resident is to send later.
     void plan(const std::string& accid, double seconds, const std::string& linkOrMessage, Json params) {
         const int64_t dueAt = self.now() + int64_t(seconds * 1000);
         const std::string number = accounts.shared(kLastPlan).addTo("number", 1)["number"].text();
@@ -484,8 +491,11 @@ struct LocalServer::Body {
             if (!plan.exists()) return;  // the change that created the plan was undone
             const std::string accid = plan["who"].text(), linkOrMessage = plan["what"].text();
             const bool wasDeleted = !self.knows(accid);
-            commitFailed =
-                refuseOnError(linkOrMessage, [&] { return accounts.getWithoutTouch(accid), Json(); }).exists();
+            const Json refusal = refuseOnError(linkOrMessage, [&] {
+                accounts.getWithoutTouch(accid);
+                return Json();
+            });
+            commitFailed = refusal.exists();
             if (!commitFailed) {
                 accounts.shared(name) = Json();
                 if (linkOrMessage[0] == '#')
@@ -511,7 +521,8 @@ struct LocalServer::Body {
         const std::string name = "on behalf of " + accid;
         refuseOnError(name, [&] {
             Call call{self, "", id, 0, accid, accounts.getWithoutTouch(accid), body};
-            return runInTransaction(call, name, [&] { handler(call); }), Json();
+            runInTransaction(call, name, [&] { handler(call); });
+            return Json();
         });
     }
 
@@ -545,12 +556,15 @@ struct LocalServer::Body {
     // Runs a handler as a transaction. Returns false if it throws or if its changes can't be saved. Then its changes
     // are undone. Messages that it sends leave after the changes are saved.
     bool runInTransaction(Call& call, const std::string& name, const std::function<void()>& handler) {
-        if (callDepth == 0 && (commitFailed = !accounts.ensureConsistent())) return false;
+        if (callDepth == 0) {
+            commitFailed = !accounts.ensureConsistent();
+            if (commitFailed) return false;
+        }
         Undo undo(call.account, [&] {
             if (!call.accid.empty()) markChanged(call.accid);
         });
         const size_t unsentBefore = unsent.size();
-        int64_t& residentWrites = self.runtimeState<ResidentsWritten>().times;
+        int64_t& residentWrites = self.runtimeState<ResidentWriteCount>().count;
         const int64_t writesBefore = residentWrites;
         bool succeeded = false;
         ++callDepth;
@@ -578,16 +592,18 @@ struct LocalServer::Body {
         }
         // Values may have been cached while the handler was still writing.
         if (residentWrites != writesBefore) ++residentWrites;
-        if (--callDepth == 0)
-            for (const Unsent& message : std::exchange(unsent, {}))
-                message.broadcastChannel ? sendToAll(*message.broadcastChannel, message.bytes)
-                                         : sendBytes(message.connection, message.bytes, message.delay);
+        --callDepth;
+        if (callDepth > 0) return succeeded;
+        for (const Unsent& message : std::exchange(unsent, {})) {
+            if (message.broadcastChannel) sendToAll(*message.broadcastChannel, message.bytes);
+            else sendBytes(message.connection, message.bytes, message.delay);
+        }
         return succeeded;
     }
 
     void markChanged(const std::string& accid) {
         accounts.touch(accid);
-        if (Resident::byId(accid)) ++self.runtimeState<ResidentsWritten>().times;
+        if (Resident::byId(accid)) ++self.runtimeState<ResidentWriteCount>().count;
     }
 
     bool takeScript(const std::string& name, ServerScript& script) {
@@ -602,13 +618,15 @@ struct LocalServer::Body {
 
     void noteUnhandled(const std::string& name) {
         if (unhandledRequests.size() < kMaxUnhandled && unhandledRequests.insert(name).second)
-            log(name + " is answered by no file in server/features");
+            log(name + " has no handler in server/features");
     }
 
     bool commit() {
         const bool succeeded = accounts.commit();
-        if (!options.accountFile.empty() && options.later && !std::exchange(checkpointScheduled, true))
+        if (!options.accountFile.empty() && options.later && !checkpointScheduled) {
+            checkpointScheduled = true;
             scheduleCheckpoint();
+        }
         return succeeded;
     }
 

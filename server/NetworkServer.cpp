@@ -217,7 +217,9 @@ void ThreadBridge::deliver(const Batch& batch) {
     for (const auto& [number, bytes] : batch) {
         const auto found = sessions.find(number);
         const auto session = found == sessions.end() ? nullptr : found->second.lock();
-        if (session) bytes ? session->send(*bytes) : session->closeWhenSent();
+        if (!session) continue;
+        if (bytes) session->send(*bytes);
+        else session->closeWhenSent();
     }
 }
 }  // namespace

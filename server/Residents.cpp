@@ -30,7 +30,7 @@ double share(uint64_t dice) { return double(dice >> 11) / double(uint64_t(1) << 
 // --- Online times. A resident comes online a few times a day, most often in the evening.
 
 struct Stay {
-    int from, minutes;
+    int from, minutes;  // `from` counts from midnight
 };
 // How often residents come online in each hour of the day, relative to the other hours.
 constexpr int kHours[24] = {5, 3, 2, 2, 2, 2, 4, 6, 7, 7, 7, 8, 10, 9, 8, 9, 11, 13, 14, 15, 16, 15, 12, 8};
@@ -41,6 +41,7 @@ std::vector<Stay> staysOf(int number, int64_t day) {
     std::vector<Stay> stays(2 + dice % 4);
     for (Stay& stay : stays) {
         dice = mixed(dice);
+        // A random hour. `kHours` tells how likely each one is.
         int left = int(dice % uint64_t(std::accumulate(std::begin(kHours), std::end(kHours), 0))), hour = 0;
         while ((left -= kHours[hour]) >= 0) ++hour;
         stay = {hour * 60 + int((dice >> 20) % 60), kMinMinutes + int((dice >> 40) % (kMaxMinutes - kMinMinutes))};

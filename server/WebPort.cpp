@@ -106,7 +106,10 @@ private:
         const auto continueReading = [this, missing, next = kPiece](std::error_code error,
                                                                     size_t received) mutable -> size_t {
             if (error) return 0;
-            if (received >= next) startTimeout(kArrivalTimeout), next += kPiece;
+            if (received >= next) {
+                startTimeout(kArrivalTimeout);
+                next += kPiece;
+            }
             reserveBytes(complete_ ? 0 : received);  // the request may have been closed meanwhile
             return std::min(missing - received, kReadAtOnce);
         };
@@ -126,7 +129,9 @@ private:
     void reserveBytes(size_t size) {
         if (size == size_) return;
         for (size_t* sum : {&port_.bytes_, &port_.addressLoads_[from_].bytes}) *sum = *sum - size_ + size;
-        if (size > std::exchange(size_, size)) port_.enforceLimits(from_);
+        const bool hasGrown = size > size_;
+        size_ = size;
+        if (hasGrown) port_.enforceLimits(from_);
     }
 
     void callHandler(std::string body) {

@@ -27,7 +27,7 @@ struct Client {
     }
     void send(int id, const Json& body) { asio::write(socket, asio::buffer(writeFrame(id, 0, body.dump()))); }
     // Returns the next frame. Its id is 0 if the server has closed the connection or sends nothing for a minute.
-    SocketFrame hear() {
+    SocketFrame nextFrame() {
         SocketFrame frame;
         while (frames.next(frame) != FrameReader::Result::complete) {
             pollfd readable{socket.native_handle(), POLLIN, 0};
@@ -42,7 +42,7 @@ struct Client {
     }
     void logIn(const std::string& accid, int message = Messages::LoginIn) {
         send(message, {{"accId", accid}, {"parameter", Json::list({{{"name", "login_token"}, {"info", accid}}})}});
-        EXPECT_EQ(hear().id, message);
+        EXPECT_EQ(nextFrame().id, message);
     }
 };
 }  // namespace
@@ -63,21 +63,21 @@ TEST(Network, DeliversMessagesBetweenPlayers) {
     b.logIn("b");
     for (int i = 0; i < 3; ++i) {  // the server delays the second and third message for a moment
         network.runOnServer([](LocalServer& server) { server.sendMessage(Channel::game, "b", 1302, {{"from", "a"}}); });
-        EXPECT_EQ(b.hear().body, R"({"from":"a"})");
+        EXPECT_EQ(b.nextFrame().body, R"({"from":"a"})");
     }
 
     chat.send(Messages::ChatHeartbeat, Json::object());
-    EXPECT_EQ(chat.hear().id, Messages::ChatHeartbeat);
+    EXPECT_EQ(chat.nextFrame().id, Messages::ChatHeartbeat);
     chat.logIn("a", Messages::LoginInChat);
     network.runOnServer([](LocalServer& server) { server.broadcast(Channel::chat, 2302, {{"text", "hello"}}); });
-    EXPECT_EQ(chat.hear().body, R"({"text":"hello"})");
+    EXPECT_EQ(chat.nextFrame().body, R"({"text":"hello"})");
     asio::write(chat.socket, asio::buffer(std::string(100, '\xff')));
-    EXPECT_EQ(chat.hear().id, 0);
+    EXPECT_EQ(chat.nextFrame().id, 0);
 
     Client again = client(address);
     again.logIn("a");
-    EXPECT_EQ(Json::parse(a.hear().body)["code"], -2);
-    EXPECT_EQ(a.hear().id, 0);
+    EXPECT_EQ(Json::parse(a.nextFrame().body)["code"], -2);
+    EXPECT_EQ(a.nextFrame().id, 0);
 }
 
 // The server learns later than its sockets that the client has closed the connection.
@@ -88,7 +88,7 @@ TEST(Network, SurvivesAMessageToAClientThatHasJustLeft) {
     leaving.logIn("leaving");
     network.runOnServer([&](LocalServer& server) {
         leaving.socket.shutdown(tcp::socket::shutdown_send);
-        EXPECT_EQ(leaving.hear().id, 0);  // the sockets' thread has closed the socket by now
+        EXPECT_EQ(leaving.nextFrame().id, 0);  // the sockets' thread has closed the socket by now
         EXPECT_TRUE(server.isOnline("leaving"));
         server.sendMessage(Channel::game, "leaving", 1302, {{"text", "too late"}});
     });
@@ -136,7 +136,7 @@ TEST(Network, AnswersWhileManyRequestsAreUnfinished) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1500));
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     EXPECT_TRUE(httplib::Client(options.host, options.httpPort).Get("/avatar/1.png"));
-    EXPECT_EQ(slow.front()->hear().id, 0);  // an address with too many slow requests loses the oldest
+    EXPECT_EQ(slow.front()->nextFrame().id, 0);  // an address with too many slow requests loses the oldest
 }
 
 // Otherwise, a few hundred clients that read nothing would fill the memory.
@@ -157,7 +157,7 @@ TEST(Network, LimitsTheUnreadMessagesOfAnAddress) {
             server.sendMessage(Channel::game, "deaf" + std::to_string(i), 1302, longMessage);
         server.sendMessage(Channel::game, "other", 1302, {{"text", "short"}});
     });
-    EXPECT_EQ(clients.back()->hear().body, R"({"text":"short"})");
+    EXPECT_EQ(clients.back()->nextFrame().body, R"({"text":"short"})");
     network.runOnServer([&](LocalServer& server) {
         EXPECT_LT(server.connectedPlayers().size(), size_t(kNotReading) * 2 / 3);
         EXPECT_GT(server.connectedPlayers().size(), size_t(kNotReading) / 3);
@@ -174,12 +174,12 @@ TEST(Network, ServesOthersDuringAFloodOfRequests) {
     std::string flood;
     for (int i = 0; i < 2000; ++i) flood += writeFrame(Messages::FAMILY_LIST, 0, "{}");
     asio::write(greedy.socket, asio::buffer(flood));
-    greedy.hear();
+    greedy.nextFrame();
     const auto start = std::chrono::steady_clock::now();
     player.send(Messages::HeartBeat, Json::object());
-    EXPECT_EQ(player.hear().id, Messages::HeartBeat);
+    EXPECT_EQ(player.nextFrame().id, Messages::HeartBeat);
     const auto waited = std::chrono::steady_clock::now() - start;
-    for (int i = 1; i < 200; ++i) greedy.hear();  // these must take much longer than the player's one message
+    for (int i = 1; i < 200; ++i) greedy.nextFrame();  // these must take much longer than the player's one message
     EXPECT_LT(waited * 3, std::chrono::steady_clock::now() - start);
 }
 
@@ -290,7 +290,7 @@ TEST(Network, KeepsSlowClientsThatMakeProgress) {
             for (const char* accid : {"player", "deaf"})
                 server.sendMessage(Channel::game, accid, 1302, {{"text", std::string(30'000, 'x')}});
     });
-    for (int i = 0; i < kMessages; ++i) EXPECT_EQ(player.hear().id, 1302);
+    for (int i = 0; i < kMessages; ++i) EXPECT_EQ(player.nextFrame().id, 1302);
     for (Client* client : {&slow, &trickling})
         asio::write(
             client->socket,
@@ -304,7 +304,7 @@ TEST(Network, KeepsSlowClientsThatMakeProgress) {
     char reply[12] = {};
     asio::read(slow.socket, asio::buffer(reply), ignored);
     EXPECT_EQ(std::string(reply + 9, 3), "200");
-    EXPECT_EQ(trickling.hear().id, 0);
+    EXPECT_EQ(trickling.nextFrame().id, 0);
     network.runOnServer([](LocalServer& server) {
         EXPECT_TRUE(server.isOnline("player"));  // this client has read everything in the end
         EXPECT_FALSE(server.isOnline("deaf"));
