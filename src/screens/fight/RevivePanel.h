@@ -92,7 +92,7 @@ private:
     void watchAd();
     void reviveByAd(ReviveType type);
     void pay();
-    void requestPayment(int times);
+    void requestPayment(int attempts);
     void handlePaymentReply(const Reply& reply, ReviveType type);
     void revive(ReviveType type);
     void giveUp();

@@ -88,7 +88,7 @@ private:
     void settleInBackground();
     void applySettlement(const Reply& reply);
     void showExits(bool failed);
-    void toast(const std::string& words) const;
+    void toast(const std::string& text) const;
     void leave(bool again);
     void onAdEnded(const Reply& reply, ClaimKind kind);
     void requestClaim(int attempts = kAttempts);
