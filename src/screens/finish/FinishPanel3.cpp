@@ -122,8 +122,8 @@ private:
         after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // opens windows that wait for the results
     }
 
-    // Shows a snake with a skin from the skin house, where no ad lies over the picture. Each match shows another theme,
-    // and after all themes, the next skin of each. The player's own skin is left out.
+    // Shows a snake with a skin from the skin house, which the player sees if no ad covers it. Each match shows another
+    // theme, and after all themes, the next skin of each. The player's own skin is left out.
     void showPoster() {
         std::map<int64_t, std::vector<int64_t>> themes;
         for (const Item& item : GD::items.rows()) {

@@ -22,6 +22,6 @@ struct StarStep {
     bool operator==(const StarStep&) const = default;
 };
 
-bool isKingTier(int tier);  // whether the tier is one of the highest, which show a number instead of a row of stars
+bool isKingTier(int tier);  // king tiers are the highest ones; they show a number instead of a row of stars
 // `change`: how many stars the player has won or, if negative, lost
 std::vector<StarStep> starSteps(const TierStars& before, const TierStars& after, int change);
