@@ -16,12 +16,12 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr size_t kLongestId = 64;
-constexpr size_t kMostGuests = 1000;
-constexpr size_t kMostLoaded = 1000;     // records in memory beside those of who is online
-constexpr size_t kWrittenAtOnce = 1000;  // records that are taken over
-constexpr const char* kOwner = "owner";  // the record's field with the digest of its token
-constexpr const char* kShared = "";      // no player is called so
+constexpr size_t kMaxIdLength = 64;
+constexpr size_t kMaxGuests = 1000;
+constexpr size_t kMaxLoaded = 1000;        // in memory, besides those of players who are online
+constexpr size_t kRescueBatchSize = 1000;  // records per transaction when a file is rescued
+constexpr const char* kOwner = "owner";    // field of an account with the hash of its token
+constexpr const char* kShared = "";        // stands in place of an accid for shared records
 
 constinit const Json kNothing;
 
@@ -34,7 +34,8 @@ std::vector<void (*)(Json&)>& migrations() {
     return all;
 }
 
-// A first start leaves an empty file on a full disk. One with something in a log beside it has been more than that.
+// Returns whether the file has never held data. A first start with a full disk leaves an empty file. If there is data
+// in a log beside it, the file has been in use.
 bool neverUsed(const std::string& file) {
     const auto empty = [&](const char* part) {
         std::error_code missing;
@@ -49,7 +50,7 @@ void removeWithLog(const std::string& file) {
     for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(file + part, ignored);
 }
 
-// A new file is closed by now, and what it had no room for is still in its log.
+// Throws if the database `made` still has a log after it was closed. Then the disk had no room for all of its data.
 void requireNoLog(const std::string& made) {
     if (std::filesystem::exists(made + "-wal")) throw std::runtime_error(made + " cannot be written");
 }
@@ -64,7 +65,7 @@ bool writeAll(int file, std::string_view bytes) {
 }
 }  // namespace
 
-Migration::Migration(void (*bringOver)(Json& record)) { migrations().push_back(bringOver); }
+Migration::Migration(void (*convert)(Json& record)) { migrations().push_back(convert); }
 
 std::string sha256(std::string_view text) {
     static const std::unique_ptr<EVP_MD, decltype(&EVP_MD_free)> kind{EVP_MD_fetch(nullptr, "SHA256", nullptr),
@@ -83,14 +84,14 @@ std::string sha256(std::string_view text) {
 
 bool writeFileAtomically(const std::string& file, std::string_view bytes) {
     FileOwner::makeFolder(std::filesystem::path(file).parent_path().string());
-    std::string aside = file + ".new";
-    int out = ::open(aside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+    std::string temporary = file + ".new";
+    int out = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     if (out < 0) return false;
-    FileOwner::inheritFromFolder(aside);
-    bool good = writeAll(out, bytes) && ::fsync(out) == 0;
-    good = ::close(out) == 0 && good;
-    if (good && ::rename(aside.c_str(), file.c_str()) == 0) return true;
-    ::unlink(aside.c_str());
+    FileOwner::inheritFromFolder(temporary);
+    bool written = writeAll(out, bytes) && ::fsync(out) == 0;
+    written = ::close(out) == 0 && written;
+    if (written && ::rename(temporary.c_str(), file.c_str()) == 0) return true;
+    ::unlink(temporary.c_str());
     return false;
 }
 
@@ -108,9 +109,10 @@ Accounts::~Accounts() {
 void Accounts::lock() {
     FileOwner::makeFolder(std::filesystem::path(file_).parent_path().string());
     const std::string lock = file_ + ".lock";
-    const auto open = [&lock] { return ::open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); };
-    lock_ = open();
-    if (lock_ < 0 && errno == EACCES && ::unlink(lock.c_str()) == 0) lock_ = open();  // it was another's, and is empty
+    const auto openLock = [&lock] { return ::open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); };
+    lock_ = openLock();
+    // The file may belong to another user. It is empty, so it can be replaced.
+    if (lock_ < 0 && errno == EACCES && ::unlink(lock.c_str()) == 0) lock_ = openLock();
     if (lock_ >= 0) FileOwner::inheritFromFolder(lock);
     if (lock_ >= 0 && ::flock(lock_, LOCK_EX | LOCK_NB) != 0)
         throw AccountsInUse(file_ + " is in use by another server");
@@ -128,20 +130,21 @@ void Accounts::load() {
         options_.log(damage.what());
         if (store_) store_->skipCheckpointOnClose();
         store_.reset();
-        players_.clear(), shared_.clear(), lists_.clear();
+        players_.clear();
+        shared_.clear();
+        lists_.clear();
         rescue();
         store_ = std::make_unique<Store>(file_);
         read();
     }
 }
 
-// By `made`; by nothing when it is "". The file itself stays for somebody who can read more of it, also when there is one from
-// before.
+// Moves the damaged file aside and puts `made` in its place, or nothing if `made` is "". The damaged file is kept,
+// because somebody may be able to read more of it.
 void Accounts::replaceDamagedFile(const std::string& made) {
     if (made.empty() && !options_.resetIfUnreadable)
-        throw std::runtime_error("nothing of " + file_ +
-                                 " can be read as accounts. Take its -wal away, and then put a copy of before in its "
-                                 "place, or take it away, too, to begin anew");
+        throw std::runtime_error(file_ + " has no readable accounts. To restore a backup, delete " + file_ +
+                                 "-wal and replace the file. To start without accounts, delete both files.");
     std::string aside = file_ + ".broken";
     for (int i = 2; std::filesystem::exists(aside); ++i) aside = file_ + ".broken" + std::to_string(i);
     std::error_code failed;
@@ -153,40 +156,42 @@ void Accounts::replaceDamagedFile(const std::string& made) {
     options_.log("the damaged " + file_ + " is kept as " + aside);
 }
 
-// Takes over each record that can still be read. The log may be a later file's, beside which a copy of before was put back:
-// together, half a record of each may read like a whole one. So what the file has by itself is written over that, and then
-// what the log has by itself. Both stay as they are until all is done: the disk may be full.
+// Copies all records that can still be read into a new file. The log may belong to a later file, if the user has put an
+// old copy back beside it. Then half a record of each can look like a whole one. So the records are read from both
+// together, then from the file alone, and then from the log alone. Later ones replace earlier ones. All old files stay
+// until the new one is complete, because the disk may be full.
 void Accounts::rescue() {
-    const std::string made = file_ + ".new", both = file_ + ".both";
-    removeWithLog(made), removeWithLog(both);
-    std::set<Store::Name> taken;
+    const std::string made = file_ + ".new", copy = file_ + ".both";
+    removeWithLog(made);
+    removeWithLog(copy);
+    std::set<Store::Name> rescued;
     Store::Lost lost;
     {
         Store store(made);
-        std::vector<Store::Entry> some;
-        const auto write = [&] {
-            if (!store.write(std::exchange(some, {}))) throw std::runtime_error(made + " cannot be written");
+        std::vector<Store::Entry> batch;
+        const auto writeBatch = [&] {
+            if (!store.write(std::exchange(batch, {}))) throw std::runtime_error(made + " cannot be written");
         };
         const auto readAll = [&](const std::string& file) {
             const Store::Lost missing = Store::rescue(file, [&](const Store::Name& name, std::string text) {
                 if (!isValidRecord(name, Json::parse(text))) return false;
-                taken.insert(name);
-                some.push_back({name, std::move(text)});
-                if (some.size() == kWrittenAtOnce) write();
+                rescued.insert(name);
+                batch.push_back({name, std::move(text)});
+                if (batch.size() == kRescueBatchSize) writeBatch();
                 return true;
             });
-            write();
+            writeBatch();
             return missing;
         };
         const auto readLog = [&](bool alone) {
-            for (const char* part : {"", "-wal"}) std::filesystem::copy_file(file_ + part, both + part);
-            if (alone) {  // beside nothing but zeros
-                std::filesystem::resize_file(both, 0);
-                std::filesystem::resize_file(both, std::filesystem::file_size(file_));
+            for (const char* part : {"", "-wal"}) std::filesystem::copy_file(file_ + part, copy + part);
+            if (alone) {  // a file of zeros, so that only the log counts
+                std::filesystem::resize_file(copy, 0);
+                std::filesystem::resize_file(copy, std::filesystem::file_size(file_));
             }
-            Store::checkpointFile(both);
-            const Store::Lost missing = readAll(both);
-            removeWithLog(both);
+            Store::checkpointFile(copy);
+            const Store::Lost missing = readAll(copy);
+            removeWithLog(copy);
             return missing;
         };
         if (std::filesystem::exists(file_ + "-wal")) {
@@ -197,38 +202,40 @@ void Accounts::rescue() {
             lost = readAll(file_);
         }
     }
-    std::erase_if(lost.names, [&](const Store::Name& name) { return taken.contains(name); });
-    if (taken.empty()) removeWithLog(made);
+    std::erase_if(lost.names, [&](const Store::Name& name) { return rescued.contains(name); });
+    if (rescued.empty()) removeWithLog(made);
     else requireNoLog(made);
-    replaceDamagedFile(taken.empty() ? "" : made);
-    std::string told =
-        std::to_string(taken.size()) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
-    for (const auto& [accid, name] : lost.names) told += (&accid == &lost.names[0].first ? ": " : ", ") + accid + name;
-    options_.log(told + (lost.hasUnnamed ? "; perhaps others, too, whose names cannot be read either" : ""));
+    replaceDamagedFile(rescued.empty() ? "" : made);
+    std::string report =
+        std::to_string(rescued.size()) + " records are rescued, " + std::to_string(lost.names.size()) + " are lost";
+    for (const auto& [accid, name] : lost.names)
+        report += (&accid == &lost.names[0].first ? ": " : ", ") + accid + name;
+    options_.log(report + (lost.hasUnnamed ? "; there may be more, whose names cannot be read" : ""));
 }
 
-// Earlier servers wrote one text of all records, and beside it a journal with a line for each change.
+// Converts the file of an earlier server. It was a JSON text with all records, and a journal beside it with a line for
+// each change.
 void Accounts::migrateOldFile() {
-    std::map<Store::Name, std::string> all;
-    const auto take = [&all](const Json& saved) {
+    std::map<Store::Name, std::string> records;
+    const auto readRecords = [&records](const Json& saved) {
         for (const auto& [accid, record] : saved.members()) {
             if (accid == kShared)
                 for (const auto& [name, value] : record.members())
-                    all[{kShared, name}] = value.isNull() ? "" : value.dump();
-            else all[{accid, ""}] = record.isObject() ? record.dump() : "";
+                    records[{kShared, name}] = value.isNull() ? "" : value.dump();
+            else records[{accid, ""}] = record.isObject() ? record.dump() : "";
         }
     };
     std::string text;
     readFile(file_, text);
     const Json saved = Json::parse(text);
     if (!saved.isObject()) return rescue();
-    take(saved);
+    readRecords(saved);
     const std::string journal = file_ + ".journal", made = file_ + ".new";
     std::ifstream lines(journal, std::ios::binary);
     for (std::string line; std::getline(lines, line);)
-        take(Json::parse(line));  // the last one may have been cut off by a crash, before it was answered
+        readRecords(Json::parse(line));  // a crash may have cut off the last line, which was never confirmed
     std::vector<Store::Entry> entries;
-    for (auto& [name, record] : all) entries.push_back({name, std::move(record)});
+    for (auto& [name, record] : records) entries.push_back({name, std::move(record)});
     removeWithLog(made);
     if (!Store(made).write(entries)) throw std::runtime_error(made + " cannot be written");
     requireNoLog(made);
@@ -239,18 +246,20 @@ void Accounts::migrateOldFile() {
 }
 
 void Accounts::read() {
-    store_->each([this](const Store::Name& place, const std::string& text) {
-        const auto& [accid, name] = place;
+    store_->each([this](const Store::Name& recordName, const std::string& text) {
+        const auto& [accid, name] = recordName;
         Json record = Json::parse(text);
-        if (!isValidRecord(place, record)) throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
-        const size_t written = std::hash<std::string>()(text);
+        if (!isValidRecord(recordName, record))
+            throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
+        const size_t digest = std::hash<std::string>()(text);
         if (accid == kShared) {
-            shared_[name] = {std::move(record), written};
+            shared_[name] = {std::move(record), digest};
         } else {
             Player& player = players_[accid];
             player.permanent = true;
-            player.savedDigest = written;
-            updateLists(accid, record.set("accid", accid));  // what has changed of a resident lacks it
+            player.savedDigest = digest;
+            // Only a resident's differences are saved, without `accid`.
+            updateLists(accid, record.set("accid", accid));
         }
     });
 }
@@ -273,19 +282,20 @@ const Json& Accounts::readAccount(const std::string& accid) {
     return found != players_.end() || Resident::byId(accid) ? getWithoutTouch(accid) : kNothing;
 }
 
-// What a saved record lacks of a fresh one is filled in, so that it can play what was built since.
+// Loads the account if it is not in memory. Adds the parts that a new account has and this one lacks, because features
+// may have been built since it was saved.
 Json& Accounts::getWithoutTouch(const std::string& accid) {
     Player& player = players_[accid];
     if (player.record.exists()) return player.record;
-    Json made = newAccount(accid);
-    Json record = player.savedDigest ? Json::parse(store_->read({accid, ""})) : made;
+    Json fresh = newAccount(accid);
+    Json record = player.savedDigest ? Json::parse(store_->read({accid, ""})) : fresh;
     if (!record.isObject()) throw std::runtime_error("the record of " + accid + " cannot be read");
     player.record = std::move(record);
-    for (const auto& [part, value] : made.members())
+    for (const auto& [part, value] : fresh.members())
         if (!player.record.has(part)) player.record.set(part, value);
-    if (Resident::byId(accid)) player.original = std::move(made);
+    if (Resident::byId(accid)) player.original = std::move(fresh);
     if (player.savedDigest) {
-        for (auto bringOver : migrations()) bringOver(player.record);
+        for (auto convert : migrations()) convert(player.record);
         loaded_.push_back(accid);
     }
     return player.record;
@@ -301,10 +311,11 @@ const Json& Accounts::sharedRecord(const std::string& name) const {
     return found == shared_.end() ? kNothing : found->second.record;
 }
 
-std::vector<std::string> Accounts::sharedNames(const std::string& start) const {
+std::vector<std::string> Accounts::sharedNames(const std::string& prefix) const {
     std::vector<std::string> names;
-    for (auto one = shared_.lower_bound(start); one != shared_.end() && one->first.starts_with(start); ++one)
-        if (one->second.record.exists()) names.push_back(one->first);
+    for (auto record = shared_.lower_bound(prefix); record != shared_.end() && record->first.starts_with(prefix);
+         ++record)
+        if (record->second.record.exists()) names.push_back(record->first);
     return names;
 }
 
@@ -318,29 +329,30 @@ void Accounts::deleteAccount(const std::string& accid) {
 
 // --- Lists
 
-// Each list once: two days that a wrong clock has made one have both put the player there.
-Accounts::ListEntries Accounts::withoutDuplicates(ListEntries all) {
-    std::ranges::sort(all, std::greater());
-    const auto same = [](const auto& one, const auto& next) { return one.first == next.first; };
-    all.erase(std::unique(all.begin(), all.end(), same), all.end());
-    return all;
+// Removes repeated lists. An account can be on a list twice if a wrong clock has made two days the same.
+Accounts::ListEntries Accounts::withoutDuplicates(ListEntries entries) {
+    std::ranges::sort(entries, std::greater());
+    const auto same = [](const auto& entry, const auto& next) { return entry.first == next.first; };
+    entries.erase(std::unique(entries.begin(), entries.end(), same), entries.end());
+    return entries;
 }
 
 void Accounts::updateLists(const std::string& accid, const Json& record) {
-    ListEntries& kept = players_.at(accid).lists;
-    ListEntries made;
+    ListEntries& entries = players_.at(accid).lists;
+    ListEntries updated;
     const auto enter = [&](const std::string& list, int64_t value) {
-        made.emplace_back(&*lists_.try_emplace(list).first, value);
+        updated.emplace_back(&*lists_.try_emplace(list).first, value);
     };
     if (record.has(kOwner)) enter(kOwner + (" " + record[kOwner].text()), 0);
     if (record.exists()) options_.enterLists(record, enter);
-    if (made == kept) return;
-    const ListEntries before = withoutDuplicates(std::exchange(kept, made)), now = withoutDuplicates(std::move(made));
-    ListEntries come, gone;
-    std::ranges::set_difference(now, before, std::back_inserter(come), std::greater());
-    std::ranges::set_difference(before, now, std::back_inserter(gone), std::greater());
-    for (const auto& [entry, value] : come) entry->second.enter({accid, value});
-    for (const auto& [entry, value] : gone) {
+    if (updated == entries) return;
+    const ListEntries before = withoutDuplicates(entries), now = withoutDuplicates(updated);
+    entries = std::move(updated);
+    ListEntries added, removed;
+    std::ranges::set_difference(now, before, std::back_inserter(added), std::greater());
+    std::ranges::set_difference(before, now, std::back_inserter(removed), std::greater());
+    for (const auto& [entry, value] : added) entry->second.enter({accid, value});
+    for (const auto& [entry, value] : removed) {
         entry->second.leave({accid, value});
         if (entry->second.size() == 0) lists_.erase(std::string(entry->first));
     }
@@ -348,23 +360,23 @@ void Accounts::updateLists(const std::string& accid, const Json& record) {
 
 const Ranking& Accounts::rankedList(const std::string& name) {
     static const Ranking kNobody;
-    for (const auto& [accid, shared] : touched_)  // what is under way counts already
+    for (const auto& [accid, shared] : touched_)  // includes changes that are not committed yet
         if (const auto found = players_.find(accid); found != players_.end()) updateLists(accid, found->second.record);
     const auto found = lists_.find(name);
     return found == lists_.end() ? kNobody : found->second;
 }
 
 int64_t Accounts::valueOnList(const std::string& name, const std::string& accid) {
-    const Ranking& all = rankedList(name);
+    const Ranking& list = rankedList(name);
     const auto found = players_.find(accid);
-    int64_t most = 0;
-    if (found == players_.end()) return most;
+    int64_t highest = 0;
+    if (found == players_.end()) return highest;
     for (const auto& [entry, value] : found->second.lists)
-        if (&entry->second == &all) most = std::max(most, value);
-    return most;
+        if (&entry->second == &list) highest = std::max(highest, value);
+    return highest;
 }
 
-// --- Who is who
+// --- Logins
 
 bool Accounts::isPermanent(const std::string& accid) const {
     const auto found = players_.find(accid);
@@ -373,18 +385,20 @@ bool Accounts::isPermanent(const std::string& accid) const {
 
 void Accounts::makePermanent(const std::string& accid) {
     Player& player = players_.at(accid);
-    if (!std::exchange(player.permanent, true)) loaded_.push_back(accid);
+    if (player.permanent) return;
+    player.permanent = true;
+    loaded_.push_back(accid);
 }
 
 bool Accounts::authenticate(const std::string& accid, const std::string& token) {
-    if (accid.empty() || accid.size() > kLongestId || token.empty() || Resident::byId(accid)) return false;
+    if (accid.empty() || accid.size() > kMaxIdLength || token.empty() || Resident::byId(accid)) return false;
     if (!has(accid)) {
         guests_.push_back(accid);
-        if (guests_.size() > kMostGuests) {
-            const std::string first = guests_.front();
+        if (guests_.size() > kMaxGuests) {
+            const std::string oldest = guests_.front();
             guests_.pop_front();
-            if (options_.isOnline(first)) guests_.push_back(first);
-            else if (!isPermanent(first)) deleteAccount(first);
+            if (options_.isOnline(oldest)) guests_.push_back(oldest);
+            else if (!isPermanent(oldest)) deleteAccount(oldest);
         }
     }
     const std::string digest = sha256(token);
@@ -400,10 +414,11 @@ std::string Accounts::accidOfToken(const std::string& token) {
 
 // --- The file
 
-// Returns the text to store: a player's whole record, or what has changed of a resident's. Empty if nothing is to be kept.
-std::string Accounts::recordToSave(const Store::Name& place) const {
+// Returns the text to save: a player's whole account, or the parts in which a resident's differs from the initial one.
+// Returns "" if nothing is to be saved.
+std::string Accounts::recordToSave(const Store::Name& recordName) const {
     const auto textOf = [](const Json& record) { return record.exists() ? record.dump() : ""; };
-    const auto& [accid, name] = place;
+    const auto& [accid, name] = recordName;
     if (accid == kShared) return textOf(sharedRecord(name));
     const auto found = players_.find(accid);
     if (found == players_.end()) return "";
@@ -416,26 +431,29 @@ std::string Accounts::recordToSave(const Store::Name& place) const {
 }
 
 bool Accounts::commit() {
-    if (rollBackPending_) return rollBack(), false;
+    if (rollBackPending_) {
+        rollBack();
+        return false;
+    }
     std::vector<Store::Entry> changed;
     std::vector<std::pair<size_t*, size_t>> digests;
-    for (const Store::Name& place : touched_) {
-        const auto& [accid, name] = place;
+    for (const Store::Name& recordName : touched_) {
+        const auto& [accid, name] = recordName;
         const auto player = players_.find(accid);
         if (player != players_.end()) updateLists(accid, player->second.record);
         if (!store_) continue;
-        std::string text = recordToSave(place);
+        std::string text = recordToSave(recordName);
         const size_t digest = text.empty() ? 0 : std::hash<std::string>()(text);
         if (accid == kShared || player != players_.end()) {
             size_t& written = accid == kShared ? shared_[name].savedDigest : player->second.savedDigest;
             if (written == digest) continue;
             digests.emplace_back(&written, digest);
         }
-        changed.push_back({place, std::move(text)});
+        changed.push_back({recordName, std::move(text)});
     }
     if (!changed.empty()) {
         const bool good = store_->write(changed);
-        if (!good && lastCommitOk_) options_.log(file_ + " cannot be written; what would change it is refused");
+        if (!good && lastCommitOk_) options_.log(file_ + " cannot be written; all changes are refused");
         lastCommitOk_ = good;
         if (!good) return false;
     }
@@ -465,8 +483,9 @@ void Accounts::rollBack() {
         }
         rollBackPending_ = false;
     } catch (const std::exception& e) {
-        if (!std::exchange(rollBackPending_, true))
-            options_.log(std::string(e.what()) + "; until it can, nothing is answered");
+        const bool isFirstFailure = !rollBackPending_;
+        rollBackPending_ = true;
+        if (isFirstFailure) options_.log(std::string(e.what()) + "; all requests are refused until it can be read");
     }
 }
 
@@ -477,7 +496,7 @@ bool Accounts::ensureConsistent() {
 
 bool Accounts::checkpoint() {
     if (!store_) return true;
-    for (size_t left = loaded_.size(); left > 0 && loaded_.size() > kMostLoaded; --left) {
+    for (size_t left = loaded_.size(); left > 0 && loaded_.size() > kMaxLoaded; --left) {
         const std::string accid = std::move(loaded_.front());
         loaded_.pop_front();
         const auto found = players_.find(accid);
@@ -490,8 +509,10 @@ bool Accounts::checkpoint() {
         lastCheckpointOk_ = lastCheckpointOk_ || done;
         return done;
     } catch (const std::exception& e) {
-        if (std::exchange(lastCheckpointOk_, false))
-            options_.log("what is written cannot be moved into " + file_ + " and piles up beside it: " + e.what());
+        const bool isFirstFailure = lastCheckpointOk_;
+        lastCheckpointOk_ = false;
+        if (isFirstFailure)
+            options_.log("the log of " + file_ + " cannot be moved into it and keeps growing: " + e.what());
         return false;
     }
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The players' records and the file that keeps them. Every record belongs to the login token that first came with it;
-// those of the residents belong to nobody. In memory are those that were asked for of late.
+// Keeps the players' accounts and the server's shared records, and saves them in a database. An account belongs to the
+// login token that first used it. The accounts of residents have no token. Only recently used accounts stay in memory.
 
 #include <deque>
 #include <functional>
@@ -18,7 +18,7 @@
 #include "server/Ranking.h"
 #include "server/Store.h"
 
-// Two servers that save the same file would each undo what the other has booked.
+// Thrown if another server has the same file open. Each of them would overwrite the other's changes.
 struct AccountsInUse : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
@@ -27,49 +27,57 @@ class Accounts {
 public:
     struct Options {
         std::function<void(const std::string&)> log;
-        std::function<void(Json&)> fill;                                // makes a fresh record
-        std::function<void(const Json&, const EnterList&)> enterLists;  // on which lists it stands
+        std::function<void(Json&)> fill;                                // fills a new account
+        std::function<void(const Json&, const EnterList&)> enterLists;  // enters an account on ranked lists
         std::function<bool(const std::string& accid)> isOnline;
-        bool resetIfUnreadable = true;  // when there is a file of which nothing can be read; else `load` throws
+        // Replaces a file in which nothing can be read by a new one. Otherwise, `load` throws.
+        bool resetIfUnreadable = true;
     };
 
-    Accounts(std::string file, Options ways) : file_(std::move(file)), options_(std::move(ways)) {}
+    Accounts(std::string file, Options options) : file_(std::move(file)), options_(std::move(options)) {}
     ~Accounts();
-    // Throws when there can be no file, or another server holds it.
+    // Throws if the file can't be created or read, or if another server uses it.
     void load();
 
-    // All throw when the file can't be read just now.
-    Json& get(const std::string& accid);              // to be written: made when missing; stays where it is
-    Json& getWithoutTouch(const std::string& accid);  // the same, but for `touch`, which comes before the writing
-    void touch(const std::string& accid) { touched_.insert({accid, ""}); }
-    const Json& readAccount(const std::string& accid);  // only read; absent when there is nobody
+    // Returns an account for writing, and creates it if it is missing. The reference is valid until the account is
+    // unloaded or deleted. This and the next functions throw if the file can't be read at the moment.
+    Json& get(const std::string& accid);
+    Json& getWithoutTouch(const std::string& accid);  // like `get`, but the caller calls `touch` before it writes
+    void touch(const std::string& accid) { touched_.insert({accid, ""}); }  // marks an account as changed
+    const Json& readAccount(const std::string& accid);                      // absent if there is no such account
     bool has(const std::string& accid) const { return players_.count(accid) > 0; }
     void deleteAccount(const std::string& accid);
-    Json& shared(const std::string& name);  // belongs to nobody; absent before it is written, and to be forgotten
+    // Returns a record for writing that belongs to no player. To delete the record, set it to absent.
+    Json& shared(const std::string& name);
     const Json& sharedRecord(const std::string& name) const;
-    std::vector<std::string> sharedNames(const std::string& start) const;
+    std::vector<std::string> sharedNames(const std::string& prefix) const;
     const Ranking& rankedList(const std::string& name);
     int64_t valueOnList(const std::string& name, const std::string& accid);
-    // Any name can come and ask. Its record is a guest's, in memory for a while, until somebody has played with it.
+    // A login with an unknown id creates a guest account. It exists only in memory, and only for a while, until
+    // `makePermanent`.
     bool isPermanent(const std::string& accid) const;
     void makePermanent(const std::string& accid);
-    bool authenticate(const std::string& accid,
-                      const std::string& token);         // the first token that comes takes the record
-    std::string accidOfToken(const std::string& token);  // "" when nobody
-    bool commit();            // writes what has been asked for since and differs; a crash of the program can't undo it
-    void rollBack();          // what could not be booked
-    bool ensureConsistent();  // false: that could not be read, and nothing is answered before it can
-    bool checkpoint();        // nor can a power cut, soon after this. False: ask again in a moment
-    bool saveAll();           // also what was written through a reference of long ago
+    bool authenticate(const std::string& accid, const std::string& token);  // a new account takes the first token
+    std::string accidOfToken(const std::string& token);                     // "" if no account has this token
+    bool commit();    // writes all touched records that have changed; a crash of the program can't lose them afterwards
+    void rollBack();  // restores the touched records after a failed `commit`
+    // Repeats a `rollBack` that failed. Returns false if it fails again. Then the server must refuse all requests.
+    bool ensureConsistent();
+    // Protects committed changes from a power failure, too, and unloads accounts that were not used lately. Returns
+    // false if the disk has not finished. Then call it again after a moment.
+    bool checkpoint();
+    // Commits all records in memory, including changes made through references that were kept from earlier calls.
+    bool saveAll();
 
 private:
     using NamedList = std::pair<const std::string, Ranking>;
-    using ListEntries = std::vector<std::pair<NamedList*, int64_t>>;  // on lists
+    // The ranked lists that an account is on, each with the account's value there.
+    using ListEntries = std::vector<std::pair<NamedList*, int64_t>>;
     struct Player {
         Json record = {};    // absent while it is only in the file
-        Json original = {};  // a resident's as it was made: only what has changed is saved
+        Json original = {};  // a resident's initial account; only differences from it are saved
         bool permanent = false;
-        size_t savedDigest = 0;  // digest of what stands in the file; 0: nothing
+        size_t savedDigest = 0;  // hash of the saved text; 0 if nothing is saved
         ListEntries lists = {};
     };
     struct SharedRecord {
@@ -83,31 +91,32 @@ private:
     void rescue();
     void read();
     Json newAccount(const std::string& accid) const;
-    std::string recordToSave(const Store::Name& place) const;
-    static ListEntries withoutDuplicates(ListEntries all);
+    std::string recordToSave(const Store::Name& recordName) const;
+    static ListEntries withoutDuplicates(ListEntries entries);
     void updateLists(const std::string& accid, const Json& record);
 
     std::string file_;
     Options options_;
     int lock_ = -1;
-    std::unique_ptr<Store> store_;  // null: in memory only
-    bool lastCommitOk_ = true;      // the last time it went well
-    bool lastCheckpointOk_ = true;  // ... from the log into the file
-    bool rollBackPending_ = false;  // what is touched is still to be taken back
+    std::unique_ptr<Store> store_;  // null if the accounts exist only in memory
+    bool lastCommitOk_ = true;      // after a failure, further ones are not logged
+    bool lastCheckpointOk_ = true;  // the same for `checkpoint`
+    bool rollBackPending_ = false;  // the last `rollBack` failed and must be repeated
     std::unordered_map<std::string, Player> players_;
     std::map<std::string, SharedRecord> shared_;
     std::unordered_map<std::string, Ranking> lists_;
-    std::deque<std::string> guests_;  // who came anew, the first first
-    std::deque<std::string> loaded_;  // whose records are in memory and in the file
-    std::set<Store::Name> touched_;   // asked for since the last booking
+    std::deque<std::string> guests_;  // ids of new accounts, the oldest first
+    // Ids of accounts that are both in memory and in the file, and can therefore be unloaded.
+    std::deque<std::string> loaded_;
+    std::set<Store::Name> touched_;  // records that may have changed since the last commit
 };
 
-// A migration: what a feature has kept in another form, it brings over as a saved record is read. What is of today stays.
-// What takes more than the one record, be it the time, is brought over where it is used.
+// Converts older data of a feature when its account is loaded from the file. The function must leave current data as it
+// is. It sees only the account. A conversion that also needs the time, for example, is done where the data is used.
 struct Migration {
-    explicit Migration(void (*bringOver)(Json& record));
+    explicit Migration(void (*convert)(Json& record));
 };
 
 std::string sha256(std::string_view text);                                  // lower-case hex
-bool writeFileAtomically(const std::string& file, std::string_view bytes);  // the old file stays when it fails
+bool writeFileAtomically(const std::string& file, std::string_view bytes);  // keeps the old file if it fails
 bool readFile(const std::string& file, std::string& bytes);

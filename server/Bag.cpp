@@ -7,7 +7,7 @@
 #include "engine/io/Undo.h"
 
 namespace {
-// Counts by item and limit, -1 for what stays.
+// Returns the item counts by item and expiry time (in seconds), which is -1 for items that don't expire.
 std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const Json& account) {
     std::map<std::pair<int64_t, int64_t>, int64_t> counts;
     for (const auto& [id, num] : account["bag"].members()) counts[{std::atoll(id.c_str()), -1}] = num.integer();
@@ -40,16 +40,17 @@ Json bagChanges(const Undo& undo, const Json& after) {
     const Json before = undo.before({"bag", "timedItems", "skins"});
     Json changes = Json::list();
     if (!before.exists()) return changes;
-    const auto had = bagCounts(before), has = bagCounts(after);
-    auto tell = [&](const std::pair<int64_t, int64_t>& entry, int64_t num) {
+    const auto countsBefore = bagCounts(before), countsAfter = bagCounts(after);
+    auto addChange = [&](const std::pair<int64_t, int64_t>& entry, int64_t num) {
         const auto& [id, limit] = entry;
         changes.push({{"itemId", id},
                       {"itemNum", num},
                       {"extJson", limit < 0 ? "" : "{\"expirationTime\":" + std::to_string(limit) + "}"}});
     };
-    for (const auto& [entry, num] : had)
-        if (!has.contains(entry)) tell(entry, 0);
-    for (const auto& [entry, num] : has)
-        if (const auto old = had.find(entry); old == had.end() || old->second != num) tell(entry, num);
+    for (const auto& [entry, num] : countsBefore)
+        if (!countsAfter.contains(entry)) addChange(entry, 0);
+    for (const auto& [entry, num] : countsAfter)
+        if (const auto found = countsBefore.find(entry); found == countsBefore.end() || found->second != num)
+            addChange(entry, num);
     return changes;
 }

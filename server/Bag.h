@@ -1,5 +1,5 @@
 #pragma once
-// What a player's record has of items, and what a call has changed of it.
+// Reads the items in a player's account and lists what a call has changed among them.
 
 #include <cstdint>
 
@@ -8,7 +8,9 @@
 class Undo;
 
 int64_t propCount(const Json& account, int id);
-// One of what runs out, which stands in `timedItems` as {id, num, limit}: the one that is over first. False: none left.
+// Uses up one timed item. These are in the account's `timedItems` as {id, num, limit}. Takes the one that expires
+// first. Returns false if the player has none.
 bool useTimed(Json& account, int64_t now, int id);
-// What a call did to the bag, as its owner's game is told: {itemId, itemNum, extJson}.
+// Returns the items that a call has changed, as the game expects them in GAME_PUSH_INVENTORY_CHG: {itemId, itemNum,
+// extJson}.
 Json bagChanges(const Undo& before, const Json& after);

@@ -4,11 +4,11 @@
 #include <ctime>
 
 namespace {
-constexpr int64_t kDayMillis = 24 * 3600'000, kChinaOffsetMillis = 8 * 3600'000;  // milliseconds; the time zone
-constexpr int kThursday = 3;                                                      // day 0 was one
+constexpr int64_t kDayMillis = 24 * 3600'000, kChinaOffsetMillis = 8 * 3600'000;
+constexpr int kThursday = 3;  // weekday of day 0, counted from Monday
 
 struct Span {
-    int64_t number, first, days;  // `first`: the day it begins with
+    int64_t number, first, days;  // `first` is the first day of the period
 };
 Span spanOf(Period period, int64_t now) {
     using namespace std::chrono;

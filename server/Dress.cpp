@@ -5,10 +5,10 @@
 #include "server/Players.h"
 
 namespace {
-constexpr int64_t kPerLevel = 100;
-constexpr size_t kNear = 4;  // players that are shown behind the caller
+constexpr int64_t kPointsPerLevel = 100;
+constexpr size_t kPlayersBelow = 4;  // players to show below the caller
 
-int64_t levelOf(int64_t value) { return std::clamp<int64_t>(value / kPerLevel, 1, kTopDressLevel); }
+int64_t levelOf(int64_t value) { return std::clamp<int64_t>(value / kPointsPerLevel, 1, kTopDressLevel); }
 
 Feature dress("dress", [](Handlers& on) { on.newAccount([](Json& account) { account.set("dressUntold", 0); }); });
 }  // namespace
@@ -23,23 +23,25 @@ void addDressValue(Json& account, int64_t by) {
 
 Json dressInfo(Call& call, int64_t gained) {
     const int64_t value = call.account["user"]["dress_val"].integer(), before = value - gained;
-    const Standings all = standings(call.server, "dress");
-    auto ahead = [&](int64_t of) { return all.countAbove(of) - (value > of); };  // of the others
+    const Standings board = standings(call.server, "dress");
+    // Counts the other players with more than this many points.
+    auto countAhead = [&](int64_t points) { return board.countAbove(points) - (value > points); };
 
-    const int64_t rank = ahead(value) + 1;
+    const int64_t rank = countAhead(value) + 1;
     Json near = Json::list({cardOf(call.server, call.accid)});
-    for (int64_t i = rank - 1; i < all.size() && near.size() <= kNear; ++i)
-        if (all[i].accid != call.accid) near.push(cardOf(call.server, all[i].accid));
+    for (int64_t i = rank - 1; i < board.size() && near.size() <= kPlayersBelow; ++i)
+        if (board[i].accid != call.accid) near.push(cardOf(call.server, board[i].accid));
     for (int i = 0; i < int(near.size()); ++i) near.item(i).set("rank", rank + i);
-    return {{"add_dress", gained},
-            {"dress_val", value},
-            {"upgradeNeed",
-             levelOf(value) < kTopDressLevel ? (std::max<int64_t>(1, value / kPerLevel) + 1) * kPerLevel : 0},
-            {"dress_lv", levelOf(value)},
-            {"ori_dress_lv", levelOf(before)},
-            {"now_rank", rank},
-            {"ori_rank", ahead(before) + 1},
-            {"near_rank", near}};
+    return {
+        {"add_dress", gained},
+        {"dress_val", value},
+        {"upgradeNeed",
+         levelOf(value) < kTopDressLevel ? (std::max<int64_t>(1, value / kPointsPerLevel) + 1) * kPointsPerLevel : 0},
+        {"dress_lv", levelOf(value)},
+        {"ori_dress_lv", levelOf(before)},
+        {"now_rank", rank},
+        {"ori_rank", countAhead(before) + 1},
+        {"near_rank", near}};
 }
 
 Json takeDressGain(Call& call) {

@@ -1,5 +1,5 @@
 #pragma once
-// The dress value: it grows with all that a player owns to wear, and brings a level and a place among all players.
+// The dress value. It grows with every wearable item that a player owns, and gives the player a level and a rank.
 
 #include <cstdint>
 
@@ -8,7 +8,8 @@
 inline constexpr int64_t kTopDressLevel = 300;
 
 void addDressValue(Json& account, int64_t by);
-// What a reply tells of the last `gained` points, as its `dressInfo`.
+// Returns the `dressInfo` of a reply: how the last `gained` points have changed the player's level and rank.
 Json dressInfo(Call& call, int64_t gained);
-// The same for all that has not been told yet; empty when there is nothing. `reward` adds it by itself.
+// Returns the `dressInfo` for all points that the game has not been told about yet. Absent if there are none. `reward`
+// calls this.
 Json takeDressGain(Call& call);

@@ -11,7 +11,7 @@
 namespace {
 enum Kind { skin = 2, killEffect = 3, frame = 7, chest = 10, avatar = 11, pendant = 15, gift = 17, themedSkin = 21 };
 
-// Which list of "dress" holds for a kind of item.
+// Returns the list in economy.json that has the dress values for a kind of item.
 const char* dressList(int64_t kind) {
     switch (kind) {
         case skin:
@@ -34,24 +34,26 @@ const Json& itemRow(int item) {
     return items[std::to_string(item)];
 }
 
-// Things that the economy names, what is worn, pieces of it, and chests by what is in them ("id,num,chance;..."). Frames and
-// avatars are never sold: they are worth what they add to the dress value.
+// Returns the worth of one item in diamonds. That is the price for items in economy.json, wearable items and their
+// pieces. A chest is worth its average content, which is in the table as "id,num,chance;...". Frames and avatars are
+// never sold, so their worth is what they add to the dress value.
 double worthOf(int item) {
-    const Json &row = itemRow(item), &own = Economy::at("worth")[std::to_string(item)];
+    const Json &row = itemRow(item), &listed = Economy::at("worth")[std::to_string(item)];
     const int64_t kind = row["itemTpye"].integer();
-    if (own.exists()) return own.number();
+    if (listed.exists()) return listed.number();
     if (item == ItemId::gold) return 1 / Economy::at("goldPerDiamond").number();
     if (item == ItemId::diamonds) return 1;
-    if (const int made = int(row["skin"].integer()))
-        return worthOf(made) / double(Economy::ofQuality("price.pieces", qualityOf(made)));
+    if (const int whole = int(row["skin"].integer()))
+        return worthOf(whole) / double(Economy::ofQuality("price.pieces", qualityOf(whole)));
     if (kind == skin || kind == themedSkin) return double(Economy::ofQuality("price.skin", qualityOf(item)));
     if (kind == killEffect || kind == pendant) return double(Economy::ofQuality("price.effect", qualityOf(item)));
     if (kind == frame || kind == avatar) return double(dressValueOf(item));
     if (kind != chest && kind != gift)
         throw std::out_of_range("the economy knows no worth of item " + std::to_string(item));
     double sum = 0;
-    const std::vector<int64_t> in = numbersIn(row["pram"].text());
-    for (size_t i = 0; i + 2 < in.size(); i += 3) sum += worthOf(int(in[i])) * double(in[i + 1] * in[i + 2]) / 100;
+    const std::vector<int64_t> content = numbersIn(row["pram"].text());
+    for (size_t i = 0; i + 2 < content.size(); i += 3)
+        sum += worthOf(int(content[i])) * double(content[i + 1] * content[i + 2]) / 100;
     return sum;
 }
 }  // namespace

@@ -1,13 +1,13 @@
 #pragma once
-// What everything earns and costs. All amounts stand in economy.json; a feature names the one it needs by its path, and
-// one that isn't there throws, so that no reward is ever nothing by mistake. Best it stands at the head of the feature: then
-// the program tells as it starts.
+// Reads all rewards and prices from economy.json. A feature names an amount by its path. An unknown path throws, so
+// that a typing error never becomes a reward of nothing. Read the amounts into constants at the top of the feature's
+// file. Then the program reports an unknown path when it starts.
 //
 //     const Goods kWon = Economy::goods("match.team.won");
 //     const int64_t kNamePrice = Economy::amount("profile.name");
 //
-// The measure is worth: 1 diamond is 100 gold. An event pays a keen player goods worth some 8 diamonds a day, a third each
-// in gold, diamonds and things.
+// The value of goods is measured in diamonds. One diamond is worth 100 gold. An event pays an active player goods worth
+// about 8 diamonds a day, one third each in gold, diamonds and items.
 
 #include <cstdint>
 #include <string_view>
@@ -19,15 +19,15 @@
 namespace Economy {
 const Json& at(std::string_view path);
 int64_t amount(std::string_view path);
-Goods goods(std::string_view path);  // written there as "id,count;id,count"
+Goods goods(std::string_view path);  // from a text such as "6,500;4,20"
 int64_t ofQuality(std::string_view path,
-                  int quality);  // of a list, which begins with quality 1; its last holds for all above
+                  int quality);  // from a list that begins with quality 1; its last entry is for all higher ones
 }  // namespace Economy
 
-std::vector<int64_t> numbersIn(std::string_view text);  // whatever stands between them
-Goods goodsIn(std::string_view text);                   // "6,700;4,2"
+std::vector<int64_t> numbersIn(std::string_view text);  // all numbers in a text, whatever separates them
+Goods goodsIn(std::string_view text);                   // from "id,count;id,count"
 
-// --- Items, as the game's own table has them
-int qualityOf(int item);         // 1 when it is unknown
-int64_t worthOf(const Goods&);   // in diamonds: what a shop asks for it, in whatever it takes
-int64_t dressValueOf(int item);  // what wearing or owning it adds to the dress value; 0 for what is not worn
+// --- Items from the game's table `items`
+int qualityOf(int item);         // 1 if it is unknown
+int64_t worthOf(const Goods&);   // in diamonds; at least 1
+int64_t dressValueOf(int item);  // what owning the item adds to the dress value; 0 if it can't be worn

@@ -1,6 +1,6 @@
 #pragma once
-// A fair queue for the server's attention. Each address has its turn with one thing at a time, so that nobody who asks for
-// much holds up the others. Any thread may ask; the work is done on the context's own.
+// Queues work for the server's thread. It takes one task from each address in turn, so that a client with many requests
+// can't hold up the others. Any thread may call `enqueue`. The tasks run on the thread of the context.
 #define ASIO_STANDALONE
 #include <asio.hpp>
 #include <deque>
@@ -14,25 +14,27 @@ public:
 
     void enqueue(const asio::ip::address& from, std::function<void()> work) {
         asio::dispatch(context_, [this, from, work = std::move(work)]() mutable {
-            std::deque<std::function<void()>>& theirs = waiting_[from];
-            if (theirs.empty()) order_.push_back(from);
-            theirs.push_back(std::move(work));
-            if (!std::exchange(busy_, true)) next();
+            std::deque<std::function<void()>>& queue = waiting_[from];
+            if (queue.empty()) order_.push_back(from);
+            queue.push_back(std::move(work));
+            if (busy_) return;
+            busy_ = true;
+            next();
         });
     }
 
 private:
     void next() {
         asio::post(context_, [this] {
-            const auto theirs = waiting_.find(order_.front());
+            const auto queue = waiting_.find(order_.front());
             order_.pop_front();
-            const std::function<void()> work = std::move(theirs->second.front());
-            theirs->second.pop_front();
-            if (theirs->second.empty()) waiting_.erase(theirs);
-            else order_.push_back(theirs->first);
+            const std::function<void()> task = std::move(queue->second.front());
+            queue->second.pop_front();
+            if (queue->second.empty()) waiting_.erase(queue);
+            else order_.push_back(queue->first);
             busy_ = !order_.empty();
             if (busy_) next();
-            work();
+            task();
         });
     }
 

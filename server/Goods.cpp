@@ -4,11 +4,11 @@
 
 #include "engine/base/Whole.h"
 
-Goods& Goods::operator+=(const Goods& more) {
-    gold = Whole::clampedSum(gold, more.gold);
-    diamonds = Whole::clampedSum(diamonds, more.diamonds);
-    coin = Whole::clampedSum(coin, more.coin);
-    for (const Prop& prop : more.props) {
+Goods& Goods::operator+=(const Goods& other) {
+    gold = Whole::clampedSum(gold, other.gold);
+    diamonds = Whole::clampedSum(diamonds, other.diamonds);
+    coin = Whole::clampedSum(coin, other.coin);
+    for (const Prop& prop : other.props) {
         const auto same = std::ranges::find(props, prop.id, &Prop::id);
         if (prop.id == ItemId::gold) gold = Whole::clampedSum(gold, prop.num);
         else if (prop.id == ItemId::diamonds) diamonds = Whole::clampedSum(diamonds, prop.num);

@@ -1,5 +1,5 @@
 #pragma once
-// What is earned and paid: money and items.
+// Money and items that a player earns or pays.
 
 #include <cstdint>
 #include <vector>
@@ -10,9 +10,9 @@ struct Prop {
 };
 
 struct Goods {
-    int64_t gold = 0, diamonds = 0, coin = 0;  // coin: the activity currency
+    int64_t gold = 0, diamonds = 0, coin = 0;  // `coin` is the currency of events
     std::vector<Prop> props;
-    Goods& operator+=(const Goods& more);  // one entry for each item; currencies among them become money
+    Goods& operator+=(const Goods& more);  // one entry per item; gold and diamonds among the items become money
 };
 
 namespace ItemId {

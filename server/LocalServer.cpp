@@ -19,34 +19,37 @@
 #include "server/RateLimiter.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
-#include "server/ResidentsWritten.h"
+#include "server/ResidentWriteCount.h"
 #include "server/SocketFrames.h"
 #include "server/Veterans.h"
 #include "server/WebFiles.h"
 
 namespace {
-// Seconds; the disk is asked once for all that happens together. A power cut costs this and twice what the disk takes for
-// it: about a second. A crash of the program costs nothing.
+// How long written data may wait before it is moved to the disk, in seconds. After a power failure, about one second of
+// play is lost, including the time that the disk needs. A crash of the program loses nothing.
 constexpr double kCheckpointDelay = 0.5;
-constexpr double kMinDelaySeconds = 0.2, kPollSeconds = 10;  // before a resident reacts, between two of their habits
-const std::string kPlan = "plan ", kLastPlan = "last plan";  // what residents are going to do, by number
+// The shortest time before a resident reacts, and the time between two rounds of their habits.
+constexpr double kMinDelaySeconds = 0.2, kPollSeconds = 10;
+// Names of shared records. Each planned link or message has one, with a number after `kPlan`. `kLastPlan` holds the last
+// number.
+const std::string kPlan = "plan ", kLastPlan = "last plan";
 constexpr int kServerError = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
-// Accounts keep "{host}/avatar/3.png" for good. Games keep each picture by its link, so they hear another one since the
-// avatars were drawn anew. WebFiles.cpp knows both.
-const std::string kAvatar = "/avatar/", kAvatarNow = "/portrait/";
+// Accounts store avatars as "{host}/avatar/3.png". Games cache every picture by its address. Since the avatars were
+// redrawn, the server therefore sends the address with "/portrait/". WebFiles.cpp serves both.
+const std::string kStoredAvatarPath = "/avatar/", kSentAvatarPath = "/portrait/";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
-constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
+constexpr const char* kAnswers = "answers";  // field of an account with the replies to its last numbered requests
 constexpr size_t kMaxReplies = 60, kMaxFullReplies = 20, kMaxReplyBytes = 40'000, kLongestRequestId = 64;
-constexpr uint32_t kLargestMessage = 64 * 1024;  // that a client may send
-constexpr size_t kMaxUnhandled = 1000;           // links and messages that are remembered
+constexpr uint32_t kLargestMessage = 64 * 1024;  // longest frame that a client may send
+constexpr size_t kMaxUnhandled = 1000;           // links and messages to remember
 
 using LinkHandler = std::function<Json(Call&)>;
 using MessageHandler = std::function<void(Call&)>;
 using Lister = std::function<void(const Json& account, const EnterList& enter)>;
 
-// By name, so that a fresh account is the same whatever order the files were linked in.
+// Sorted by name, so that a new account doesn't depend on the order in which the files were linked.
 std::multimap<std::string, std::function<void(Handlers&)>>& features() {
     static std::multimap<std::string, std::function<void(Handlers&)>> all;
     return all;
@@ -59,7 +62,7 @@ std::string replaced(std::string_view text, std::string_view from, std::string_v
     return out.append(text);
 }
 
-// What players write must not look like lines of the server, nor steer the terminal.
+// Replaces control characters, so that texts of players can't look like other log lines or control the terminal.
 std::string sanitizeLine(std::string line) {
     for (size_t i = 0; i < line.size(); ++i) {
         const auto byte = [&](size_t at) { return at < line.size() ? uint8_t(line[at]) : 0; };
@@ -92,9 +95,10 @@ bool isLoginMessage(int id) {
 bool isHeartbeat(int id) {
     return id == Messages::HeartBeat || id == Messages::HeartBeat2 || id == Messages::ChatHeartbeat;
 }
-// Nobody proves at the fight's door who they are, so no more is answered behind it than a match needs.
+// The fight server doesn't check who logs in, so it handles only messages that a match needs.
 bool isAllowedOn(Channel channel, int id) { return channel != Channel::fight || Messages::isFight(id); }
-// A match's configuration is fetched before its login. Who plays in it, its own key proves.
+// The game loads the configuration of a match before it logs in. In a running match, the match's key identifies the
+// player.
 bool needsNoLogin(int id) {
     return id == Messages::GetDataInfo || id == Messages::MatchJoin || id == Messages::MatchSteer;
 }
@@ -126,16 +130,16 @@ struct LocalServer::Body {
         std::string accid = {};  // "" before the login
     };
 
-    Body(LocalServer& owner, ServerOptions given)
+    Body(LocalServer& owner, ServerOptions serverOptions)
         : self(owner),
-          options(std::move(given)),
+          options(std::move(serverOptions)),
           accounts(options.accountFile, {.log = [this](const std::string& line) { log(line); },
                                          .fill =
                                              [this](Json& record) {
-                                                 for (auto& fill : accountFillers) fill(record);
-                                                 if (Resident who = Resident::byId(record["accid"].text()))
-                                                     for (const auto* fills : {&residentFillers, &residentFinishers})
-                                                         for (auto& fill : *fills) fill(record, who);
+                                                 for (auto& filler : accountFillers) filler(record);
+                                                 if (Resident resident = Resident::byId(record["accid"].text()))
+                                                     for (const auto* fillers : {&residentFillers, &residentFinishers})
+                                                         for (auto& filler : *fillers) filler(record, resident);
                                                  else if (options.veterans) makeVeteran(record);
                                              },
                                          .enterLists =
@@ -145,18 +149,23 @@ struct LocalServer::Body {
                                          .isOnline = [this](const std::string& accid) { return self.isOnline(accid); },
                                          .resetIfUnreadable = options.resetIfUnreadable}),
           files(options.packFolder, pictureFolder()) {
-        Handlers on{
-            [this](const std::string& name, LinkHandler reply) { addHandler(linkHandlers, name, std::move(reply)); },
-            [this](int id, MessageHandler reply) { addHandler(messageHandlers, id, std::move(reply)); },
-            [this](std::function<void(Json&)> fill) { accountFillers.push_back(std::move(fill)); },
-            [this](std::function<void(Json&, const Resident&)> fill) { residentFillers.push_back(std::move(fill)); },
-            [this](std::function<void(Json&, const Resident&)> fill) { residentFinishers.push_back(std::move(fill)); },
-            [this](int id, MessageHandler hear) { residentMessageHandlers.emplace(id, std::move(hear)); },
-            [this](double seconds, MessageHandler act) {
-                habits.push_back({seconds, std::move(act)});
-            },
-            [this](MessageHandler act) { disconnectHandlers.push_back(std::move(act)); },
-            [this](Lister lister) { listers.push_back(std::move(lister)); }};
+        Handlers on{[this](const std::string& name, LinkHandler handler) {
+                        addHandler(linkHandlers, name, std::move(handler));
+                    },
+                    [this](int id, MessageHandler handler) { addHandler(messageHandlers, id, std::move(handler)); },
+                    [this](std::function<void(Json&)> filler) { accountFillers.push_back(std::move(filler)); },
+                    [this](std::function<void(Json&, const Resident&)> filler) {
+                        residentFillers.push_back(std::move(filler));
+                    },
+                    [this](std::function<void(Json&, const Resident&)> filler) {
+                        residentFinishers.push_back(std::move(filler));
+                    },
+                    [this](int id, MessageHandler handler) { residentMessageHandlers.emplace(id, std::move(handler)); },
+                    [this](double seconds, MessageHandler handler) {
+                        habits.push_back({seconds, std::move(handler)});
+                    },
+                    [this](MessageHandler handler) { disconnectHandlers.push_back(std::move(handler)); },
+                    [this](Lister lister) { listers.push_back(std::move(lister)); }};
         if (options.log) options.log = rateLimited(std::move(options.log));
         clearProductCatalogue();
         for (auto& [name, fill] : features()) fill(on);
@@ -167,19 +176,20 @@ struct LocalServer::Body {
         accounts.load();
     }
 
-    template <class Key, class Reply>
-    void addHandler(std::map<Key, Reply>& replies, const Key& key, Reply reply) {
-        if (!replies.emplace(key, std::move(reply)).second)
-            log(nameOf(key) + " is answered by two features; the first stays");
+    template <class Key, class Handler>
+    void addHandler(std::map<Key, Handler>& handlers, const Key& key, Handler handler) {
+        if (!handlers.emplace(key, std::move(handler)).second) log(nameOf(key) + " has two handlers; the first stays");
     }
     static std::string nameOf(const std::string& link) { return link; }
     static std::string nameOf(int message) { return "#" + std::to_string(message); }
 
-    // Anybody can make the server say something. The disk has room for more than that.
+    // Limits the number of log lines, because any client can cause log lines and could fill the disk with them.
     std::function<void(const std::string&)> rateLimited(std::function<void(const std::string&)> log) const {
         constexpr int kMostAMinute = 1000;
         return [this, log = std::move(log), minute = int64_t{0}, lines = 0](const std::string& line) mutable {
-            if (const int64_t current = now() / 60'000; current != std::exchange(minute, current)) {
+            const int64_t currentMinute = now() / 60'000;
+            if (currentMinute != minute) {
+                minute = currentMinute;
                 if (lines > kMostAMinute) log(std::to_string(lines - kMostAMinute) + " more lines were left out");
                 lines = 0;
             }
@@ -193,36 +203,39 @@ struct LocalServer::Body {
         return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
     }
 
-    // ---- the web
+    // ---- HTTP
 
     void handleHttp(const std::string& method, const std::string& target, const std::string& body,
                     std::function<void(WebReply)> done) {
-        size_t mark = std::min(target.find('?'), target.size());
-        std::string path = target.substr(0, mark), query = target.substr(std::min(mark + 1, target.size()));
+        size_t queryStart = std::min(target.find('?'), target.size());
+        std::string path = target.substr(0, queryStart), query = target.substr(std::min(queryStart + 1, target.size()));
         std::string name = path.substr(path.rfind('/') + 1);
-        bool gateway = path.find("/gateway/getGameServer") != std::string::npos;
-        bool link = gateway || (method == "POST" && path != "/upload") || path.compare(0, 6, "/link/") == 0;
+        bool isGateway = path.find("/gateway/getGameServer") != std::string::npos;
+        bool isLink = isGateway || (method == "POST" && path != "/upload") || path.compare(0, 6, "/link/") == 0;
 
+        std::string scriptName = isLink ? name : path;
+        if (isGateway) scriptName = "getGameServer";
         ServerScript script;
-        bool scripted = takeScript(gateway ? "getGameServer" : link ? name : path, script);
+        bool scripted = takeScript(scriptName, script);
         if (scripted && script.action == ServerScript::Action::drop) return;
         if (scripted && script.action == ServerScript::Action::fail) return done({kServerError, "", "text/plain"});
-        WebReply answer;
-        if (scripted && script.body.exists()) answer.body = outgoing(script.body);
-        else if (gateway) answer.body = outgoing(refuseOnError(name, [&] { return gatewayReply(query, body); }));
-        else if (path == "/upload") answer.body = outgoing(refuseOnError(path, [&] { return upload(query, body); }));
-        else if (!link) answer = files.get(path);
-        else if (!isLinkName(name)) answer = {404, "", "text/plain"};
-        else answer.body = outgoing(refuseOnError(name, [&] { return linkReply(name, query, body); }));
-        if (scripted && script.action == ServerScript::Action::lose) answer = {kServerError, "", "text/plain"};
+        WebReply reply;
+        if (scripted && script.body.exists()) reply.body = outgoing(script.body);
+        else if (isGateway) reply.body = outgoing(refuseOnError(name, [&] { return gatewayReply(query, body); }));
+        else if (path == "/upload") reply.body = outgoing(refuseOnError(path, [&] { return upload(query, body); }));
+        else if (!isLink) reply = files.get(path);
+        else if (!isLinkName(name)) reply = {404, "", "text/plain"};
+        else reply.body = outgoing(refuseOnError(name, [&] { return linkReply(name, query, body); }));
+        if (scripted && script.action == ServerScript::Action::lose) reply = {kServerError, "", "text/plain"};
         later(scripted ? script.seconds : 0,
-              [done = std::move(done), answer = std::move(answer)]() mutable { done(std::move(answer)); });
+              [done = std::move(done), reply = std::move(reply)]() mutable { done(std::move(reply)); });
     }
 
-    // An account that cannot be read just now is nobody's beginning: the call is refused, and nothing is written.
-    Json refuseOnError(const std::string& name, const std::function<Json()>& reply) const {
+    // Calls a handler and refuses the request if it throws. This happens, for example, if an account can't be read at
+    // the moment. Such an account must not be replaced by a new one.
+    Json refuseOnError(const std::string& name, const std::function<Json()>& handler) const {
         try {
-            return reply();
+            return handler();
         } catch (const std::exception& e) {
             log(name + " failed: " + e.what());
             return refused(kServerError, kTryLater);
@@ -245,34 +258,35 @@ struct LocalServer::Body {
             noteUnhandled(name);
             return ok();
         }
-        std::string number = params["requestId"].text();
-        if (number.size() > kLongestRequestId) number.clear();
+        std::string requestId = params["requestId"].text();
+        if (requestId.size() > kLongestRequestId) requestId.clear();
         params.erase("requestId");
         Call call{self, name, 0, 0, accid, accounts.getWithoutTouch(accid), std::move(params), caller.nickname};
-        for (const Json& kept : call.account[kAnswers])
-            if (!number.empty() && kept["number"] == number && kept["link"] == name)
-                return (kept.has("reply") ? Json(kept["reply"]) : ok()).set("repeated", true);
+        for (const Json& stored : call.account[kAnswers])
+            if (!requestId.empty() && stored["number"] == requestId && stored["link"] == name)
+                return (stored.has("reply") ? Json(stored["reply"]) : ok()).set("repeated", true);
         Json reply;
-        bool good = runInTransaction(call, name, [&] {
+        bool succeeded = runInTransaction(call, name, [&] {
             reply = found->second(call);
-            if (!number.empty()) storeReply(call, number, reply);
+            if (!requestId.empty()) storeReply(call, requestId, reply);
         });
-        return good ? std::move(reply) : refused(kServerError, kTryLater);
+        return succeeded ? std::move(reply) : refused(kServerError, kTryLater);
     }
 
-    // A game that heard no answer asks again under the same number, and it is done once. What was refused has changed
-    // nothing, and may go well the next time.
-    static void storeReply(Call& call, const std::string& number, const Json& reply) {
+    // Stores the reply to a numbered request. A game that gets no reply sends the request again with the same number.
+    // The server then returns the stored reply and doesn't execute the request twice. Refusals are not stored: they
+    // have changed nothing, and the next try may succeed.
+    static void storeReply(Call& call, const std::string& requestId, const Json& reply) {
         if (reply["code"].integer(-1) != 0) return;
         Json& answers = call.account.ensure(kAnswers);
-        Json kept{{"number", number}, {"link", call.link}};
-        if (!(reply == ok())) kept.set("reply", reply);  // most reports hear no more than that, and there may be many
-        answers.push(std::move(kept));
-        const auto whole = [](const Json& one) { return one.has("reply"); };
-        for (;;) {  // the last one stays, however large
-            const size_t all = size_t(std::count_if(answers.begin(), answers.end(), whole));
-            if (all <= 1 || (all <= kMaxFullReplies && answers.dump().size() <= kMaxReplyBytes)) break;
-            answers.erase(&*std::find_if(answers.begin(), answers.end(), whole));
+        Json stored{{"number", requestId}, {"link", call.link}};
+        if (!(reply == ok())) stored.set("reply", reply);  // most reports get an empty reply, which needs no copy
+        answers.push(std::move(stored));
+        const auto hasReply = [](const Json& entry) { return entry.has("reply"); };
+        for (;;) {  // the last reply stays, whatever its size
+            const size_t fullReplies = size_t(std::count_if(answers.begin(), answers.end(), hasReply));
+            if (fullReplies <= 1 || (fullReplies <= kMaxFullReplies && answers.dump().size() <= kMaxReplyBytes)) break;
+            answers.erase(&*std::find_if(answers.begin(), answers.end(), hasReply));
         }
         if (answers.size() > kMaxReplies) answers.erase(0);
     }
@@ -287,8 +301,8 @@ struct LocalServer::Body {
                    {"chat", {{"ip", options.host}, {"port", options.chatPort}}}});
     }
 
-    // Who sent it; "" when the account and its token do not belong together. A client that sends its parameters flat
-    // may name another player by `accid`, so there the token alone tells.
+    // Returns the account that has sent the request, or "" if the account and its token don't match. Without
+    // `publicParams`, a client may name another player in `accid`. So the owner of the token counts there.
     std::string callerId(const Json& params) {
         Caller caller = callerOf(params);
         std::string owner = params.has("publicParams") ? "" : accounts.accidOfToken(caller.token);
@@ -296,18 +310,18 @@ struct LocalServer::Body {
         return accounts.authenticate(caller.accid, caller.token) ? caller.accid : "";
     }
 
-    // The body is the picture, so the address says whose it is: somebody's who plays here, not any name's.
+    // The body is the picture, so the query names the sender. Only permanent accounts and connected players may upload.
     Json upload(const std::string& query, const std::string& picture) {
         const std::string accid = callerId(readParams(query, ""));
         if (!accounts.isPermanent(accid) && !self.isOnline(accid)) return refused(kLoginExpired, kPleaseLogIn);
-        constexpr int kMostPictures = 20, kMinute = 60'000;  // an album holds eight
+        constexpr int kMostPictures = 20, kMinute = 60'000;  // an album has eight
         if (!self.runtimeState<RateLimiter>().count("picture " + accid, kMostPictures, kMinute, self.steadyNow()))
             return refused(kBadRequest, "图片传得太快啦，歇一会儿");
         const std::string path = files.storePicture(picture);
         return path.empty() ? refused(kBadRequest, "图片无法识别") : ok({{"url", kHost + path}});
     }
 
-    // ---- the sockets
+    // ---- Sockets
 
     bool receive(int connection, std::string_view bytes) {
         auto found = clients.find(connection);
@@ -317,11 +331,14 @@ struct LocalServer::Body {
         SocketFrame frame;
         const FrameReader::Result result = frames.next(frame);
         if (result == FrameReader::Result::complete) {
-            const Json done = refuseOnError(nameOf(frame.id), [&] { return handle(connection, frame), Json(); });
-            if (done.exists()) sendError(connection, kServerError, kTryLater, frame.id);
+            const Json refusal = refuseOnError(nameOf(frame.id), [&] {
+                handle(connection, frame);
+                return Json();
+            });
+            if (refusal.exists()) sendError(connection, kServerError, kTryLater, frame.id);
         }
         if (result != FrameReader::Result::invalid) return result == FrameReader::Result::complete;
-        log("a client sent what is no frame; its connection is closed");
+        log("a client sent invalid data; its connection is closed");
         disconnect(connection);
         return false;
     }
@@ -339,11 +356,11 @@ struct LocalServer::Body {
         if (scripted && script.action == ServerScript::Action::fail)
             return sendError(connection, kServerError, "服务器繁忙，请稍后再试", frame.id);
         answerDelay = scripted ? script.seconds : 0;
-        bool door = frame.id == loginMessageOf(client.channel);
+        bool isLogin = frame.id == loginMessageOf(client.channel);
         if (scripted && script.body.exists()) send(connection, frame.id, script.body, answerDelay);
         else if (isHeartbeat(frame.id)) send(connection, frame.id, Json::object(), answerDelay);
         else if (isAllowedOn(client.channel, frame.id) &&
-                 (door ? logIn(connection, body) : !client.accid.empty() || needsNoLogin(frame.id)))
+                 (isLogin ? logIn(connection, body) : !client.accid.empty() || needsNoLogin(frame.id)))
             handleMessage(connection, client.accid, frame.id, std::move(body));
         else sendError(connection, kLoginExpired, kPleaseLogIn, frame.id);
         answerDelay = 0;
@@ -352,21 +369,21 @@ struct LocalServer::Body {
     bool logIn(int connection, const Json& body) {
         Client& client = clients.at(connection);
         Caller caller = callerOfLogin(body);
-        // The fight server is told the account alone. Whose snake somebody steers, the match's key proves (Matches.h).
-        const bool known = client.channel == Channel::fight
-                               ? accounts.has(caller.accid) && !Resident::byId(caller.accid)
-                               : accounts.authenticate(caller.accid, caller.token);
-        if (!known) return false;
-        const std::vector<int> before = connectionsOf(client.channel, caller.accid);
+        // A login to the fight server has no token. The match's key proves whose snake a client steers (Matches.h).
+        const bool isValid = client.channel == Channel::fight
+                                 ? accounts.has(caller.accid) && !Resident::byId(caller.accid)
+                                 : accounts.authenticate(caller.accid, caller.token);
+        if (!isValid) return false;
+        const std::vector<int> earlierConnections = connectionsOf(client.channel, caller.accid);
         detachPlayer(connection);
         client.accid = caller.accid;
         playerConnections[size_t(client.channel)][caller.accid].push_back(connection);
         if (client.channel != Channel::game) return true;
         if (!habitsRunning) runHabits();
-        for (int other : before) {
-            if (other == connection) continue;
-            sendError(other, kLoggedInElsewhere, "账号在其他地方登录", Messages::LoginIn);
-            disconnect(other);
+        for (int earlier : earlierConnections) {
+            if (earlier == connection) continue;
+            sendError(earlier, kLoggedInElsewhere, "账号在其他地方登录", Messages::LoginIn);
+            disconnect(earlier);
         }
         return true;
     }
@@ -377,18 +394,19 @@ struct LocalServer::Body {
             noteUnhandled("#" + std::to_string(id));
             return send(connection, id, Json::object(), answerDelay);
         }
-        Json nobody = Json::object();
-        Call call{self,           "", id, connection, accid, accid.empty() ? nobody : accounts.getWithoutTouch(accid),
+        Json noAccount = Json::object();
+        Call call{self,           "",    id,
+                  connection,     accid, accid.empty() ? noAccount : accounts.getWithoutTouch(accid),
                   std::move(body)};
         if (!runInTransaction(call, "#" + std::to_string(id), [&] { found->second(call); }))
             sendError(connection, kServerError, kTryLater, id);
     }
 
-    void sendError(int connection, int code, const std::string& info, int about) {
+    void sendError(int connection, int code, const std::string& info, int requestId) {
         auto found = clients.find(connection);
         if (found == clients.end()) return;
         int id = found->second.channel == Channel::chat ? Messages::ERRORMSG : Messages::SYSTEM_ERROR;
-        send(connection, id, {{"code", code}, {"info", info}, {"cmdIndex", about}});
+        send(connection, id, {{"code", code}, {"info", info}, {"cmdIndex", requestId}});
     }
 
     void send(int connection, int id, const Json& body, double delay = 0) {
@@ -401,10 +419,10 @@ struct LocalServer::Body {
 
     void sendToAll(Channel channel, const Bytes& bytes) {
         if (callDepth > 0) return unsent.push_back({.bytes = bytes, .broadcastChannel = channel});
-        std::vector<int> there;
+        std::vector<int> targets;
         for (const auto& [accid, connections] : playerConnections[size_t(channel)])
-            there.insert(there.end(), connections.begin(), connections.end());
-        for (int connection : there) sendBytes(connection, bytes);
+            targets.insert(targets.end(), connections.begin(), connections.end());
+        for (int connection : targets) sendBytes(connection, bytes);
     }
 
     void sendBytes(int connection, const Bytes& bytes, double delay = 0) {
@@ -422,7 +440,7 @@ struct LocalServer::Body {
         if (close) close();
     }
 
-    // Who has come back over another connection meanwhile is still there.
+    // The disconnect handlers run only if the player has no other connection to the game server.
     void handleDisconnect(int connection) {
         auto found = clients.find(connection);
         if (found == clients.end()) return;
@@ -430,7 +448,7 @@ struct LocalServer::Body {
         detachPlayer(connection);
         clients.erase(found);
         if (accid.empty() || self.isOnline(accid)) return;
-        for (const MessageHandler& act : disconnectHandlers) runOnBehalfOf(accid, 0, Json::object(), act);
+        for (const MessageHandler& handler : disconnectHandlers) runOnBehalfOf(accid, 0, Json::object(), handler);
     }
 
     const std::vector<int>& connectionsOf(Channel channel, const std::string& accid) const {
@@ -439,7 +457,7 @@ struct LocalServer::Body {
         return found == playerConnections[size_t(channel)].end() ? kNone : found->second;
     }
 
-    // The connection speaks for nobody any more.
+    // Forgets which player has logged in on this connection.
     void detachPlayer(int connection) {
         const Client& client = clients.at(connection);
         auto found = playerConnections[size_t(client.channel)].find(client.accid);
@@ -455,51 +473,60 @@ struct LocalServer::Body {
         return found;
     }
 
-    // ---- the residents
+    // ---- Residents
 
-    void plan(const std::string& accid, double seconds, const std::string& what, Json params) {
-        const int64_t at = self.now() + int64_t(seconds * 1000);
+    // Saves a link, or a message as "#id", that a player or resident is to send later.
+    void plan(const std::string& accid, double seconds, const std::string& linkOrMessage, Json params) {
+        const int64_t dueAt = self.now() + int64_t(seconds * 1000);
         const std::string number = accounts.shared(kLastPlan).addTo("number", 1)["number"].text();
-        accounts.shared(kPlan + number) = {{"who", accid}, {"at", at}, {"what", what}, {"params", std::move(params)}};
+        accounts.shared(kPlan + number) = {
+            {"who", accid}, {"at", dueAt}, {"what", linkOrMessage}, {"params", std::move(params)}};
         runWhenDue(kPlan + number);
     }
 
     void runWhenDue(const std::string& name) {
-        const int64_t at = accounts.sharedRecord(name)["at"].integer();
-        later(std::max(kMinDelaySeconds, double(at - self.now()) / 1000), [this, name] {
+        const int64_t dueAt = accounts.sharedRecord(name)["at"].integer();
+        later(std::max(kMinDelaySeconds, double(dueAt - self.now()) / 1000), [this, name] {
             const Json plan = accounts.sharedRecord(name);
-            if (!plan.exists()) return;  // it could not be booked
-            const std::string who = plan["who"].text(), what = plan["what"].text();
-            const bool forgotten = !self.knows(who);
-            commitFailed = refuseOnError(what, [&] { return accounts.getWithoutTouch(who), Json(); }).exists();
+            if (!plan.exists()) return;  // the change that created the plan was undone
+            const std::string accid = plan["who"].text(), linkOrMessage = plan["what"].text();
+            const bool wasDeleted = !self.knows(accid);
+            const Json refusal = refuseOnError(linkOrMessage, [&] {
+                accounts.getWithoutTouch(accid);
+                return Json();
+            });
+            commitFailed = refusal.exists();
             if (!commitFailed) {
                 accounts.shared(name) = Json();
-                if (what[0] == '#') handleMessage(0, who, std::atoi(what.c_str() + 1), plan["params"]);
-                else linkReply(what, who, plan["params"]);
+                if (linkOrMessage[0] == '#')
+                    handleMessage(0, accid, std::atoi(linkOrMessage.c_str() + 1), plan["params"]);
+                else linkReply(linkOrMessage, accid, plan["params"]);
             }
-            if (forgotten) accounts.deleteAccount(who);  // once more: else the record that this has made would stay
-            // Once, also when it failed, unless the file is to blame.
+            if (wasDeleted) accounts.deleteAccount(accid);  // the plan has created the account again
+            // A plan runs only once, even if it fails. It stays, and is tried again later, only if the database has
+            // failed.
             accounts.shared(name) = commitFailed ? plan : Json();
             if (commitFailed) later(kPollSeconds, [this, name] { runWhenDue(name); });
         });
     }
 
     void notifyResident(const std::string& accid, int id, const Json& body) {
-        for (auto [reaction, last] = residentMessageHandlers.equal_range(id); reaction != last; ++reaction)
+        for (auto [handler, last] = residentMessageHandlers.equal_range(id); handler != last; ++handler)
             later(kMinDelaySeconds,
-                  [this, accid, id, body, &act = reaction->second] { runOnBehalfOf(accid, id, body, act); });
+                  [this, accid, id, body, &act = handler->second] { runOnBehalfOf(accid, id, body, act); });
     }
 
-    // Nobody's game is waiting for an answer.
-    void runOnBehalfOf(const std::string& accid, int id, const Json& body, const MessageHandler& act) {
+    // Runs a handler for a player or resident who has sent no request, so nobody gets an error message.
+    void runOnBehalfOf(const std::string& accid, int id, const Json& body, const MessageHandler& handler) {
         const std::string name = "on behalf of " + accid;
         refuseOnError(name, [&] {
             Call call{self, "", id, 0, accid, accounts.getWithoutTouch(accid), body};
-            return runInTransaction(call, name, [&] { act(call); }), Json();
+            runInTransaction(call, name, [&] { handler(call); });
+            return Json();
         });
     }
 
-    // Beat by beat, as long as a player is there to see it.
+    // Runs the habits of residents from time to time, as long as a player is connected.
     void runHabits() {
         habitsRunning = !habits.empty() && options.later;
         if (!habitsRunning) return;
@@ -508,90 +535,99 @@ struct LocalServer::Body {
             if (!habitsRunning) return;
             const int64_t now = self.now();
             for (const Habit& habit : habits) {
-                const int turn = int(&habit - habits.data());
-                if (Resident{turn}.pick(std::to_string(now), int(habit.seconds / kPollSeconds)) != 0) continue;
-                if (Resident who = randomOnlineResident(now + turn))
-                    runOnBehalfOf(who.accid(), 0, Json::object(), habit.act);
+                const int index = int(&habit - habits.data());
+                if (Resident{index}.pick(std::to_string(now), int(habit.seconds / kPollSeconds)) != 0) continue;
+                if (Resident resident = randomOnlineResident(now + index))
+                    runOnBehalfOf(resident.accid(), 0, Json::object(), habit.act);
             }
             runHabits();
         });
     }
 
     static Resident randomOnlineResident(int64_t now) {
-        std::vector<Resident> there;
-        for (Resident who{1}; who.number <= kResidents; ++who.number)
-            if (who.isOnline(now)) there.push_back(who);
-        return there.empty() ? Resident{} : there[size_t(Resident{}.pick(std::to_string(now), int(there.size())))];
+        std::vector<Resident> online;
+        for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
+            if (resident.isOnline(now)) online.push_back(resident);
+        return online.empty() ? Resident{} : online[size_t(Resident{}.pick(std::to_string(now), int(online.size())))];
     }
 
-    // ---- what both share
+    // ---- Transactions, tests, helpers
 
-    // What a feature throws ends this call alone, and leaves the caller's record as it was. What it sends leaves once
-    // the call is booked.
-    bool runInTransaction(Call& call, const std::string& name, const std::function<void()>& run) {
-        if (callDepth == 0 && (commitFailed = !accounts.ensureConsistent())) return false;
+    // Runs a handler as a transaction. Returns false if it throws or if its changes can't be saved. Then its changes
+    // are undone. Messages that it sends leave after the changes are saved.
+    bool runInTransaction(Call& call, const std::string& name, const std::function<void()>& handler) {
+        if (callDepth == 0) {
+            commitFailed = !accounts.ensureConsistent();
+            if (commitFailed) return false;
+        }
         Undo undo(call.account, [&] {
             if (!call.accid.empty()) markChanged(call.accid);
         });
-        const size_t sent = unsent.size();
-        int64_t& residents = self.runtimeState<ResidentsWritten>().times;
-        const int64_t written = residents;
-        bool good = false;
+        const size_t unsentBefore = unsent.size();
+        int64_t& residentWrites = self.runtimeState<ResidentWriteCount>().count;
+        const int64_t writesBefore = residentWrites;
+        bool succeeded = false;
         ++callDepth;
         try {
-            run();
+            handler();
             if (Json items = bagChanges(undo, call.account); !items.empty())
                 self.sendMessage(Channel::game, call.accid, Messages::GAME_PUSH_INVENTORY_CHG,
                                  {{"items", std::move(items)}});
-            // Whoever only looks in isn't kept. Who pays is, also while their line is down.
+            // An account becomes permanent when a player changes something while connected. A payment also counts
+            // without a connection.
             if (!accounts.isPermanent(call.accid) && !isLoginMessage(call.messageId) &&
                 (self.isOnline(call.accid) || call.link == "pay") && undo.changed())
                 accounts.makePermanent(call.accid);
-            good = callDepth > 1 || commit();
-            commitFailed = !good;
+            succeeded = callDepth > 1 || commit();
+            commitFailed = !succeeded;
         } catch (const std::exception& e) {
             log(name + " failed: " + e.what());
         } catch (...) {
             log(name + " failed");
         }
-        if (!good) {
+        if (!succeeded) {
             undo.rollBack();
             if (callDepth == 1) accounts.rollBack();
-            unsent.resize(sent);
+            unsent.resize(unsentBefore);
         }
-        if (residents != written) ++residents;  // until now somebody may have gone on writing
-        if (--callDepth == 0)
-            for (const Unsent& one : std::exchange(unsent, {}))
-                one.broadcastChannel ? sendToAll(*one.broadcastChannel, one.bytes)
-                                     : sendBytes(one.connection, one.bytes, one.delay);
-        return good;
+        // Values may have been cached while the handler was still writing.
+        if (residentWrites != writesBefore) ++residentWrites;
+        --callDepth;
+        if (callDepth > 0) return succeeded;
+        for (const Unsent& message : std::exchange(unsent, {})) {
+            if (message.broadcastChannel) sendToAll(*message.broadcastChannel, message.bytes);
+            else sendBytes(message.connection, message.bytes, message.delay);
+        }
+        return succeeded;
     }
 
     void markChanged(const std::string& accid) {
         accounts.touch(accid);
-        if (Resident::byId(accid)) ++self.runtimeState<ResidentsWritten>().times;
+        if (Resident::byId(accid)) ++self.runtimeState<ResidentWriteCount>().count;
     }
 
     bool takeScript(const std::string& name, ServerScript& script) {
         auto found = scripts.find(name);
         if (found == scripts.end()) return false;
-        std::deque<ServerScript>& waiting = found->second;
-        script = waiting.front();
-        if (script.times > 0 && --waiting.front().times == 0) waiting.pop_front();
-        if (waiting.empty()) scripts.erase(found);
+        std::deque<ServerScript>& queue = found->second;
+        script = queue.front();
+        if (script.times > 0 && --queue.front().times == 0) queue.pop_front();
+        if (queue.empty()) scripts.erase(found);
         return true;
     }
 
     void noteUnhandled(const std::string& name) {
         if (unhandledRequests.size() < kMaxUnhandled && unhandledRequests.insert(name).second)
-            log(name + " is answered by no file in server/features");
+            log(name + " has no handler in server/features");
     }
 
     bool commit() {
-        const bool good = accounts.commit();
-        if (!options.accountFile.empty() && options.later && !std::exchange(checkpointScheduled, true))
+        const bool succeeded = accounts.commit();
+        if (!options.accountFile.empty() && options.later && !checkpointScheduled) {
+            checkpointScheduled = true;
             scheduleCheckpoint();
-        return good;
+        }
+        return succeeded;
     }
 
     void scheduleCheckpoint() {
@@ -603,19 +639,19 @@ struct LocalServer::Body {
 
     void later(double seconds, std::function<void()> fn) {
         if (seconds <= 0 || !options.later) return fn();
-        options.later(seconds, [fn = std::move(fn), here = std::weak_ptr<int>(life)] {
-            if (here.lock()) fn();
+        options.later(seconds, [fn = std::move(fn), alive = std::weak_ptr<int>(life)] {
+            if (alive.lock()) fn();
         });
     }
 
     std::string address() const { return "http://" + hostAndPort(options.host, options.httpPort); }
     std::string outgoing(const Json& body) const {
-        return replaced(replaced(body.dump(), kHost + kAvatar, kHost + kAvatarNow), kHost, address());
+        return replaced(replaced(body.dump(), kHost + kStoredAvatarPath, kHost + kSentAvatarPath), kHost, address());
     }
     std::string incoming(std::string_view body) const {
         std::string text(body);
-        for (const char* slash : {"/", "\\/"}) {  // as some JSON writers have it
-            text = replaced(text, replaced(address() + kAvatarNow, "/", slash), kHost + kAvatar);
+        for (const char* slash : {"/", "\\/"}) {  // some JSON writers escape the slash
+            text = replaced(text, replaced(address() + kSentAvatarPath, "/", slash), kHost + kStoredAvatarPath);
             text = replaced(text, replaced(address(), "/", slash), kHost);
         }
         return text;
@@ -646,29 +682,29 @@ struct LocalServer::Body {
     Accounts accounts;
     WebFiles files;
     std::map<int, Client> clients;
-    std::array<std::map<std::string, std::vector<int>>, 3>
-        playerConnections;  // by channel and player, once they have logged in
+    // By channel and player, for clients that have logged in.
+    std::array<std::map<std::string, std::vector<int>>, 3> playerConnections;
     int lastConnection = 0;
     std::map<std::string, std::deque<ServerScript>> scripts;
     std::set<std::string> unhandledRequests;
-    double answerDelay = 0;  // of the scripted message that is being answered
+    double answerDelay = 0;  // seconds by which a script delays the replies to the current message
     bool checkpointScheduled = false;
-    int64_t steadyMillis = 0, lastNow = 0;  // in the game's own time
-    int callDepth = 0;                      // under way, one in the other
-    bool commitFailed = false;              // the last one: nothing can be read or written
+    int64_t steadyMillis = 0, lastNow = 0;  // for `steadyNow` if the server uses the game's clock
+    int callDepth = 0;                      // nested calls of `runInTransaction`
+    bool commitFailed = false;  // whether the last call failed because the database can't be read or written
     struct Unsent {
         int connection = 0;
         Bytes bytes;
         double delay = 0;
-        std::optional<Channel> broadcastChannel = {};  // to everybody there
+        std::optional<Channel> broadcastChannel = {};  // set if the message goes to all players there
     };
     std::vector<Unsent> unsent;
-    std::shared_ptr<int> life = std::make_shared<int>(0);
-    std::map<std::type_index, std::shared_ptr<void>> runtimeStates;  // by features, while the server runs
+    std::shared_ptr<int> life = std::make_shared<int>(0);  // callbacks of `later` do nothing after this is gone
+    std::map<std::type_index, std::shared_ptr<void>> runtimeStates;  // see LocalServer::runtimeState
 };
 
 LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
-    for (const Json& plan : Json(shared("plans")))  // as they were kept before
+    for (const Json& plan : Json(shared("plans")))  // the form in which older servers saved them
         scheduleResident(plan["who"].text(), double(plan["at"].integer() - now()) / 1000, plan["what"].text(),
                          plan["params"]);
     shared("plans") = Json();
@@ -752,8 +788,8 @@ void LocalServer::broadcast(Channel channel, int messageId, const Json& body) {
 }
 
 bool LocalServer::isOnline(const std::string& accid) const {
-    if (Resident who = Resident::byId(accid))
-        return who.isOnline(now()) || body_->self.runtimeState<OnlineAfterMatch>().has(accid, steadyNow());
+    if (Resident resident = Resident::byId(accid))
+        return resident.isOnline(now()) || body_->self.runtimeState<OnlineAfterMatch>().has(accid, steadyNow());
     return !accid.empty() && !body_->connectionsOf(Channel::game, accid).empty();
 }
 
@@ -779,9 +815,10 @@ std::shared_ptr<void>& LocalServer::runtimeStateOf(std::type_index type) { retur
 
 void LocalServer::script(const std::string& linkOrMessage, ServerScript script) {
     if (script.times == 0) return;
-    std::deque<ServerScript>& waiting = body_->scripts[linkOrMessage];
-    if (!waiting.empty() && waiting.back().times < 0) waiting.pop_back();  // it would never end
-    waiting.push_back(std::move(script));
+    std::deque<ServerScript>& queue = body_->scripts[linkOrMessage];
+    if (!queue.empty() && queue.back().times < 0)
+        queue.pop_back();  // it would never end, so the new script replaces it
+    queue.push_back(std::move(script));
 }
 
 void LocalServer::clearScripts() { body_->scripts.clear(); }

@@ -1,28 +1,28 @@
 #pragma once
-// The game's servers, small enough to live inside the program: gateway, links, three sockets, resource packs. One
-// account record a player, saved to one file. Runs in process (headless, in game time) or on ports of its own
-// (NetworkServer.h); the same code answers.
+// The game's servers in one class: the gateway, the HTTP links, three sockets and the resource packs. It keeps one
+// account for each player and saves all accounts in one file. It runs inside the game's process, in game time
+// (headless), or on network ports (NetworkServer.h).
 //
-// Each feature registers its replies in one file under server/features/:
+// Each feature registers its handlers in one file in server/features/:
 //
-//     static Feature sign("sign", [](Replies& on) {
+//     Feature sign("sign", [](Handlers& on) {
 //         on.link("sign_index", [](Call& call) { return ok({{"days", call.account["sign"]["days"].integer()}}); });
 //         on.message(1105, [](Call& call) { call.answer(1105, {{"code", 0}}); });
 //     });
 //
-// The residents (Residents.h) are players, too, whom nobody plays. A feature says in its own file what they have of it,
-// how they take what they are told, and what they do by themselves; they do it as a player's game does, with links and
-// messages, in the game's time:
+// The residents (Residents.h) are computer players with accounts like everybody else. A feature defines in its own file
+// what they have, how they react to messages, and what they do by themselves. Like a player's game, they use links and
+// messages, in game time:
 //
-//     on.resident([](Json& account, const Resident& who) { account.set("motto", kMottos[who.pick("motto", 20)]); });
-//     on.hears(Messages::BeInvitation, [](Call& call) {
-//         call.server.act(call.accid, 3, "#1023", {{"teamId", call.params["teamId"]}, {"isAgree", true}});
+//     on.newResident([](Json& account, const Resident& who) { account.set("motto", kMottos[who.pick("motto", 20)]); });
+//     on.residentMessage(Messages::BeInvitation, [](Call& call) {
+//         call.server.scheduleResident(call.accid, 3, "#1023", {{"teamId", call.params["teamId"]}, {"isAgree", true}});
 //     });
-//     on.habit(40, [](Call& call) { say(call, kLines); });  // each 40 seconds or so, somebody who is online
+//     on.residentHabit(40, [](Call& call) { say(call, kLines); });  // every 40 seconds or so, a resident who is online
 //
-// A link that nobody registered answers {"code":0,"message":"","data":{}}, a message its own id with {}; both are named
-// in the log. "{host}" in an answer becomes the server's own address, and back again in what comes in, so that accounts
-// keep no port numbers.
+// The reply to a link without a handler is {"code":0,"message":"","data":{}}. The reply to a message without a handler
+// has the same id and the body {}. Both are logged. In replies, "{host}" becomes the server's own address. In requests,
+// the address becomes "{host}" again, so that accounts contain no port numbers.
 
 #include <algorithm>
 #include <cstdint>
@@ -45,25 +45,26 @@ struct Resident;
 
 struct Call {
     LocalServer& server;
-    std::string link;  // or "" for a socket message
+    std::string link;  // "" for a socket message
     int messageId = 0;
     int connection = 0;  // 0 for a link
     std::string accid;
-    Json& account;              // the caller's record; saved after the call, and as before it when the call throws
-    Json params;                // the request's parameters, or the message's body
-    std::string nickname = {};  // that the caller's phone knows the player by; of a link only
-    // What the player had on the screen, and the game sent along, is still so. True where it names nothing, as older games
-    // do. Else answer `outOfDate()`: the game then asks afresh.
+    Json& account;              // the caller's; saved after the call, and restored if the call throws
+    Json params;                // the parameters of a link, or the body of a message
+    std::string nickname = {};  // the player's name as the game knows it; only for links
+    // Returns whether data that the player saw, and that the game has sent as the parameter `shown`, is still the same.
+    // Returns true if the parameter is missing, because older games don't send it. If this is false, return
+    // `outOfDate()`: the game then loads the data again.
     bool isUpToDate(const char* shown, const Json& now) const {
         return !params[shown].isSet() || params[shown].text() == now.text();
     }
-    // One of the request's numbers, in a range that leaves room to reckon with it.
+    // Returns a number of the request, limited to a range in which sums can't overflow.
     int number(const char* name, int otherwise = 0) const {
         constexpr int64_t kMost = 1'000'000'000;
         return int(std::clamp(params[name].integer(otherwise), -kMost, kMost));
     }
-    void answer(int messageId, const Json& body);                          // to the caller's own connection
-    void push(const std::string& accid, int messageId, const Json& body);  // to another player's game connection
+    void answer(int messageId, const Json& body);                          // to the caller's connection
+    void push(const std::string& accid, int messageId, const Json& body);  // to a player's game connection
 };
 
 Json ok(Json data = Json::object());
@@ -73,16 +74,20 @@ Json outOfDate();
 struct Handlers {
     std::function<void(const std::string& link, std::function<Json(Call&)>)> link;
     std::function<void(int messageId, std::function<void(Call&)>)> message;
-    std::function<void(std::function<void(Json& account)>)>
-        newAccount;  // fills in this feature's part of a fresh record
-    // ... and of a resident's, after that. It must not depend on the time.
+    // Fills this feature's part of a new account.
+    std::function<void(std::function<void(Json& account)>)> newAccount;
+    // Fills the part of a resident's account that differs from a player's. Runs after `newAccount`. The result must not
+    // depend on the time.
     std::function<void(std::function<void(Json& account, const Resident& who)>)> newResident;
-    // ... and what follows from the rest of the record, once all features have told theirs.
+    // Fills what depends on the rest of a resident's account. Runs after the `newResident` handlers of all features.
     std::function<void(std::function<void(Json& account, const Resident& who)>)> finishResident;
+    // Called a moment after a resident was sent a message.
     std::function<void(int messageId, std::function<void(Call&)>)> residentMessage;
-    std::function<void(double seconds, std::function<void(Call&)>)> residentHabit;  // only while a player is there
-    std::function<void(std::function<void(Call&)>)> disconnect;  // a player's connection to the game server is lost
-    // The lists that somebody with this record is on, and with how much: asked for by their names (LocalServer::list).
+    // Called about every `seconds` for a random resident who is online, as long as a player is connected.
+    std::function<void(double seconds, std::function<void(Call&)>)> residentHabit;
+    // Called when a player has lost the last connection to the game server.
+    std::function<void(std::function<void(Call&)>)> disconnect;
+    // Enters an account on ranked lists, which `LocalServer::rankedList` returns by their names.
     std::function<void(std::function<void(const Json& account, const EnterList& enter)>)> enterLists;
 };
 
@@ -91,98 +96,105 @@ public:
     Feature(const char* name, std::function<void(Handlers&)> fill);
 };
 
-// What a test or a play script does to one answer.
-//   reply  `body` answers, the feature is not asked
-//   delay  the answer leaves `seconds` later (`body` in its place, when given)
-//   fail   a broken answer, the feature is not asked
-//   lose   the feature does what it is asked, and its answer gets lost (links alone)
-//   drop   the request is lost on its way, and no answer ever comes
+// Changes what the server does with a request, for tests and play scripts.
+//   reply: sends `body` without calling the handler
+//   delay: sends the handler's reply, or `body` if it is given, `seconds` later
+//   fail: sends an error without calling the handler
+//   lose: calls the handler, but sends an error instead of its reply (only for links)
+//   drop: ignores the request and never replies
 struct ServerScript {
     enum class Action { reply, delay, fail, lose, drop } action = Action::reply;
     Json body;
     double seconds = 0;
-    int times = -1;  // how often; -1: until cleared
+    int times = -1;  // number of requests that it applies to; -1: all until `clearScripts`
 };
 
-// So begins a line of the log that only repeats what a player's game has already told in its own.
+// Log lines with this prefix repeat a line that a player's game has already logged itself.
 inline constexpr std::string_view kGameLogPrefix = "the game of ";
 
 struct ServerOptions {
-    std::string accountFile;             // "": in memory only
-    bool resetIfUnreadable = true;       // when nothing of that file can be read; else there is no server
-    std::string packFolder;              // the resource packs that it offers
-    bool veterans = false;               // new accounts have played for a while (Veterans.h)
-    bool unlockSharedModes = false;      // who play together: nobody has to open the modes in which they meet
-    std::function<int64_t()> nowMillis;  // the game's clock, when it lives in process
-    std::function<void(double seconds, std::function<void()>)>
-        later;  // runs something after some time, on the server's thread
+    std::string accountFile;  // "" keeps the accounts in memory only
+    // Replaces an account file in which nothing can be read by a new one. Otherwise, the server doesn't start.
+    bool resetIfUnreadable = true;
+    std::string packFolder;  // resource packs for the games
+    bool veterans = false;   // new accounts belong to experienced players (Veterans.h)
+    // Lets new players use ranked teams and the black hole at once. Otherwise, they must unlock these modes first.
+    bool unlockSharedModes = false;
+    std::function<int64_t()> nowMillis;  // the game's clock if the server runs in its process; otherwise empty
+    // Calls a function after some time, on the server's thread.
+    std::function<void(double seconds, std::function<void()>)> later;
     std::function<void(const std::string&)> log;
     std::string host = "127.0.0.1";
-    int httpPort = 0, gamePort = 0, chatPort = 0, fightPort = 0;  // what the gateway tells the clients
+    int httpPort = 0, gamePort = 0, chatPort = 0, fightPort = 0;  // sent to the games by the gateway
 };
 
 class LocalServer {
 public:
-    explicit LocalServer(ServerOptions options);  // throws when the accounts can't be kept, AccountsInUse among others
+    // Throws if the accounts can't be loaded, for example AccountsInUse.
+    explicit LocalServer(ServerOptions options);
     ~LocalServer();
     ServerOptions& options();
 
-    // `done` may come inside the call, later, or (a dropped request) never.
+    // `done` may be called during the call or later. It is never called for a dropped request.
     void handleHttp(const std::string& method, const std::string& target, const std::string& body,
                     std::function<void(WebReply)> done);
 
-    using Bytes = std::shared_ptr<const std::string>;  // many may get the same
+    using Bytes = std::shared_ptr<const std::string>;  // shared, because many clients may get the same message
     using Send = std::function<void(const Bytes&)>;
-    int handleConnect(Channel channel, Send send, std::function<void()> close);  // a client has connected; its number
-    void receive(int connection, std::string_view bytes);                        // a stream: frames may come in pieces
-    bool receiveFrame(int connection, std::string_view bytes);  // no more than a frame. True: call again, with nothing
+    // Registers a new client and returns its connection number.
+    int handleConnect(Channel channel, Send send, std::function<void()> close);
+    void receive(int connection, std::string_view bytes);  // part of a stream; a frame may arrive in pieces
+    // Like `receive`, but handles at most one frame. If it returns true, call it again with no bytes for the next
+    // frame.
+    bool receiveFrame(int connection, std::string_view bytes);
     void handleDisconnect(int connection);
 
-    // A player's record, to be written: made when missing, and saved after the call. Who only reads asks for `record`, which
-    // costs nothing; what is read stays good while the call lasts.
+    // Returns a player's account for writing. Creates it if it is missing, and saves it after the call. To read only,
+    // use `readAccount`, which is cheaper. Both references are valid during the call.
     Json& account(const std::string& accid);
-    const Json& readAccount(const std::string& accid) const;  // absent when there is nobody
-    bool knows(const std::string& accid) const;               // a player who has been here, or a resident
-    void deleteAccount(const std::string& accid);             // the next who comes begins anew
-    std::vector<std::string> connectedPlayers(
-        Channel channel = Channel::game) const;                // the ids of the players who are connected
-    const Ranking& rankedList(const std::string& name) const;  // of all who have ever been here
-    int64_t valueOnList(const std::string& name, const std::string& accid) const;  // with how much; 0: not there
-    Json& shared(const std::string& name);  // a record that belongs to nobody: all families, a channel's talk
-    const Json& sharedRecord(const std::string& name) const;  // the same, only to be read
-    bool save();                                              // false: the old file is still there
-    int64_t now() const;                                      // milliseconds; may be set back
-    int64_t steadyNow() const;  // milliseconds that only go on, for as long as the server runs
+    const Json& readAccount(const std::string& accid) const;  // absent if there is no such account
+    bool knows(const std::string& accid) const;    // whether this is a resident or a player who has an account
+    void deleteAccount(const std::string& accid);  // the player begins with a new account next time
+    std::vector<std::string> connectedPlayers(Channel channel = Channel::game) const;
+    const Ranking& rankedList(const std::string& name) const;                      // includes players who are offline
+    int64_t valueOnList(const std::string& name, const std::string& accid) const;  // 0 if the player is not on the list
+    // Returns a record for writing that belongs to no player, such as the list of all families.
+    Json& shared(const std::string& name);
+    const Json& sharedRecord(const std::string& name) const;  // for reading
+    bool save();                                              // false if the file could not be written
+    int64_t now() const;                                      // milliseconds; may jump if the clock is set
+    int64_t steadyNow() const;                                // milliseconds since some start; never goes back
 
-    // To the connections of one player; false when there is none.
+    // Sends a message to all connections of a player. Returns false if there are none.
     bool sendMessage(Channel channel, const std::string& accid, int messageId, const Json& body);
     void sendMessage(Channel channel, const std::vector<std::string>& accids, int messageId, const Json& body);
+    // Sends a message to all players who are connected.
     void broadcast(Channel channel, int messageId, const Json& body);
     bool isOnline(const std::string& accid) const;
-    // A resident does this some time from now: a link, or a message by "#id". It stays planned over a restart.
+    // Lets a resident use a link, or send a message if the name is "#id", after some time. Plans survive a restart of
+    // the server.
     void scheduleResident(const std::string& resident, double seconds, const std::string& linkOrMessage,
                           Json params = Json::object());
-    // The server itself settles something for a player, once, so long from now, and over a restart, too. Its name has a
-    // point in it: no client can ask for such a link.
+    // Calls a link once on behalf of a player, after some time. Plans survive a restart of the server. The link's name
+    // contains a dot, so that clients can't request it.
     void schedule(const std::string& accid, const std::string& link, Json params, double seconds = 0);
-    bool sendToConnection(int connection, int messageId, const std::string& body);  // false: it has gone
+    bool sendToConnection(int connection, int messageId, const std::string& body);  // false if the connection is closed
 
-    // What a feature keeps only as long as the server runs; made when it is first asked for.
+    // Returns data that a feature keeps only while the server runs. Creates it at the first call.
     template <class T>
     T& runtimeState() {
-        std::shared_ptr<void>& kept = runtimeStateOf(typeid(T));
-        if (!kept) kept = std::make_shared<T>(*this);
-        return *static_cast<T*>(kept.get());
+        std::shared_ptr<void>& state = runtimeStateOf(typeid(T));
+        if (!state) state = std::make_shared<T>(*this);
+        return *static_cast<T*>(state.get());
     }
 
-    // For tests and play scripts. A link by name, a message by "#id", anything else on the web by its path.
+    // For tests and play scripts. A link goes by its name, a message by "#id", and any other HTTP request by its path.
     void script(const std::string& linkOrMessage, ServerScript script);
     void clearScripts();
-    void pushToAll(int messageId, const Json& body);  // to every game connection
+    void pushToAll(int messageId, const Json& body);  // to all game connections, even before their login
     void pushBytes(Channel channel, int messageId, int kind, const std::string& body);
-    void disconnectAll(Channel channel);  // cuts every connection of the kind
-    std::vector<std::string> unhandledRequests()
-        const;  // links and "#id" messages that nobody registered, as asked for
+    void disconnectAll(Channel channel);                 // closes all connections of this kind
+    std::vector<std::string> unhandledRequests() const;  // links and "#id" messages without a handler
 
 private:
     std::shared_ptr<void>& runtimeStateOf(std::type_index type);

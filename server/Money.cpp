@@ -10,8 +10,8 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int64_t kDaySeconds = 24 * 3600;  // seconds
-constexpr int kFirstFrame = 40000;          // what is worn and has a smaller number stands among the skins
+constexpr int64_t kDaySeconds = 24 * 3600;
+constexpr int kFirstFrame = 40000;  // wearable items with smaller numbers are skins
 
 Goods summed(const Goods& goods) { return Goods{} += goods; }
 
@@ -20,7 +20,7 @@ bool anyNegative(const Goods& goods) {
            std::any_of(goods.props.begin(), goods.props.end(), [](const Prop& p) { return p.num < 0; });
 }
 
-// What one of the item adds to the ad-free time; 0 for all other items.
+// Returns how many seconds one of the item adds to the ad-free time. Returns -1 for forever, and 0 for all other items.
 int64_t vipTime(int item) {
     switch (item) {
         case ItemId::vipDay:
@@ -36,32 +36,33 @@ int64_t vipTime(int item) {
     }
 }
 
-// What is worn is owned from now on; an item such as "skin 10 for a day" lends it ("10|1,1440": in minutes).
+// Gives the player a wearable item for good, or lends a skin. An item that lends one has the skin and the minutes in
+// the table, such as "10|1,1440" for skin 10 for a day.
 void addWearable(Json& account, int64_t now, int item) {
     if (!isWearable(item)) return;
     if (item >= kFirstFrame) return addDressValue(account, dressValueOf(item));
-    const std::string lent = table("items")[std::to_string(item)]["pram"].text();
-    if (lent.empty()) return giveSkin(account, item);
-    const int skin = std::atoi(lent.c_str());
+    const std::string loan = table("items")[std::to_string(item)]["pram"].text();
+    if (loan.empty()) return giveSkin(account, item);
+    const int skin = std::atoi(loan.c_str());
     if (hasAlready(account, skin)) return;
-    const int64_t minutes = std::atoll(lent.c_str() + lent.rfind(',') + 1);
+    const int64_t minutes = std::atoll(loan.c_str() + loan.rfind(',') + 1);
     Json& skins = account.ensure("skins");
     if (!skins["owned"].contains(skin)) skins.ensure("owned").push(skin);
     const std::string key = std::to_string(skin);
     skins.ensure("until").set(key, std::max(skins["until"][key].integer(), now) + minutes * 60'000);
 }
 
-// As the reward's record tells it. The game credits it by that record (`credit` in src/features/rewards/Award.cpp): an item of
-// a new kind needs its line in both.
+// Gives one item and returns its row in the reward record. The game credits its own copy from this row (`credit` in
+// src/features/rewards/Award.cpp). For a new kind of item, change both.
 Json grantItem(Json& account, int64_t now, const Prop& won) {
-    const Prop got = replacementFor(account, won);
-    const int64_t vip = vipTime(got.id);
-    if (got.id == ItemId::gold) account.ensure("wallet").addTo("gold", got.num);
-    else if (vip) addVip(account, now, vip < 0 ? -1 : vip * got.num);
-    else account.ensure("bag").addTo(std::to_string(got.id), got.num);
-    addWearable(account, now, got.id);
+    const Prop granted = replacementFor(account, won);
+    const int64_t vip = vipTime(granted.id);
+    if (granted.id == ItemId::gold) account.ensure("wallet").addTo("gold", granted.num);
+    else if (vip) addVip(account, now, vip < 0 ? -1 : vip * granted.num);
+    else account.ensure("bag").addTo(std::to_string(granted.id), granted.num);
+    addWearable(account, now, granted.id);
     Json row{{"id", won.id}, {"num", won.num}};
-    return got.id == won.id ? row : row.set("changeId", got.id).set("changeNum", got.num);
+    return granted.id == won.id ? row : row.set("changeId", granted.id).set("changeNum", granted.num);
 }
 
 }  // namespace
@@ -70,7 +71,7 @@ void giveSkin(Json& account, int id) {
     if (hasAlready(account, id)) return;
     Json& skins = account.ensure("skins");
     if (!skins["owned"].contains(id)) skins.ensure("owned").push(id);
-    skins.ensure("until").set(std::to_string(id), 0);  // it may have been lent
+    skins.ensure("until").set(std::to_string(id), 0);  // ends a loan
     addDressValue(account, dressValueOf(id));
 }
 
@@ -97,7 +98,8 @@ Json reward(Json& account, int64_t now, const Goods& goods) {
     account.ensure("wallet").addTo("diamonds", won.diamonds);
     account.ensure("wallet").addTo("coin", won.coin);
     Json record{{"gold", won.gold}, {"diamonds", won.diamonds}, {"coin", won.coin}, {"prop", Json::list()}};
-    for (const Prop& prop : won.props) {  // what is worn comes one by one: the second of a kind is something else
+    // Wearable items are given one by one, because the second of the same kind is replaced by something else.
+    for (const Prop& prop : won.props) {
         const int64_t each = isWearable(prop.id) ? 1 : prop.num;
         for (int64_t left = prop.num; left > 0; left -= each)
             record.ensure("prop").push(grantItem(account, now, {prop.id, each}));
@@ -107,7 +109,7 @@ Json reward(Json& account, int64_t now, const Goods& goods) {
 
 Json reward(Call& call, const Goods& goods) {
     Json record = reward(call.account, call.server.now(), goods);
-    if (Json risen = takeDressGain(call); !risen.empty()) record.set("dressInfo", std::move(risen));
+    if (Json dressGain = takeDressGain(call); !dressGain.empty()) record.set("dressInfo", std::move(dressGain));
     return record;
 }
 

@@ -1,6 +1,5 @@
 #pragma once
-// The one place where a player's record gains and loses things. Nothing falls below zero, and what is
-// refused changes nothing.
+// Charges and rewards players.
 //
 //     Goods price{.diamonds = 60};
 //     if (std::string why = charge(call.account, price); !why.empty()) return refused(402, why);
@@ -12,18 +11,19 @@
 #include "server/Goods.h"
 #include "server/LocalServer.h"
 
-// "" when it was paid, else why not, as the player reads it.
+// Takes the price from the account and returns "". If the player can't pay, changes nothing and returns the reason, in
+// words for the player.
 std::string charge(Json& account, const Goods& price);
-// Books it and returns it as the reply's reward record: `gold`, `diamonds`, `coin`, `prop` [{id, num}]. Currencies
-// among the props go to the wallet, VIP items to the ad-free time, and what would be of no use becomes something else
-// (Owned.h), which its row tells as `changeId` and `changeNum`. With a call, it also tells of a dress value that
-// has risen since the last reward (`dressInfo`, Dress.h).
+// Adds goods to the account and returns the reward record of the reply: `gold`, `diamonds`, `coin` and `prop`, a list
+// of {id, num}. Gold and diamonds among the items go to the wallet, and VIP items extend the ad-free time. An item that the player
+// can't use is replaced (Owned.h). Its row then also has `changeId` and `changeNum`. With a call, the record also has
+// `dressInfo` if the dress value has risen since the last reward (Dress.h).
 Json reward(Json& account, int64_t now, const Goods& goods);
 Json reward(Call& call, const Goods& goods);
 
-void giveSkin(Json& account, int id);  // for good, also when it was lent. A new one raises the dress value
+void giveSkin(Json& account, int id);  // for good, even if it was lent before; a new skin raises the dress value
 
-// The ad-free time: seconds left at `now` (in milliseconds), -1 for ever, 0 none.
+// The ad-free time that is left at `now` (in milliseconds), in seconds. -1 means forever, 0 none.
 int64_t vipSeconds(const Json& account, int64_t now);
-void addVip(Json& account, int64_t now, int64_t seconds);  // -1: for ever
-int vipLevel(const Json& account);                         // by all that was ever paid; 0: none yet
+void addVip(Json& account, int64_t now, int64_t seconds);  // -1 means forever
+int vipLevel(const Json& account);  // depends on the total of all payments; 0 for a player who has never paid

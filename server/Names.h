@@ -1,11 +1,11 @@
 #pragma once
-// Names, of players and of what is theirs. One rule for all, wherever a name comes from.
+// Cleans names of players, families and other things that players name. All names go through it.
 
 #include <string>
 #include <string_view>
 
 inline constexpr int kWidestName = 12;  // a Chinese character counts 2
 
-// What of a text is a name: no spaces around it, nothing that can't be seen or would be read as markup, and no more than
-// this width. "": it is none.
+// Returns the part of a text that can be a name. It has no spaces at its ends, no invisible characters, no markup, and
+// at most this width. Returns "" if nothing is left.
 std::string sanitizeName(std::string_view text, int widest = kWidestName);

@@ -11,70 +11,75 @@
 
 namespace {
 constexpr size_t kReadBufferSize = 4 * 1024;
-constexpr size_t kKeptCapacity = 8 * 1024;  // that a session keeps for what it is to get next
-constexpr long kMaxConnections = 6000;      // of one address: a school may have one for all
-constexpr size_t kLargestQueue = 8 << 20;   // a client that reads nothing is let go
-constexpr size_t kMaxQueuedByAddress = 64 << 20,
-                 kLargestQueueUnderLoad = 256 << 10;    // all lines of an address; then who has more than so much
-constexpr std::chrono::minutes kLongestSilence{2};      // all games send heartbeats
-constexpr std::chrono::seconds kClientReadTimeout{10};  // something of what waits
-// What a game hears within this time leaves in one piece. In the chat, where a thousand may hear each word, nobody minds
-// a little more. What the game has asked for goes at once.
+constexpr size_t kKeptCapacity = 8 * 1024;  // memory that a session keeps for its next messages
+constexpr long kMaxConnections = 6000;      // per address; a whole school may share one
+constexpr size_t kLargestQueue = 8 << 20;   // bytes that may wait for one client; with more, it is disconnected
+// Bytes that may wait for all clients of an address together. If there are more, each of its clients for which more than
+// `kLargestQueueUnderLoad` wait is disconnected.
+constexpr size_t kMaxQueuedByAddress = 64 << 20, kLargestQueueUnderLoad = 256 << 10;
+constexpr std::chrono::minutes kLongestSilence{2};      // every game sends heartbeats more often
+constexpr std::chrono::seconds kClientReadTimeout{10};  // a client must read at least something in this time
+// Messages to a client within this time are sent together. A chat message may go to a thousand clients, so these
+// messages wait a little longer. Replies to a client's own messages leave at once.
 constexpr std::chrono::milliseconds kBatchDelay{50}, kChatBatchDelay{250};
 
 using asio::ip::tcp;
-using AddressLoad = std::atomic<size_t>;  // an address, with the bytes that wait there
+using AddressLoad = std::atomic<size_t>;  // bytes that wait for the clients of one address
 
 class Session;
 
-// Where the two threads meet: the server's, which answers, and that of the sockets, which reads and writes. What one of
-// them has, the other one only posts to.
+// Connects the server's thread, which handles requests, with the sockets' thread, which reads and writes. Each thread
+// uses only its own data and posts tasks to the other.
 struct ThreadBridge {
-    asio::io_context socketContext, serverContext;  // the second one is the server's
+    asio::io_context socketContext, serverContext;
     std::unique_ptr<LocalServer> server = {};
     FairQueue serverQueue{serverContext};
-    std::unordered_map<int, std::weak_ptr<Session>> sessions = {};  // on the sockets' thread
+    std::unordered_map<int, std::weak_ptr<Session>> sessions = {};  // for the sockets' thread only
 
-    // On the server's thread. What it tells in one go is passed on together. No bytes: the connection ends after all others.
+    // Called on the server's thread. Collects messages and passes them on together. Without `bytes`, the session is
+    // closed after its messages have been sent.
     void send(int session, LocalServer::Bytes bytes) {
         if (unsent_.empty()) asio::post(serverContext, [this] { flush(); });
         unsent_.emplace_back(session, std::move(bytes));
     }
     void flush() {
-        if (!unsent_.empty()) asio::post(socketContext, [this, told = std::exchange(unsent_, {})] { deliver(told); });
+        if (!unsent_.empty()) asio::post(socketContext, [this, batch = std::exchange(unsent_, {})] { deliver(batch); });
     }
 
 private:
     using Batch = std::vector<std::pair<int, LocalServer::Bytes>>;
-    void deliver(const Batch& told);
+    void deliver(const Batch& batch);
     Batch unsent_ = {};
 };
 
-// One client's socket, on the sockets' thread. Lives until nobody reads or writes it any more.
+// The socket of one client, used on the sockets' thread. Lives until all reading and writing has ended.
 class Session : public std::enable_shared_from_this<Session> {
 public:
-    // `place`: one of those that the address has, kept while the session lives.
-    Session(int number, tcp::socket socket, ThreadBridge& desk, std::shared_ptr<AddressLoad> place)
+    // All sessions of an address share its `addressLoad`, so its use count tells how many connections there are.
+    Session(int number, tcp::socket socket, ThreadBridge& bridge, std::shared_ptr<AddressLoad> addressLoad)
         : number_(number),
           socket_(std::move(socket)),
           idleTimer_(socket_.get_executor()),
           clientReadTimer_(socket_.get_executor()),
           batchTimer_(socket_.get_executor()),
-          bridge_(desk),
-          addressLoad_(std::move(place)) {
-        std::error_code gone;
-        peer_ = socket_.remote_endpoint(gone).address();
-        socket_.set_option(tcp::no_delay(true), gone);
-        socket_.non_blocking(true, gone);
+          bridge_(bridge),
+          addressLoad_(std::move(addressLoad)) {
+        std::error_code ignored;
+        peer_ = socket_.remote_endpoint(ignored).address();
+        socket_.set_option(tcp::no_delay(true), ignored);
+        socket_.non_blocking(true, ignored);
     }
     ~Session() { *addressLoad_ -= sending_.size() + waiting_.size(); }
 
     void start(Channel channel) {
         if (channel != Channel::fight) batchDelay_ = channel == Channel::chat ? kChatBatchDelay : kBatchDelay;
         bridge_.sessions[number_] = weak_from_this();
-        asio::post(bridge_.serverContext, [self = shared_from_this(), channel, &desk = bridge_, number = number_] {
-            const auto tell = [&desk, number](const LocalServer::Bytes& bytes) { desk.send(number, bytes); };
-            self->connection_ = desk.server->handleConnect(channel, tell, [tell] { tell(nullptr); });
+        asio::post(bridge_.serverContext, [self = shared_from_this(), channel, &bridge = bridge_, number = number_] {
+            const auto sendToClient = [&bridge, number](const LocalServer::Bytes& bytes) {
+                bridge.send(number, bytes);
+            };
+            self->connection_ =
+                bridge.server->handleConnect(channel, sendToClient, [sendToClient] { sendToClient(nullptr); });
             self->resumeReading();
         });
     }
@@ -89,9 +94,9 @@ public:
         if (std::chrono::steady_clock::now() >= soonest) return write();
         writeScheduled_ = true;
         batchTimer_.expires_at(soonest);
-        batchTimer_.async_wait([here = weak_from_this()](std::error_code stopped) {
-            const auto session = here.lock();
-            if (!session || stopped) return;
+        batchTimer_.async_wait([weak = weak_from_this()](std::error_code cancelled) {
+            const auto session = weak.lock();
+            if (!session || cancelled) return;
             session->writeScheduled_ = false;
             if (!session->waiting_.empty() && session->sending_.empty()) session->write();
         });
@@ -109,8 +114,8 @@ private:
 
     void read() {
         idleTimer_.expires_after(kLongestSilence);
-        idleTimer_.async_wait([here = weak_from_this()](std::error_code stopped) {
-            if (auto session = here.lock(); session && !stopped) session->closeSocket();
+        idleTimer_.async_wait([weak = weak_from_this()](std::error_code cancelled) {
+            if (auto session = weak.lock(); session && !cancelled) session->closeSocket();
         });
         socket_.async_read_some(asio::buffer(readBuffer_),
                                 [self = shared_from_this()](std::error_code error, size_t size) {
@@ -119,7 +124,7 @@ private:
                                 });
     }
 
-    // One message a turn; nothing more is read before all are done.
+    // Handles one message each time it is this address's turn. Reads on only after all messages have been handled.
     void handle(size_t size) {
         bridge_.serverQueue.enqueue(peer_, [self = shared_from_this(), size] {
             if (self->bridge_.server->receiveFrame(self->connection_, {self->readBuffer_.data(), size}))
@@ -128,7 +133,7 @@ private:
         });
     }
 
-    // From the server's thread, once it is done.
+    // Called on the server's thread after the client's messages have been handled.
     void resumeReading() {
         bridge_.flush();
         asio::post(socket_.get_executor(), [self = shared_from_this()] {
@@ -137,18 +142,18 @@ private:
         });
     }
 
-    // Nearly always all of it goes at once. Who reads too slowly for that is waited for.
+    // Usually the socket takes everything at once. If the client reads too slowly, the rest is written bit by bit.
     void write() {
         std::swap(sending_, waiting_);
         std::error_code error;
         const size_t size = socket_.write_some(asio::buffer(sending_), error);
         if (size == sending_.size()) return finishWrite();
         if (error && error != asio::error::would_block) return abortConnection();
-        const auto goesOn = [this](std::error_code failed, size_t) -> size_t {
+        const auto continueWriting = [this](std::error_code failed, size_t) -> size_t {
             if (!failed) startReadTimeout();
             return failed ? 0 : kLargestQueue;
         };
-        asio::async_write(socket_, asio::buffer(sending_) + size, goesOn,
+        asio::async_write(socket_, asio::buffer(sending_) + size, continueWriting,
                           [self = shared_from_this()](std::error_code failed, size_t) {
                               self->clientReadTimer_.cancel();
                               if (failed) self->closeSocket();
@@ -167,12 +172,12 @@ private:
 
     void startReadTimeout() {
         clientReadTimer_.expires_after(kClientReadTimeout);
-        clientReadTimer_.async_wait([here = weak_from_this()](std::error_code stopped) {
-            if (auto session = here.lock(); session && !stopped) session->abortConnection();
+        clientReadTimer_.async_wait([weak = weak_from_this()](std::error_code cancelled) {
+            if (auto session = weak.lock(); session && !cancelled) session->abortConnection();
         });
     }
 
-    // The client reads the last words and closes its end, which ends the reading here.
+    // The client reads the last messages and closes its end. Then reading ends here, too.
     void endSending() {
         std::error_code ignored;
         socket_.shutdown(tcp::socket::shutdown_send, ignored);
@@ -198,31 +203,34 @@ private:
     asio::steady_timer idleTimer_, clientReadTimer_, batchTimer_;
     std::chrono::milliseconds batchDelay_{0};
     Moment lastWrite_{};
-    bool writeScheduled_ = false;  // what waits leaves soon
+    bool writeScheduled_ = false;  // the timer of the next write is running
     ThreadBridge& bridge_;
     std::shared_ptr<AddressLoad> addressLoad_;
     asio::ip::address peer_;
-    int connection_ = 0;                              // as the server knows it; on its thread
-    std::array<char, kReadBufferSize> readBuffer_{};  // read here, and handled there before more is read
-    std::string sending_, waiting_;
+    int connection_ = 0;  // the server's number of this connection; for the server's thread only
+    std::array<char, kReadBufferSize> readBuffer_{};  // not changed until the server has handled its content
+    std::string sending_, waiting_;                   // `sending_` is being written, `waiting_` comes next
     bool closing_ = false;
 };
 
-void ThreadBridge::deliver(const Batch& told) {
-    for (const auto& [number, bytes] : told) {
+void ThreadBridge::deliver(const Batch& batch) {
+    for (const auto& [number, bytes] : batch) {
         const auto found = sessions.find(number);
         const auto session = found == sessions.end() ? nullptr : found->second.lock();
-        if (session) bytes ? session->send(*bytes) : session->closeWhenSent();
+        if (!session) continue;
+        if (bytes) session->send(*bytes);
+        else session->closeWhenSent();
     }
 }
 }  // namespace
 
-// Nothing is sent: the system only says by which address it would speak to that one. To an own one, by this itself.
+// Nothing is sent. For a UDP socket, `connect` only lets the system choose the source address on the way to `host`. If
+// `host` is an address of this machine, the system chooses this address itself.
 bool isReachableHost(const std::string& host) {
     std::error_code failed;
     const asio::ip::address address = asio::ip::make_address(host, failed);
     if (failed || address.is_loopback()) return !failed;
-    if (host.find('%') != host.npos) return false;  // with a name of this machine's own for the way there
+    if (host.find('%') != host.npos) return false;  // it names a network interface, which only this machine knows
     asio::io_context context;
     asio::ip::udp::socket socket(context);
     socket.connect({address, 9}, failed);
@@ -236,9 +244,9 @@ struct NetworkServer::Body {
           fight(listen(options.host, options.fightPort)),
           web(listen(options.host, options.httpPort), bridge.serverQueue,
               [this](auto& method, auto& target, auto& body, auto done) {
-                  bridge.server->handleHttp(method, target, body, [this, done = std::move(done)](WebReply answer) {
-                      bridge.flush();  // what it was told before comes first
-                      done(std::move(answer));
+                  bridge.server->handleHttp(method, target, body, [this, done = std::move(done)](WebReply reply) {
+                      bridge.flush();  // earlier messages leave before the reply
+                      done(std::move(reply));
                   });
               }) {
         options.later = [this](double seconds, std::function<void()> fn) { later(seconds, std::move(fn)); };
@@ -248,14 +256,14 @@ struct NetworkServer::Body {
         accept(chat, Channel::chat);
         accept(fight, Channel::fight);
         web.accept();
-        for (asio::io_context* one : {&bridge.serverContext, &bridge.socketContext})
-            threads.emplace_back([this, one] { serve(*one); });
+        for (asio::io_context* context : {&bridge.serverContext, &bridge.socketContext})
+            threads.emplace_back([this, context] { serve(*context); });
     }
 
     ~Body() {
         bridge.serverContext.stop();
         bridge.socketContext.stop();
-        for (std::thread& one : threads) one.join();
+        for (std::thread& thread : threads) thread.join();
         bridge.server.reset();
     }
 
@@ -265,13 +273,13 @@ struct NetworkServer::Body {
         return acceptor;
     }
 
-    void accept(tcp::acceptor& on, Channel channel) {
-        acceptEach(on, [this, channel](tcp::socket socket) {
-            std::error_code gone;
-            std::shared_ptr<AddressLoad>& place = addressLoads[socket.remote_endpoint(gone).address()];
-            if (!place) place = std::make_shared<AddressLoad>(0);
-            if (place.use_count() <= kMaxConnections)
-                std::make_shared<Session>(++lastSession, std::move(socket), bridge, place)->start(channel);
+    void accept(tcp::acceptor& acceptor, Channel channel) {
+        acceptEach(acceptor, [this, channel](tcp::socket socket) {
+            std::error_code ignored;
+            std::shared_ptr<AddressLoad>& load = addressLoads[socket.remote_endpoint(ignored).address()];
+            if (!load) load = std::make_shared<AddressLoad>(0);
+            if (load.use_count() <= kMaxConnections)
+                std::make_shared<Session>(++lastSession, std::move(socket), bridge, load)->start(channel);
         });
     }
 
@@ -283,12 +291,12 @@ struct NetworkServer::Body {
         });
     }
 
-    void serve(asio::io_context& one) {
-        while (!one.stopped()) try {
-                one.run();
+    void serve(asio::io_context& context) {
+        while (!context.stopped()) try {
+                context.run();
             } catch (const std::exception& e) {
-                asio::post(bridge.serverContext, [this, why = std::string(e.what())] {
-                    if (auto& log = bridge.server->options().log) log("a connection failed: " + why);
+                asio::post(bridge.serverContext, [this, reason = std::string(e.what())] {
+                    if (auto& log = bridge.server->options().log) log("a connection failed: " + reason);
                 });
             }
     }

@@ -5,13 +5,13 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kSkinPieceOffset = 1000,
-              kOtherPieceOffset = 500;  // pieces of skin 3 are item 1003, those of effect 2003 item 2503
-constexpr int kBoughtQuality = 3;       // rarer effects and pendants are made of pieces
+constexpr int kSkinPieceOffset = 1000, kOtherPieceOffset = 500;  // skin 3 has piece 1003, effect 2003 has piece 2503
+constexpr int kBoughtQuality = 3;  // rarer effects and pendants can't be bought, only made of pieces
 
 const Json& row(int item) { return table("items")[std::to_string(item)]; }
 
-// How many pieces of a thing are of use, all told: they make it, and then evolve a skin to the top.
+// Returns how many pieces of an item the player can use in total: to make the item, and then to raise a skin to the
+// highest level.
 int64_t piecesOfUse(const Json& account, int item) {
     int64_t count = Skins::isMadeOfPieces(item) && !hasAlready(account, item) ? Skins::piecesNeeded(item) : 0;
     if (Skins::kindOf(item) != Skins::snake && Skins::kindOf(item) != Skins::themed) return count;

@@ -1,6 +1,6 @@
 #pragma once
-// What a player owns for good, and what comes in place of a thing that would be of no use. Shops, rewards, sets and bonuses all
-// ask here; what is only lent can be worn, and that is all (features/Skins.h).
+// Tells what a player owns for good, and what replaces a reward that the player can't use. Shops and rewards use these
+// rules. For skins that are only lent, see features/Skins.h.
 //
 //     if (!isOfUse(call.account, item)) return refused(kOwned, "已经拥有啦");
 
@@ -8,21 +8,22 @@
 #include "server/Goods.h"
 
 namespace Skins {
-// As items number them.
+// The item kinds in the game's table `items`.
 enum Kind { snake = 2, killEffect = 3, skinPieces = 4, frame = 7, avatar = 11, pendant = 15, themed = 21 };
-enum : int { kBase = 1, kBaseEffect = 2001 };  // that everybody has
+enum : int { kBase = 1, kBaseEffect = 2001 };  // every player has these two
 
 int kindOf(int item);
-int pieceItemOf(int item);       // the item that makes it
-bool isMadeOfPieces(int item);   // and not bought
-int64_t piecesNeeded(int item);  // so many make it
+int pieceItemOf(int item);       // the item that is a piece of this one
+bool isMadeOfPieces(int item);   // false for items that can be bought whole
+int64_t piecesNeeded(int item);  // pieces for one whole item
 int levelOf(const Json& account, int skin);
 }  // namespace Skins
 
-bool isWearable(int item);                       // nobody has two of it
-bool hasAlready(const Json& account, int item);  // ... and this player has it for good
-// False for what the player has already, and for pieces that make nothing more. Neither is sold by itself.
+bool isWearable(int item);                       // such an item can be owned only once
+bool hasAlready(const Json& account, int item);  // for good; an item that is only lent doesn't count
+// Returns false for an item that the player already has, and for pieces that the player no longer needs. Shops don't
+// sell either.
 bool isOfUse(const Json& account, int item);
-// What of it this player gets: of a skin won again its pieces, in place of all else that is of no use gold,
-// for half of its worth: who has everything can't draw gold out of gold.
+// Returns what the player gets for a won item. A skin that the player already has becomes pieces of it. Any other
+// useless item becomes gold for half of its worth, so that a player who has everything can't make a profit from draws.
 Prop replacementFor(const Json& account, Prop won);

@@ -4,15 +4,17 @@
 #include <stdexcept>
 
 #include "engine/base/Whole.h"
-#include "server/ResidentsWritten.h"
+#include "server/ResidentWriteCount.h"
 
 namespace {
-// How a board counts, and where a record holds the value of all time.
+// How a board counts results, and which field of an account has the value of all time.
 struct Board {
     const char* name;
-    enum { best, sum, state } counts;  // state: as the record has it, whatever led there; without periods
+    // `best` keeps the highest result and `sum` adds all of them. `state` is a current value of the account and has no
+    // periods.
+    enum { best, sum, state } counts;
     const char *part, *field;
-    bool seasonal = false;  // residents' scores follow from the day, not from their records
+    bool seasonal = false;  // residents' scores depend on the day, not on their accounts
 };
 constexpr Board kBoards[] = {{"endless", Board::best, "endless", "best"},
                              {"survival", Board::best, "survival", "best"},
@@ -32,7 +34,7 @@ constexpr Board kBoards[] = {{"endless", Board::best, "endless", "best"},
                              {"survivalKills", Board::state, "survival", "mostKills"},
                              {"carnival", Board::sum, "carnival", "points"},
                              {"recharge", Board::sum, "recharge", "points"}};
-constexpr const char* kResidentsList = "residents";  // the list of those whose follows are on the lists
+constexpr const char* kResidentsList = "residents";  // the ranked list of residents whose accounts have been created
 constexpr std::pair<Period, const char*> kPeriods[] = {
     {Period::day, "day"}, {Period::week, "week"}, {Period::month, "month"}};
 
@@ -42,41 +44,42 @@ const Board& boardOf(std::string_view name) {
     return *found;
 }
 
-int64_t combined(const Board& board, int64_t before, int64_t value) {
-    return board.counts == Board::sum ? Whole::clampedSum(before, value) : std::max(before, value);
+int64_t combined(const Board& board, int64_t previous, int64_t value) {
+    return board.counts == Board::sum ? Whole::clampedSum(previous, value) : std::max(previous, value);
 }
 
-// `scores` of a record holds by board and period [the period's number, the value, and both of the one before].
+// The account's `scores` has an entry for each board and period: [number of the period, value, number of the last
+// period before it, value in that one].
 int64_t recordedScore(const Json& account, const Board& board, Period period, int64_t now) {
     if (period == Period::all || board.counts == Board::state) return account[board.part][board.field].integer();
     const Json& entry = account["scores"][board.name][kPeriods[int(period)].second];
     return entry[0].integer(-1) == periodAt(period, now) ? entry[1].integer() : 0;
 }
 
-// `residentFillers`: what a resident has done in the period by themselves.
-int64_t withSimulated(const Board& board, Period period, int64_t own, int64_t lived) {
-    if (board.seasonal) return lived;
-    return period == Period::all || board.counts == Board::state ? own : combined(board, own, lived);
+// Adds what a resident has done alone (`simulated`) to what is in the account (`recorded`).
+int64_t withSimulated(const Board& board, Period period, int64_t recorded, int64_t simulated) {
+    if (board.seasonal) return simulated;
+    return period == Period::all || board.counts == Board::state ? recorded : combined(board, recorded, simulated);
 }
 
-// What stands in the residents' records, by number. Boards are asked for all the time, and there are three hundred of them.
+// Caches the scores in the residents' accounts, by number. Boards are opened all the time, and there are 300 residents.
 struct RecordedResidentScores {
     explicit RecordedResidentScores(LocalServer&) {}
     const std::vector<int64_t>& of(LocalServer& server, const Board& board, Period period, int64_t at) {
-        const std::pair now(server.runtimeState<ResidentsWritten>().times, periodAt(period, at));
-        auto& [when, scores] = all[{&board, period}];
-        if (scores.empty() || when != now) {
+        const std::pair version(server.runtimeState<ResidentWriteCount>().count, periodAt(period, at));
+        auto& [cachedVersion, scores] = all[{&board, period}];
+        if (scores.empty() || cachedVersion != version) {
             scores.clear();
-            for (Resident who{1}; who.number <= kResidents; ++who.number)
-                scores.push_back(recordedScore(server.readAccount(who.accid()), board, period, at));
-            when = now;
+            for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
+                scores.push_back(recordedScore(server.readAccount(resident.accid()), board, period, at));
+            cachedVersion = version;
         }
         return scores;
     }
     std::map<std::pair<const Board*, Period>, std::pair<std::pair<int64_t, int64_t>, std::vector<int64_t>>> all = {};
 };
 
-// The list of a board in the period of this number, and of those in one province.
+// Returns the name of a board's ranked list for a period, either of the whole country or of one province.
 std::string listNameOf(const Board& board, const char* period, const std::string& number, const std::string& province) {
     return std::string(board.name) + " " + period + " " + number + " " + province;
 }
@@ -86,41 +89,44 @@ std::string listNameOf(const Board& board, Period period, int64_t now, const std
 }
 
 void enterBoards(const Json& account, const EnterList& enter) {
-    if (Resident::byId(account["accid"].text())) return;  // what they have changes with the time
+    // Residents' scores change with the time, so they are on no ranked list.
+    if (Resident::byId(account["accid"].text())) return;
     const std::string province = regionOf(account);
     for (const Board& board : kBoards) {
-        const auto list = [&](const char* period, const std::string& number, int64_t value) {
+        const auto enterLists = [&](const char* period, const std::string& number, int64_t value) {
             if (value <= 0) return;
             enter(listNameOf(board, period, number, ""), value);
             enter(listNameOf(board, period, number, province), value);
         };
-        list("all", "", account[board.part][board.field].integer());
+        enterLists("all", "", account[board.part][board.field].integer());
         const Json& scores = account["scores"][board.name];
         for (const auto& [key, entry] : scores.members())
-            for (int one : {0, 2}) list(key.c_str(), entry[one].text(), entry[one + 1].integer());
+            for (int i : {0, 2}) enterLists(key.c_str(), entry[i].text(), entry[i + 1].integer());
     }
 }
 
-// What residents have of all time stands in their records, as a real player's does.
-Feature totals("boards", [](Handlers& on) {
+Feature boards("boards", [](Handlers& on) {
     on.enterLists(enterBoards);
     on.enterLists([](const Json& account, const EnterList& enter) {
         for (const Json& id : account["follows"])
-            enter("fans " + id.text(), account["followedAt"][id.text()].integer());  // of old ones it isn't known
+            enter("fans " + id.text(),
+                  account["followedAt"][id.text()].integer());  // 0 if it is too old to have a time
         if (account.has("follows") && Resident::byId(account["accid"].text())) enter(kResidentsList, 0);
     });
     on.newAccount([](Json& account) {
         account.set("scores", Json::object()).set("survival", {{"played", 0}, {"best", 0}});
     });
-    on.newResident([](Json& account, const Resident& who) {
-        for (const Board& board : kBoards) account.ensure(board.part).set(board.field, who.allTimeScore(board.name));
+    on.newResident([](Json& account, const Resident& resident) {
+        for (const Board& board : kBoards)
+            account.ensure(board.part).set(board.field, resident.allTimeScore(board.name));
     });
 });
 }  // namespace
 
 const Ranking& fansOf(LocalServer& server, const std::string& accid) {
-    if (server.rankedList(kResidentsList).size() < kResidents)  // a resident's record is made when somebody asks for it
-        for (Resident who{1}; who.number <= kResidents; ++who.number) server.account(who.accid());
+    // Creates the accounts of all residents, so that their follows count.
+    if (server.rankedList(kResidentsList).size() < kResidents)
+        for (Resident resident{1}; resident.number <= kResidents; ++resident.number) server.account(resident.accid());
     return server.rankedList("fans " + accid);
 }
 
@@ -128,8 +134,8 @@ Json cardOf(LocalServer& server, const std::string& accid) {
     const Json& user = server.readAccount(accid)["user"];
     Json card{{"accid", accid}};
     for (const char* field : {"nickname", "figure_url", "picFrameId", "dress_lv", "sex"}) card.set(field, user[field]);
-    const Resident who = Resident::byId(accid);
-    return card.set("is_tiktok", int(who && who.pick("channel", 8) == 0));
+    const Resident resident = Resident::byId(accid);
+    return card.set("is_tiktok", int(resident && resident.pick("channel", 8) == 0));
 }
 
 std::string regionOf(const Json& account) {
@@ -156,34 +162,35 @@ void addScore(Json& account, std::string_view name, int64_t value, int64_t now) 
 
 EndedScore endedScore(const Json& account, std::string_view board, Period period, int64_t now) {
     const Json& entry = account["scores"][board][kPeriods[int(period)].second];
-    const int last = entry[0].integer(-1) < periodAt(period, now) ? 0 : 2;
-    return {entry[last].integer(-1), entry[last + 1].integer()};
+    const int i = entry[0].integer(-1) < periodAt(period, now) ? 0 : 2;
+    return {entry[i].integer(-1), entry[i + 1].integer()};
 }
 
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view name, Period period) {
-    const int64_t own = recordedScore(server.readAccount(accid), boardOf(name), period, server.now());
-    const Resident who = Resident::byId(accid);
-    if (!who) return own;
-    const std::vector<int64_t> lived = simulatedScores(name, period, server.now());
-    return withSimulated(boardOf(name), period, own, lived.empty() ? 0 : lived[size_t(who.number) - 1]);
+    const int64_t recorded = recordedScore(server.readAccount(accid), boardOf(name), period, server.now());
+    const Resident resident = Resident::byId(accid);
+    if (!resident) return recorded;
+    const std::vector<int64_t> simulated = simulatedScores(name, period, server.now());
+    return withSimulated(boardOf(name), period, recorded,
+                         simulated.empty() ? 0 : simulated[size_t(resident.number) - 1]);
 }
 
 std::vector<int64_t> residentScores(LocalServer& server, std::string_view name, Period period, int64_t at) {
     const Board& board = boardOf(name);
     std::vector<int64_t> scores = simulatedScores(name, period, at);
     scores.resize(kResidents);
-    const std::vector<int64_t>& own = server.runtimeState<RecordedResidentScores>().of(server, board, period, at);
-    for (size_t i = 0; i < scores.size(); ++i) scores[i] = withSimulated(board, period, own[i], scores[i]);
+    const std::vector<int64_t>& recorded = server.runtimeState<RecordedResidentScores>().of(server, board, period, at);
+    for (size_t i = 0; i < scores.size(); ++i) scores[i] = withSimulated(board, period, recorded[i], scores[i]);
     return scores;
 }
 
 Standings standings(LocalServer& server, std::string_view name, Period period, const std::string& province) {
     const std::vector<int64_t> scores = residentScores(server, name, period, server.now());
     std::vector<Standing> residents;
-    for (Resident who{1}; who.number <= kResidents; ++who.number)
-        if (const int64_t score = scores[size_t(who.number) - 1];
-            score > 0 && (province.empty() || who.home().province == province))
-            residents.push_back({who.accid(), score});
+    for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
+        if (const int64_t score = scores[size_t(resident.number) - 1];
+            score > 0 && (province.empty() || resident.home().province == province))
+            residents.push_back({resident.accid(), score});
     return {server, listNameOf(boardOf(name), period, server.now(), province), std::move(residents)};
 }
 
@@ -192,16 +199,16 @@ Standings::Standings(const LocalServer& server, std::string list, std::vector<St
     std::ranges::stable_sort(residents_, std::ranges::greater{}, &Standing::value);
 }
 
-// Of equal ones the players come first.
+// If a player and a resident have the same value, the player comes first.
 Standing Standings::operator[](int64_t index) const {
-    size_t ahead = 0, end = residents_.size();  // how many residents stand before that place
-    while (ahead < end) {
-        const size_t middle = (ahead + end) / 2;
-        if (countBefore(middle) < index) ahead = middle + 1;
+    size_t residentsAhead = 0, end = residents_.size();
+    while (residentsAhead < end) {
+        const size_t middle = (residentsAhead + end) / 2;
+        if (countBefore(middle) < index) residentsAhead = middle + 1;
         else end = middle;
     }
-    if (ahead < residents_.size() && countBefore(ahead) == index) return residents_[ahead];
-    return players_[index - int64_t(ahead)];
+    if (residentsAhead < residents_.size() && countBefore(residentsAhead) == index) return residents_[residentsAhead];
+    return players_[index - int64_t(residentsAhead)];
 }
 
 int64_t Standings::placeOf(const std::string& accid) const {
@@ -214,11 +221,11 @@ int64_t Standings::placeOf(const std::string& accid) const {
 
 int64_t Standings::countAbove(int64_t value) const { return players_.countAbove(value) + countResidentsAbove(value); }
 int64_t Standings::countResidentsAbove(int64_t value) const {
-    return std::ranges::count_if(residents_, [value](const Standing& one) { return one.value > value; });
+    return std::ranges::count_if(residents_, [value](const Standing& standing) { return standing.value > value; });
 }
 
 int64_t placeAtMoment(LocalServer& server, std::string_view name, Period period, int64_t moment, int64_t value) {
     const std::vector<int64_t> residents = simulatedScores(name, period, moment);
-    return 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; }) +
+    return 1 + std::ranges::count_if(residents, [value](int64_t score) { return score > value; }) +
            server.rankedList(listNameOf(boardOf(name), period, moment)).countAbove(value);
 }

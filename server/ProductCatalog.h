@@ -1,8 +1,9 @@
 #pragma once
-// What the features sell (Products.h), as the server sees it when it starts.
+// Checks the product catalogue (Products.h) when the server starts.
 
 #include <string>
 #include <vector>
 
-void clearProductCatalogue();                           // before they list anything
-const std::vector<std::string>& catalogueDuplicates();  // once they have listed all
+void clearProductCatalogue();  // call it before the features register their products
+// Returns products with the same id, after all features have registered theirs.
+const std::vector<std::string>& catalogueDuplicates();

@@ -1,6 +1,6 @@
 #pragma once
-// In-app purchases: what is sold for real money. A feature lists its products where it registers its links; the link "pay"
-// counts and hands over.
+// In-app purchases. A feature lists its products where it registers its links. The link "pay" records each payment and
+// calls `give`.
 //
 //     sell({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) { reward(call, {.props = {{ItemId::vipWeek,
 //     1}}}); }});
@@ -16,27 +16,29 @@ struct Product {
     std::string name;
     int price = 0;  // yuan
     std::function<void(Call&)> give;
-    std::function<std::string(Call&)> refusalReason;  // why this player may not buy it now; "" or none: may
+    // Returns why this player can't buy the product now, or "". May be empty.
+    std::function<std::string(Call&)> refusalReason;
 };
 
 void sell(Product product);
 const Product* productById(int id);
-void recordPayment(Call& call, const Product& product, int yuan);  // the link "pay" does so, and what renews itself
-// Runs at each payment, after it was counted.
+// Records a payment. The link "pay" calls this, and so does a subscription that renews itself.
+void recordPayment(Call& call, const Product& product, int yuan);
+// Registers a function that runs after each recorded payment.
 struct OnPayment {
     OnPayment(void (*fn)(Call& call));
 };
-// A list of its own in the shop, by the number that the game asks for.
+// Registers one of the shop's lists, by the number with which the game asks for it.
 void listGoods(int showId, std::function<Json(Call&)> rows);
 int64_t timesBought(const Json& account, int product);
 
-// Goods as the game lists them: {gold, diamonds, prop}, or all of them as items.
+// Return goods in the form of replies: {gold, diamonds, prop}, or all of them as a list of items.
 Json contentOf(const Goods& goods);
 Json itemsOf(const Goods& goods);
-// What was bought, and a skin for good; who has it already gets so many of its pieces. What that adds to the dress
-// value is still to be told (Dress.h): no reply goes with a payment.
+// Rewards the player for a payment, with a skin for good if `skin` is given. A player who already has the skin gets
+// `kSkinPieces` pieces of it. A payment has no reply with `dressInfo`, so the next reward reports the new dress value
+// (Dress.h).
 constexpr int kSkinPieces = 30;
-constexpr int kPresentSkinStyle =
-    2;  // the `style` of a reward whose new skin has a stage of its own, to be worn at once
+constexpr int kPresentSkinStyle = 2;  // the `style` of a reward whose new skin the game presents on a stage
 Json grantPurchase(Call& call, Goods goods, int skin = 0);
-Prop skinOrPieces(const Json& account, int skin);  // what of these this player would get
+Prop skinOrPieces(const Json& account, int skin);  // the skin, or the pieces that this player gets instead

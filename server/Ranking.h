@@ -1,6 +1,6 @@
 #pragma once
-// Players in an order, who has the most first: a board, those who follow somebody, a team. The server keeps each of them
-// as the records change (LocalServer::list), so that nobody looks through all records, however many there are.
+// Players ordered by a value, the highest first, such as a board, somebody's followers or a team. The server updates
+// each ranking when an account changes (`LocalServer::rankedList`), so that nobody has to look through all accounts.
 
 #include <cstdint>
 #include <ext/pb_ds/assoc_container.hpp>
@@ -19,18 +19,20 @@ class Ranking {
 public:
     int64_t size() const { return int64_t(order_.size()); }
     Standing operator[](int64_t index) const {  // from 0
-        const auto& [less, accid] = *order_.find_by_order(size_t(index));
-        return {accid, -less};
+        const auto& [negativeValue, accid] = *order_.find_by_order(size_t(index));
+        return {accid, -negativeValue};
     }
-    int64_t countAhead(const Standing& of) const { return int64_t(order_.order_of_key({-of.value, of.accid})); }
-    int64_t countAbove(int64_t value) const { return countAhead({"", value}); }  // nobody is called ""
+    int64_t countAhead(const Standing& standing) const {
+        return int64_t(order_.order_of_key({-standing.value, standing.accid}));
+    }
+    int64_t countAbove(int64_t value) const { return countAhead({"", value}); }  // no accid sorts before ""
     int64_t sum() const { return int64_t(sum_); }
 
-    void enter(const Standing& one) {
-        if (order_.insert({-one.value, one.accid}).second) sum_ += uint64_t(one.value);
+    void enter(const Standing& standing) {
+        if (order_.insert({-standing.value, standing.accid}).second) sum_ += uint64_t(standing.value);
     }
-    void leave(const Standing& one) {
-        if (order_.erase({-one.value, one.accid})) sum_ -= uint64_t(one.value);
+    void leave(const Standing& standing) {
+        if (order_.erase({-standing.value, standing.accid})) sum_ -= uint64_t(standing.value);
     }
 
 private:
@@ -41,4 +43,4 @@ private:
     uint64_t sum_ = 0;
 };
 
-using EnterList = std::function<void(const std::string& list, int64_t value)>;  // where a record tells its lists
+using EnterList = std::function<void(const std::string& list, int64_t value)>;  // enters an account on a ranked list

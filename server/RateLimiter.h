@@ -1,5 +1,5 @@
 #pragma once
-// Counts what is done of late, by what and who: features/RateLimits.h limits it by this.
+// Counts how often something was done lately. features/RateLimits.h uses it to limit requests.
 
 #include <cstdint>
 #include <map>
@@ -10,8 +10,8 @@ class LocalServer;
 class RateLimiter {
 public:
     explicit RateLimiter(LocalServer&) {}
-    // It is done once more. False: too often.
-    bool count(const std::string& what, int times, int64_t milliseconds, int64_t now);
+    // Counts an action once more. Returns false if it was done more than `times` times within `milliseconds`.
+    bool count(const std::string& action, int times, int64_t milliseconds, int64_t now);
 
 private:
     struct Span {
@@ -19,5 +19,5 @@ private:
         int count = 0;
     };
     std::map<std::string, Span> spans_ = {};
-    size_t cleanupThreshold_ = 0;  // from so many on it is worth looking which are over
+    size_t cleanupThreshold_ = 0;  // expired spans are removed when there are more than this
 };

@@ -12,7 +12,7 @@ int hexDigit(char c) {
 
 void readForm(std::string_view form, Json& into) {
     while (!form.empty()) {
-        // The public parameters travel last and as they are: their text holds "&", "=" and "+" of its own.
+        // `publicParams` comes last and is not encoded, so it can contain "&", "=" and "+".
         constexpr std::string_view kRaw = "publicParams={";
         if (form.substr(0, kRaw.size()) == kRaw) {
             into.set("publicParams", std::string(form.substr(kRaw.size() - 1)));
@@ -38,8 +38,8 @@ Caller callerIn(const Json& publicParams) {
 }
 
 Json publicParamsOf(const Json& params) {
-    const Json& given = params["publicParams"];
-    return given.isText() ? Json::parse(given.text()) : given;
+    const Json& value = params["publicParams"];
+    return value.isText() ? Json::parse(value.text()) : value;
 }
 }  // namespace
 
@@ -75,18 +75,18 @@ Json readParams(std::string_view query, std::string_view body) {
 }
 
 Caller callerOf(const Json& params) {
-    const Json& given = params["publicParams"];
-    if (given.isObject()) return callerIn(given);  // without the copy that publicParamsOf makes
+    const Json& publicParams = params["publicParams"];
+    if (publicParams.isObject()) return callerIn(publicParams);  // avoids the copy that `publicParamsOf` makes
     const Json parsed = publicParamsOf(params);
     return callerIn(parsed.isObject() ? parsed : params);
 }
 
 Caller callerOfLogin(const Json& body) {
-    Json known = publicParamsOf(body);
-    if (!known.isObject()) known = Json::object();
+    Json publicParams = publicParamsOf(body);
+    if (!publicParams.isObject()) publicParams = Json::object();
     for (const Json& entry : body["parameter"])
-        if (std::string name = entry["name"].text(); !name.empty()) known.set(name, entry["info"].text());
-    return {firstOf(body, {"accId", "accid"}), callerIn(known).token};
+        if (std::string name = entry["name"].text(); !name.empty()) publicParams.set(name, entry["info"].text());
+    return {firstOf(body, {"accId", "accid"}), callerIn(publicParams).token};
 }
 
 std::vector<std::string> splitIds(const Json& text) {

@@ -1,5 +1,5 @@
 #pragma once
-// Reads what clients send: JSON or form bodies, and who sends them. Everything here copes with any bytes.
+// Parses requests and logins of clients. All functions accept any bytes.
 
 #include <string>
 #include <string_view>
@@ -7,17 +7,18 @@
 #include "engine/io/Json.h"
 
 std::string urlDecoded(std::string_view text);
-// The parameters of a request, from the address's query and the body. Absent when the body cannot be read.
+// Returns the parameters from the query and the body, which is JSON or a form. Absent if the body can't be read.
 Json readParams(std::string_view query, std::string_view body);
 
 struct Caller {
     std::string accid, token, nickname;
 };
-// From `publicParams` (an object or its text), or from the parameters themselves where a client sends them flat.
+// Reads the caller from `publicParams` (an object or its text), or from `params` itself if there is no `publicParams`.
 Caller callerOf(const Json& params);
-// From a login message: `accId` or `accid`, the token in `publicParams` or the list `parameter` of {name, info}.
+// Reads the caller from a login message. It has the account in `accId` or `accid`, and the token in `publicParams` or
+// in the list `parameter` of {name, info}.
 Caller callerOfLogin(const Json& body);
 
-// The ids between the commas of a text, so many at a time.
+// Returns the ids in a text, which are separated by commas. Ignores all after the first `kMaxIds`.
 inline constexpr size_t kMaxIds = 200;
 std::vector<std::string> splitIds(const Json& text);

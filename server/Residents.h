@@ -1,7 +1,7 @@
 #pragma once
-// The residents: three hundred players whom nobody plays, bots. Who they are, when they are online and how they fare follows
-// from their number and the game's time alone: they cost nothing until somebody asks, and every server has the same ones.
-// Their records are made by the features, as those of real players are (World.h).
+// The residents, 300 computer players who live on the server. Their names, online times and scores follow only from
+// their number and the time. They cost nothing until somebody asks for them, and they are the same on every server. The
+// features fill their accounts like those of players (`Handlers::newResident`).
 
 #include <cstdint>
 #include <string>
@@ -10,15 +10,16 @@
 
 #include "server/Calendar.h"
 
-// Boards on which the fastest is the best count speed. Also the way back: from a speed to its seconds. 0 stands for none.
+// Converts seconds to a speed, and a speed back to seconds. Boards on which the shortest time wins store speeds, so
+// that the highest value is the best. 0 means that there is no time.
 int64_t speedOf(int64_t seconds);
 
 inline constexpr int kResidents = 300;
 
 struct Resident {
-    int number = 0;  // from 1; 0: nobody
+    int number = 0;  // from 1; 0 if this is no resident
 
-    static Resident byId(std::string_view accid);  // number 0 when it is no resident's
+    static Resident byId(std::string_view accid);  // number 0 if the id belongs to no resident
     explicit operator bool() const { return number > 0; }
 
     std::string accid() const;
@@ -27,19 +28,21 @@ struct Resident {
         std::string province, city;
     };
     Home home() const;
-    // A choice out of `of`, from 0: always the same one for the same question.
-    int pick(std::string_view question, int of) const;
-    // What they have on a board of all time. On a season board, about what they end each season with.
+    // Returns a number from 0 to `count` - 1, always the same one for the same question.
+    int pick(std::string_view question, int count) const;
+    // Returns the resident's score of all time on a board. On a season board, that is about what the resident has at
+    // the end of each season.
     int64_t allTimeScore(std::string_view board) const;
     bool isOnline(int64_t now) const;
 };
 
-// What each of them has on a board now, by number, the first at 0. Empty when economy.json has no such board. In the
-// course of a period they play, one more, another less, so that the order is a little different each time.
+// Returns the scores of all residents on a board, by number, with resident 1 at index 0. Empty if economy.json has no
+// such board. The scores grow during a period, faster for some than for others, so that the order changes a little
+// every time.
 std::vector<int64_t> simulatedScores(std::string_view board, Period period, int64_t now);
 
-// Registers a board whose stars belong to a season, which lasts a month. `starsAfter` returns the stars that the next season
-// begins with.
+// Registers a board that starts a new season each month. `starsAfter` returns the stars with which a resident begins
+// the next season.
 struct SeasonBoard {
     SeasonBoard(const char* name, int64_t (*starsAfter)(int64_t stars));
 };

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 namespace {
-constexpr size_t kLength = 4, kHead = 5;  // the length itself; id and kind
+constexpr size_t kLength = 4, kHead = 5;  // bytes of the length itself, and of id and kind
 
 void append(std::string& out, uint32_t value) {
     for (int shift : {24, 16, 8, 0}) out += char(value >> shift);

@@ -1,5 +1,6 @@
 #pragma once
-// Frames on the sockets: length (4 bytes, of all that follows), message id (4), kind (1), body; big-endian.
+// Encodes and decodes the frames on the sockets. A frame has a length (4 bytes, counts all that follows), a message id
+// (4 bytes), a kind (1 byte) and a body. Numbers are big-endian.
 
 #include <string>
 #include <string_view>
@@ -11,17 +12,17 @@ struct SocketFrame {
 
 std::string writeFrame(int id, int kind, std::string_view body);
 
-// Takes a stream in pieces of any size.
+// Cuts a stream into frames. The bytes may arrive in pieces of any size.
 class FrameReader {
 public:
-    enum class Result { complete, incomplete, invalid };  // after `invalid` nothing more can be read
+    enum class Result { complete, incomplete, invalid };  // after `invalid`, nothing more can be read
 
     explicit FrameReader(uint32_t largest = 1 << 20) : largest_(largest) {}
     void add(std::string_view bytes) { waiting_.append(bytes); }
     Result next(SocketFrame& frame);
 
 private:
-    uint32_t largest_;  // in bytes
+    uint32_t largest_;  // longest accepted frame in bytes
     std::string waiting_;
-    size_t read_ = 0;  // of `waiting_`
+    size_t read_ = 0;  // bytes of `waiting_` that have been read
 };

@@ -1,10 +1,10 @@
 #pragma once
-// The database that keeps the server's records, each as a text by its name. What is written together is there after a crash,
-// or none of it is; and a record costs the same, however many others there are.
+// The server's database. It stores each record as a text under its name. Records that are written together are either
+// all saved or none of them, also after a crash. The time for a record doesn't depend on the number of records.
 //
-// What is written lies in a log beside the file until it is moved there. While there is a Store, its process must not open
-// the file by any other way: closing it would take the locks away by which other programs, a backup or a viewer, leave the
-// log alone.
+// New data is in a log beside the file until a checkpoint moves it into the file. While a Store exists, its process
+// must not open the file in any other way. Closing it would release the locks that keep other programs, such as a
+// backup or a viewer, away from the log.
 
 #include <functional>
 #include <future>
@@ -19,34 +19,36 @@ struct sqlite3_stmt;
 
 class Store {
 public:
-    using Name = std::pair<std::string, std::string>;  // a player's id and "", or "" and the name of what is nobody's
+    using Name = std::pair<std::string, std::string>;  // {accid, ""} for an account, {"", name} for a shared record
     struct Entry {
         Name name;
-        std::string text;  // "": there is none any more
+        std::string text;  // "" deletes the record
     };
 
+    // Thrown if the file is damaged or is no database.
     struct Damage : std::runtime_error {
         using std::runtime_error::runtime_error;
     };
 
-    explicit Store(std::string file);  // throws when there can't be one, Damage when it is none
+    explicit Store(std::string file);  // throws if the file can't be opened
     ~Store();                          // moves the log into the file
-    void skipCheckpointOnClose();      // ... or not: of a damaged file, it may be another's
-    static void checkpointFile(const std::string& file);
-    static bool isStore(const std::string& file);  // one of this kind
+    // For a damaged file: leaves the log alone, because it may belong to another file.
+    void skipCheckpointOnClose();
+    static void checkpointFile(const std::string& file);  // moves the log into the file
+    static bool isStore(const std::string& file);         // whether the file is an SQLite database
     struct Lost {
         std::vector<Name> names = {};
-        bool hasUnnamed = false;  // there may be more, whose names are lost, too
+        bool hasUnnamed = false;  // there may be more lost records, whose names can't be read
     };
-    // Reads what can be read of a damaged file, each record by itself; `take` says whether it is sound.
+    // Reads all records of a damaged file that are still readable. `take` returns whether a record is valid.
     static Lost rescue(const std::string& file, std::function<bool(const Name&, std::string text)> take);
 
     void each(const std::function<void(const Name& name, std::string text)>& take);  // may throw Damage
-    std::string read(const Name& name);             // "": there is none; throws when nobody can tell
-    bool write(const std::vector<Entry>& entries);  // all of them, or false
-    // Moves what was written into the file itself and waits for the disk, on another thread: only then does it survive a
-    // power cut, too. False: not all of it is there yet, ask again in a moment. Throws when it has failed; asking again tries
-    // again.
+    std::string read(const Name& name);             // "" if there is no such record; throws if the file can't be read
+    bool write(const std::vector<Entry>& entries);  // writes all of them, or none and returns false
+    // Moves the written data into the file itself and waits for the disk, on another thread. Only then does the data
+    // survive a power failure. Returns false if it has not finished. Then call it again after a moment. Throws if it
+    // has failed. The next call tries again.
     bool checkpoint();
 
 private:
@@ -55,7 +57,7 @@ private:
     bool run(const char* sql);
     struct CheckpointResult {
         bool complete = true;
-        int blockedPages = 0;  // so many pages are in a log that somebody still reads
+        int blockedPages = 0;  // pages that can't be moved yet, because another program still reads the log
         std::string failure = {};
     };
     void advanceCheckpoint();
@@ -65,8 +67,8 @@ private:
     std::string file_;
     Connection data_, checkpointer_;
     Statement read_, put_, erase_;
-    int logPages_ = 0;           // pages in it
-    bool checkpointed_ = false;  // all that was written, or it is under way
+    int logPages_ = 0;           // size of the log in pages
+    bool checkpointed_ = false;  // a checkpoint for all written data has been started
     std::future<CheckpointResult> runningCheckpoint_;
     CheckpointResult lastCheckpoint_;
 };

@@ -1,8 +1,8 @@
 #pragma once
-// An account as somebody has it who has played for a while: everything open, with something to spend and to wear. Scripts
-// and tests are played by such a player (`ServerOptions::veterans`). Any other account begins with a guide through its first
-// match, and its hall opens step by step: `newcomer` as the first line of a script, or `account user.is_new true` for the
-// guide alone.
+// Fills a new account like that of an experienced player: all features unlocked, with money and items. Play scripts and
+// tests use such accounts (`ServerOptions::veterans`). All other accounts begin with a guided first match, and their
+// hall unlocks step by step. For such an account, begin a script with `newcomer`. For the guide alone, use `account
+// user.is_new true`.
 
 #include "engine/io/Json.h"
 

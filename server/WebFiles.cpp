@@ -12,17 +12,17 @@
 namespace {
 constexpr size_t kLargestPicture = 8 << 20;
 constexpr size_t kLongestName = 120;
-constexpr int kMapSide = 6000;
+constexpr int kMapSize = 6000;
 
-const std::string kComputer = "head_icon_";  // portraits of the computer players
-// PNG files by their names in pictures.svg, such as "portrait-3"; tools/drawn.cpp has made them.
+const std::string kComputerPrefix = "head_icon_";  // pictures of computer players have this before their number
+// PNG files by their names in pictures.svg, such as "portrait-3". tools/drawn.cpp creates them.
 const std::map<std::string, std::string_view> kDrawings{
 #include "pictures.inc"
 };
 
 const WebReply kMissing{404, "", "text/plain"};
 
-// One part of a path: letters, digits and "_-.", and no way out of the folder.
+// Returns whether this can be a part of a path: letters, digits and "_-.", but nothing that leads out of the folder.
 bool isAllowedName(const std::string& name) {
     return !name.empty() && name.size() <= kLongestName && name[0] != '.' &&
            std::all_of(name.begin(), name.end(),
@@ -33,11 +33,12 @@ bool endsWith(const std::string& text, const std::string& end) {
     return text.size() > end.size() && text.compare(text.size() - end.size(), end.size(), end) == 0;
 }
 
-// "/a/b/c" without its `start`, in parts; empty when it starts otherwise or a part is no plain name.
-std::vector<std::string> partsAfter(const std::string& path, const std::string& start) {
-    if (path.compare(0, start.size(), start) != 0) return {};
+// Splits the rest of a path after `prefix` at its slashes. Returns nothing if the path begins differently or if a part
+// is not allowed.
+std::vector<std::string> partsAfter(const std::string& path, const std::string& prefix) {
+    if (path.compare(0, prefix.size(), prefix) != 0) return {};
     std::vector<std::string> parts;
-    for (size_t at = start.size(); at <= path.size();) {
+    for (size_t at = prefix.size(); at <= path.size();) {
         size_t end = std::min(path.find('/', at), path.size());
         parts.push_back(path.substr(at, end - at));
         if (!isAllowedName(parts.back())) return {};
@@ -46,14 +47,14 @@ std::vector<std::string> partsAfter(const std::string& path, const std::string& 
     return parts;
 }
 
-// "7" of "/avatar/7.png"; "" of any other path.
+// Returns "7" for "/avatar/7.png" in the folder "/avatar/", and "" for other paths.
 std::string numberIn(const std::string& path, const std::string& folder) {
     const auto parts = partsAfter(path, folder);
     if (parts.size() != 1 || !endsWith(parts[0], ".png")) return {};
     std::string number = parts[0].substr(0, parts[0].size() - 4);
-    if (number.starts_with(kComputer)) number.erase(0, kComputer.size());
-    const bool whole = !number.empty() && number.size() <= 4 && std::all_of(number.begin(), number.end(), ::isdigit);
-    return whole ? number : std::string();
+    if (number.starts_with(kComputerPrefix)) number.erase(0, kComputerPrefix.size());
+    const bool isNumber = !number.empty() && number.size() <= 4 && std::all_of(number.begin(), number.end(), ::isdigit);
+    return isNumber ? number : std::string();
 }
 
 std::string pictureType(const std::string& bytes) {
@@ -62,11 +63,11 @@ std::string pictureType(const std::string& bytes) {
     return {};
 }
 
-// A disk that doesn't tell counts as empty.
+// Returns true if the disk doesn't tell how much room is left.
 bool hasRoom(const std::string& folder, uintmax_t bytes) {
-    std::error_code unknown;
+    std::error_code ignored;
     FileOwner::makeFolder(folder);
-    return std::filesystem::space(folder, unknown).available >= bytes;
+    return std::filesystem::space(folder, ignored).available >= bytes;
 }
 
 std::string typeOf(const std::string& file) { return endsWith(file, ".png") ? "image/png" : "image/jpeg"; }
@@ -85,7 +86,7 @@ WebReply WebFiles::get(const std::string& path) {
     return kMissing;
 }
 
-// The numbers repeat after the last one.
+// Numbers after the last picture begin again with the first.
 WebReply WebFiles::builtInPicture(const std::string& kind, int number) {
     int count = 0;
     while (kDrawings.contains(kind + "-" + std::to_string(count))) ++count;
@@ -97,17 +98,18 @@ WebReply WebFiles::builtInPicture(const std::string& kind, int number) {
 }
 
 WebReply WebFiles::fromFile(const std::string& file, const std::string& type) {
-    std::erase_if(filesInUse_, [](const auto& one) { return one.second.expired(); });
+    std::erase_if(filesInUse_, [](const auto& entry) { return entry.second.expired(); });
     Bytes bytes = filesInUse_[file].lock();
     if (!bytes) {
-        std::string read;
-        if (!readFile(file, read)) return kMissing;
-        filesInUse_[file] = bytes = std::make_shared<std::string>(std::move(read));
+        std::string content;
+        if (!readFile(file, content)) return kMissing;
+        filesInUse_[file] = bytes = std::make_shared<std::string>(std::move(content));
     }
     return {.type = type, .file = bytes};
 }
 
-// PACK/GAME_PLATFORM_KIND_N.zip lie in the folder; the newest number is read off them unless an ini file tells it.
+// The resource packs lie in the folder as PACK/GAME_PLATFORM_KIND_N.zip. An .ini file tells the newest N. If it is
+// missing, this finds the highest N.
 WebReply WebFiles::pack(const std::string& pack, const std::string& file) {
     std::string folder = packFolder_ + "/" + pack + "/";
     WebReply found = packFolder_.empty()
@@ -121,7 +123,7 @@ WebReply WebFiles::pack(const std::string& pack, const std::string& file) {
     return {200, Json{{"version", newest}}.dump(), "application/json"};
 }
 
-// A map that lies in the packs' folder, else an open field.
+// Returns a map from the packs' folder. If it isn't there, returns an empty field.
 WebReply WebFiles::map(const std::string& version, const std::string& file) {
     if (file.compare(0, 3, "map") != 0 || !endsWith(file, ".json")) return kMissing;
     if (!packFolder_.empty()) {
@@ -129,7 +131,7 @@ WebReply WebFiles::map(const std::string& version, const std::string& file) {
         if (found.status == 200) return found;
     }
     std::string id = file.substr(3, file.size() - 8);
-    Json field{{"id", id}, {"version", version}, {"width", kMapSide}, {"height", kMapSide}, {"elements", Json::list()}};
+    Json field{{"id", id}, {"version", version}, {"width", kMapSize}, {"height", kMapSize}, {"elements", Json::list()}};
     return {200, field.dump(), "application/json"};
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// What the servers hand out as files: resource packs, arena maps, avatars, and the pictures that players uploaded. Pictures
-// that come by link, such as the goods of the carnival, lie in res/packs/: "{host}/packs/carnival/bear.png".
+// Serves files over HTTP: resource packs, arena maps, avatars, and pictures that players uploaded. Replies can also
+// refer to pictures in res/packs/, such as "{host}/packs/carnival/bear.png".
 
 #include <cstdint>
 #include <map>
@@ -11,13 +11,13 @@
 
 class WebFiles {
 public:
-    // `pictureFolder`: "" keeps uploaded pictures in memory.
+    // With an empty `pictureFolder`, uploaded pictures are kept in memory.
     WebFiles(std::string packFolder, std::string pictureFolder);
 
-    // By the path of the address; status 404 for all that it does not know.
+    // Returns the file for the path of an address, or status 404.
     WebReply get(const std::string& path);
-    // The path under which the picture is served from now on; "" when it is none, or too large, packed or unpacked, or when
-    // the disk has less than `room` bytes left: they are for the players' records.
+    // Stores an uploaded picture and returns the path under which it is served. Returns "" if it is no picture, if it
+    // is too large, or if the disk has less than `room` bytes left. They are reserved for the accounts.
     std::string storePicture(const std::string& picture, uintmax_t room = 1 << 30);
 
 private:
@@ -30,8 +30,8 @@ private:
 
     std::string packFolder_, pictureFolder_;
     std::map<std::string, Bytes> storedPictures_;
-    std::map<std::string, std::weak_ptr<const std::string>> filesInUse_;  // files that somebody is just getting
+    std::map<std::string, std::weak_ptr<const std::string>> filesInUse_;  // files that are being sent
     std::map<std::string, Bytes> builtInPictures_;
 };
 
-inline constexpr int kAvatars = 12;  // that players can wear: "/avatar/0.png" and so on
+inline constexpr int kAvatars = 12;  // avatars that players can choose: "/avatar/0.png" and so on

@@ -1,6 +1,6 @@
 #pragma once
-// HTTP on a port, as much of it as games speak: one request a connection, its length told. No request holds a thread,
-// and who sends slowly or connects too often loses the oldest of their own connections.
+// A small HTTP server on one port. Each connection carries one request, which must tell its length. No request blocks a
+// thread. If an address sends too slowly or opens too many connections, its oldest requests are closed.
 
 #define ASIO_STANDALONE
 #include <asio.hpp>
@@ -13,9 +13,10 @@
 #include "server/FairQueue.h"
 #include "server/WebReply.h"
 
-// Takes every connection that comes. While there is no room for another, it waits.
-void acceptEach(asio::ip::tcp::acceptor& on, std::function<void(asio::ip::tcp::socket)> take);
-// Before a connection is closed on somebody who doesn't read: else the system keeps what they were sent for minutes.
+// Accepts connections and passes each to `take`. If it fails because there are too many, it tries again after a moment.
+void acceptEach(asio::ip::tcp::acceptor& acceptor, std::function<void(asio::ip::tcp::socket)> take);
+// Call this before you close the connection of a client that doesn't read. Otherwise, the system keeps the unsent bytes
+// for minutes.
 void discardUnsentOnClose(asio::ip::tcp::socket& socket);
 
 class WebRequest;
@@ -24,9 +25,10 @@ class WebPort {
 public:
     using Handler = std::function<void(const std::string& method, const std::string& target, const std::string& body,
                                        std::function<void(WebReply)> done)>;
-    // All happens on the acceptor's thread, but for what is asked, which waits for its turn. `done` may come from any thread.
-    WebPort(asio::ip::tcp::acceptor acceptor, FairQueue& turns, Handler ask)
-        : acceptor_(std::move(acceptor)), serverQueue_(turns), handler_(std::move(ask)) {}
+    // Everything runs on the acceptor's thread, except for `handler`, which `serverQueue` runs. `done` may be called on
+    // any thread.
+    WebPort(asio::ip::tcp::acceptor acceptor, FairQueue& serverQueue, Handler handler)
+        : acceptor_(std::move(acceptor)), serverQueue_(serverQueue), handler_(std::move(handler)) {}
     void accept() {
         acceptEach(acceptor_, [this](asio::ip::tcp::socket socket) { startRequest(std::move(socket)); });
     }
@@ -34,18 +36,20 @@ public:
 private:
     friend class WebRequest;
     void startRequest(asio::ip::tcp::socket socket);
-    void enforceLimits(const asio::ip::address& from);  // whose request has become larger
-    void dropOldest(asio::ip::address from);            // who sends too much at once loses the oldest
+    void enforceLimits(const asio::ip::address& from);  // of this address, which holds more bytes than before
+    // Closes requests, beginning with the oldest, until the address is within the limits.
+    void dropOldest(asio::ip::address from);
     void removeFinished(const asio::ip::address& from);
 
     asio::ip::tcp::acceptor acceptor_;
     FairQueue& serverQueue_;
     Handler handler_;
     struct AddressLoad {
-        std::deque<std::weak_ptr<WebRequest>> arriving = {};   // the oldest first
-        size_t bytes = 0;                                      // of these, and of those that wait for their answer
-        std::chrono::steady_clock::time_point lastCheck = {};  // through them, for slow ones
+        std::deque<std::weak_ptr<WebRequest>> arriving =
+            {};            // requests that are still being received, the oldest first
+        size_t bytes = 0;  // memory for request bodies that are not answered yet
+        std::chrono::steady_clock::time_point lastCheck = {};  // the last search for slow requests
     };
     std::map<asio::ip::address, AddressLoad> addressLoads_;
-    size_t bytes_ = 0;  // of all places
+    size_t bytes_ = 0;  // of all addresses
 };

@@ -1,5 +1,5 @@
 #pragma once
-// What is answered on the web.
+// An HTTP reply.
 
 #include <memory>
 #include <string>
@@ -7,6 +7,6 @@
 struct WebReply {
     int status = 200;
     std::string body, type = "application/json";
-    std::shared_ptr<const std::string> file = {};  // in place of the body: what many get is there once
+    std::shared_ptr<const std::string> file = {};  // sent instead of `body`; several replies can share it
     const std::string& bytes() const { return file ? *file : body; }
 };

@@ -1,4 +1,4 @@
-// The servers alone, so that several players can meet.
+// Runs the servers without the game, so that several players can meet.
 
 #include <sys/resource.h>
 #include <unistd.h>
@@ -16,12 +16,12 @@ namespace {
 const std::string kPort = std::to_string(kServerPort);
 const std::string kUsage =
     "snake-server [--host ADDRESS] [--port PORT] [--accounts FILE] [--packs FOLDER]\n"
-    "  --host      the address that it listens on and that players connect to (127.0.0.1)\n"
-    "  --port      the first of four ports, all of which a firewall must let in (" +
+    "  --host      this machine's address, to which players connect (default: 127.0.0.1)\n"
+    "  --port      the first of four ports in a row, which a firewall must let in (default: " +
     kPort +
     ")\n"
-    "  --accounts  the file that keeps the players' accounts (server.db in the folder that the game keeps, too)\n"
-    "  --packs     a folder with resource packs (res/packs)\n";
+    "  --accounts  the file with the players' accounts (default: server.db in the game's data folder)\n"
+    "  --packs     the folder with the resource packs (default: res/packs)\n";
 
 std::string defaultAccountFile() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
@@ -36,55 +36,56 @@ int portFrom(const std::string& text) {
 }
 }  // namespace
 
-int main(int count, char** words) {
-    std::map<std::string, std::string> given{{"--host", "127.0.0.1"},
-                                             {"--port", kPort},
-                                             {"--accounts", defaultAccountFile()},
-                                             {"--packs", SNAKE_HOME "/res/packs"}};
-    for (int i = 1; i < count; i += 2) {
-        if (std::string(words[i]) == "--help") {
+int main(int argc, char** argv) {
+    std::map<std::string, std::string> arguments{{"--host", "127.0.0.1"},
+                                                 {"--port", kPort},
+                                                 {"--accounts", defaultAccountFile()},
+                                                 {"--packs", SNAKE_HOME "/res/packs"}};
+    for (int i = 1; i < argc; i += 2) {
+        if (std::string(argv[i]) == "--help") {
             std::cout << kUsage;
             return 0;
         }
-        if (i + 1 >= count || !given.count(words[i])) {
+        if (i + 1 >= argc || !arguments.count(argv[i])) {
             std::cerr << kUsage;
             return 2;
         }
-        given[words[i]] = words[i + 1];
+        arguments[argv[i]] = argv[i + 1];
     }
-    int port = portFrom(given["--port"]);
+    int port = portFrom(arguments["--port"]);
     if (port == 0) {
-        std::cerr << "no port: " << given["--port"] << "\n";
+        std::cerr << "--port: this is no port: " << arguments["--port"] << "\n";
         return 2;
     }
-    if (!isReachableHost(given["--host"])) {
-        std::cerr << "--host: players cannot reach this machine by '" << given["--host"]
-                  << "'. `hostname -I` prints its addresses in the network.\n";
+    if (!isReachableHost(arguments["--host"])) {
+        std::cerr << "--host: players can't reach this machine by '" << arguments["--host"]
+                  << "'. `hostname -I` prints its addresses.\n";
         return 2;
     }
 
-    // Taken here alone, so the server's threads never see them.
-    sigset_t ends;
-    sigemptyset(&ends);
-    sigaddset(&ends, SIGINT);
-    sigaddset(&ends, SIGTERM);
-    struct sigaction closed {};  // the terminal; under `nohup` that is ignored, and the server goes on
-    sigaction(SIGHUP, nullptr, &closed);
-    if (closed.sa_handler != SIG_IGN) sigaddset(&ends, SIGHUP);
-    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+    // Blocks these signals before the server starts its threads. Then only `sigwait` below receives them.
+    sigset_t stopSignals;
+    sigemptyset(&stopSignals);
+    sigaddset(&stopSignals, SIGINT);
+    sigaddset(&stopSignals, SIGTERM);
+    struct sigaction hangup {};  // when the terminal closes; `nohup` ignores this signal, and then the server continues
+    sigaction(SIGHUP, nullptr, &hangup);
+    if (hangup.sa_handler != SIG_IGN) sigaddset(&stopSignals, SIGHUP);
+    pthread_sigmask(SIG_BLOCK, &stopSignals, nullptr);
 
-    // Three connections a player soon reach the usual limit.
-    rlimit files{};
-    getrlimit(RLIMIT_NOFILE, &files);
-    files.rlim_cur = files.rlim_max;
-    setrlimit(RLIMIT_NOFILE, &files);
+    // Allows more open files. Each player needs three connections, which soon exceed the usual limit.
+    rlimit limit{};
+    getrlimit(RLIMIT_NOFILE, &limit);
+    limit.rlim_cur = limit.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &limit);
 
     ServerOptions options;
-    options.host = given["--host"];
-    options.accountFile = given["--accounts"];
+    options.host = arguments["--host"];
+    options.accountFile = arguments["--accounts"];
     options.unlockSharedModes = true;
-    options.resetIfUnreadable = false;  // many would lose all, for a file that somebody may still mend
-    options.packFolder = given["--packs"];
+    // Otherwise, all players would lose their accounts because of a file that could still be repaired.
+    options.resetIfUnreadable = false;
+    options.packFolder = arguments["--packs"];
     options.log = [](const std::string& line) { std::cerr << line << std::endl; };
     options.httpPort = port;
     options.gamePort = port + 1;
@@ -92,12 +93,13 @@ int main(int count, char** words) {
     options.fightPort = port + 3;
     try {
         NetworkServer network(std::move(options));
-        std::cout << "players connect to " << hostAndPort(given["--host"], port);
-        if (given["--host"].starts_with("127."))
-            std::cout << ", only from this machine; for others: --host and an address that `hostname -I` prints";
-        std::cout << "\nthe accounts are in " << given["--accounts"] << std::endl;
+        std::cout << "players connect to " << hostAndPort(arguments["--host"], port);
+        if (arguments["--host"].starts_with("127."))
+            std::cout << " from this machine only.\n"
+                         "To let others in, use --host with an address that `hostname -I` prints";
+        std::cout << "\nthe accounts are in " << arguments["--accounts"] << std::endl;
         int signal = 0;
-        sigwait(&ends, &signal);
+        sigwait(&stopSignals, &signal);
     } catch (const std::exception& e) {
         std::cerr << "the server cannot start: " << e.what() << "\n";
         return 1;

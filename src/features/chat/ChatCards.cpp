@@ -51,7 +51,7 @@ void storePlayers(const Json& message) {
 }
 MainAssist::Service service("ChatCards", [] { registerHandlers({{Messages::RAW_BIZ_REQ, storePlayers}}); });
 
-// Asks the server for a player's card, once per run.
+// Once per run.
 void requestPlayer(const std::string& accid) {
     static std::set<std::string> requested;
     if (accid.empty() || accid == PD::user.accid || !requested.insert(accid).second) return;
@@ -59,10 +59,10 @@ void requestPlayer(const std::string& accid) {
                                     Json{{"userIds", Json::list({accid})}}.dump());
 }
 
-// Cards come from other players, so the level is limited to what a badge has room for.
+// Limited to what a badge has room for, because cards come from other players.
 int dressLevelFrom(const Json& value) { return int(std::clamp<int64_t>(value.integer(1), 0, 9999)); }
 
-// The card's field `groupName` carries these values as JSON text.
+// The field `groupName` of a card, as JSON.
 Json titleAndVipLevel() {
     const ChatTitle& title = ChatHistory::curChatTitleData;
     return {
@@ -76,7 +76,7 @@ void storeTitles(const Json& list) {
         if (Pictures::frameLoaded("talktitle_" + row["id"].text() + ".png"))
             ChatHistory::chatTitleData.emplace_back(row);
     const auto worn = std::ranges::find(ChatHistory::chatTitleData, true, &ChatTitle::inuse);
-    const bool noTitle = worn == ChatHistory::chatTitleData.end();  // a title ends with the friendship that gave it
+    const bool noTitle = worn == ChatHistory::chatTitleData.end();  // or the friendship that gave it has ended
     if (noTitle && ChatHistory::curChatTitleData.id == ChatTitle().id) return;
     ChatHistory::curChatTitleData = noTitle ? ChatTitle() : *worn;
     ChatHistory::updateSelfInfo();

@@ -1,6 +1,6 @@
 #pragma once
 // Cards of the players in the chat: name, picture, title and more, shown beside each message. ChatHistory keeps the
-// newest card of each account. The player's own card includes the chat bubble and the title that others see.
+// newest card of each account.
 
 #include <cstdint>
 #include <functional>
@@ -40,12 +40,10 @@ struct ChatPlayer {
 };
 
 namespace ChatHistory {
-// Stores the card if it is newer than the known one, or if `force` is set. If it has no name, the server is asked for
-// the card.
+// Stores the card if it is newer than the known one, or if `force` is set. Requests a card that has no name.
 void updateChatPlayerInfo(ChatPlayer player, bool force = false);
 bool knowsPlayer(const std::string& accid);
-// Returns a placeholder for an unknown player and requests the real card. GET_PLAYER_INFO_SUCCESS is dispatched when it
-// arrives.
+// Returns a placeholder for an unknown player. GET_PLAYER_INFO_SUCCESS is dispatched when the real card arrives.
 const ChatPlayer& getPlayerInfo(const std::string& accid);
 
 // --- The player's own card
@@ -59,6 +57,6 @@ inline std::vector<ChatTitle> chatTitleData;  // all titles, owned or not; empty
 inline ChatTitle curChatTitleData;            // the title that the player wears
 // Loads `chatTitleData`, and retries a few times. `onLoaded` is called only if it succeeds.
 void reqChatAppellationList(std::function<void()> onLoaded = {});
-// Wears the title. If the chat is open, the new card is sent to its conversation.
+// Wears the title, and sends the new card to the open conversation.
 void setChatTitleId(int64_t id);
 }  // namespace ChatHistory

@@ -24,11 +24,11 @@ constexpr const char* kConfirmedFile = "redEnvelopeConfirm.json";
 constexpr int64_t kRecheckSeconds = 3600, kRetrySeconds = 10;
 constexpr size_t kMaxIdsPerRequest = 200;  // the server ignores any further ids
 
-std::string folder;                  // of the account's chat; empty before the login
-Json states;                         // rows of `id` and `state`; only envelopes that are no longer open
-std::vector<std::string> confirmed;  // ids of private envelopes whose arrival was reported, latest first
+std::string folder;                  // empty before the login
+Json states;                         // rows of `id` and `state`, without open envelopes
+std::vector<std::string> confirmed;  // private envelopes whose arrival was reported, latest first
 std::map<ChatHistory::Key, std::vector<std::string>> unopened;  // ids by conversation
-std::optional<int64_t> lastStateRequest;                        // when the server was last asked for states
+std::optional<int64_t> lastStateRequest;
 
 PD::ResetAtLogin resetState([] {
     folder.clear();
@@ -47,7 +47,7 @@ bool isEnvelope(const ChatEntry& entry, const std::string& id) {
     return entry.msgType == Type::RedEnvelope && entry.redEnvelopeId == id;
 }
 
-// The field `content` holds the greeting, the envelope's id, and the sender's profile as JSON text.
+// `content` holds the greeting, the envelope's id, and the sender's profile as JSON text.
 void storePending(const Json& pending) {
     const Json profile = Json::parse(native().reSaveJsonData(pending["content"][2].text()));
     const std::string sender = profile["accid"].text(), envelopeId = pending["content"][1].text();
@@ -181,7 +181,7 @@ void reqNeedCheckRedEnvelopeConfirmList() {
 
 void checkServerRedEnveloperState() {
     const int64_t now = Clock::seconds();
-    // The difference may be negative: the clock may have been set back.
+    // The clock may have been set back.
     if (lastStateRequest && std::abs(now - *lastStateRequest) < kRecheckSeconds) return;
     const bool isFirst = !lastStateRequest;
     lastStateRequest = now;
@@ -190,7 +190,7 @@ void checkServerRedEnveloperState() {
     std::vector<std::string> requested;
     Json list = Json::list();
     for (const ChatEntry& entry : chatContentData[{Group::Server, chatDefaultId}].entries) {
-        if (requested.size() == kMaxIdsPerRequest) break;  // the others follow when these are no longer open
+        if (requested.size() == kMaxIdsPerRequest) break;  // the others follow later
         if (std::ranges::find(openIds, entry.redEnvelopeId) == openIds.end()) continue;
         requested.push_back(entry.redEnvelopeId);
         list.push({{"sender", entry.id}, {"itemId", entry.redEnvelopeId}});
@@ -200,7 +200,7 @@ void checkServerRedEnveloperState() {
                             if (reply.ok() && reply.data()["list"].isList())
                                 applyStates(requested, reply.data()["list"], PD::loginNumber);
                             else if (lastStateRequest)
-                                // Allows the next request soon, because the connection may just be coming back.
+                                // The connection may just be coming back.
                                 *lastStateRequest -= kRecheckSeconds - kRetrySeconds;
                         },
                         // A later overlay would cover the hall while it is in use.

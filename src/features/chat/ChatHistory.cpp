@@ -15,12 +15,12 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr int64_t kTimeMarkGap = 300;  // seconds between two entries that need a time mark between them
+constexpr int64_t kTimeMarkGap = 300;  // seconds without a message before a time mark
 
 std::map<std::string, bool> online;
-std::vector<int64_t> greeted;            // join times of greeted family members, latest greeting first
-std::map<std::string, ChatPages> pages;  // of the loaded private conversations, by partner
-std::string folder;                      // of the account's chat; empty before the login
+std::vector<int64_t> greeted;            // join times of greeted family members, latest first
+std::map<std::string, ChatPages> pages;  // of private conversations, by partner
+std::string folder;                      // empty before the login
 
 constexpr const char* kBlackListFile = "blackList.json";
 constexpr const char* kGreetedFile = "familySayHelloFileName.json";
@@ -92,8 +92,7 @@ bool countUnread(ChatHistory::Unread& unread, const ChatEntry& entry) {
     return true;
 }
 
-// Reads the page before those that are loaded. Its envelopes may have been taken since it was written. Some contain
-// their sender's card.
+// Reads the next earlier page. Its envelopes may have been taken since it was written.
 std::vector<ChatEntry> readPage(ChatPages& conversationPages, const std::string& partner) {
     std::vector<ChatEntry> entries = conversationPages.loadPrevious();
     for (ChatEntry& entry : entries) {
@@ -110,7 +109,7 @@ bool needsTimeMark(int channel, const std::string& id, const std::vector<ChatEnt
     return next.time - entries.back().time >= kTimeMarkGap;
 }
 
-// Returns false if the entry is hidden at present. A private one is stored on disk all the same.
+// Returns false if the entry is hidden at present. A private one is still stored.
 bool store(int channel, const std::string& id, const ChatEntry& entry) {
     const bool visible = PM.redpacketFeedbackStatus || entry.content != LG::chat::defaultBackTip;
     ChatHistory::Conversation& conversation = ChatHistory::chatContentData[{channel, id}];
@@ -187,7 +186,7 @@ void removeChatTarget(int channel, const std::string& id) {
 void removeAllNewMessageCountData(int channel, const std::string& id) {
     auto conversation = chatContentData.find({channel, id});
     if (conversation == chatContentData.end() || conversation->second.unread.count == 0) return;
-    conversation->second.unread = {};  // before the event, because its listeners may clear it, too
+    conversation->second.unread = {};  // before the event: its listeners may clear it, too
     dispatchChat(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
 }
 

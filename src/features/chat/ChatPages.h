@@ -1,7 +1,6 @@
 #pragma once
-// Stores a private conversation on disk, in pages of up to 50 entries. New entries go to the last page. Earlier pages
-// are read only when the player scrolls up to them. The number of pages comes from the file names, so that a lost count
-// can't overwrite anything.
+// Stores a private conversation on disk, in pages of up to 50 entries. Earlier pages are read only when the player
+// scrolls up to them. The file names tell the number of pages, so that a lost count can't overwrite anything.
 
 #include <map>
 #include <string>
@@ -17,7 +16,7 @@ public:
 
     bool empty() const { return last_ == 0; }         // no entry was ever stored
     bool atTop() const { return lowest_ <= 1; }       // no earlier page is left to read
-    std::vector<ChatEntry> loadPrevious();            // reads the next earlier page; empty if it can't be read
+    std::vector<ChatEntry> loadPrevious();            // the next earlier page; empty if it can't be read
     void add(const std::vector<ChatEntry>& entries);  // also writes the changed pages
     void update(const ChatEntry& envelope);           // updates the stored red envelope, if its page is loaded
 
@@ -26,7 +25,7 @@ private:
     void write(int page) const;
 
     std::string folder_;
-    int last_ = 0;                                 // number of the newest page; 0: none
-    int lowest_ = 1;                               // number of the earliest page that was read
-    std::map<int, std::vector<ChatEntry>> pages_;  // loaded or new pages, by number
+    int last_ = 0;    // newest page; 0: none
+    int lowest_ = 1;  // earliest page that was read
+    std::map<int, std::vector<ChatEntry>> pages_;
 };

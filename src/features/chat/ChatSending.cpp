@@ -57,7 +57,7 @@ Json contentOf(const ChatEntry& entry) {
 
 constexpr double kReconnectSeconds = 1, kConfirmSeconds = 10;  // by then, the game has noticed a dead connection
 
-int loginCount = 0;  // logins to the chat server so far
+int loginCount = 0;
 MainAssist::Service service("Broadcasts", [] {
     registerHandlers({{Messages::LoginInChat, [](const Json&) { ++loginCount; }}});
 });
@@ -66,11 +66,11 @@ const std::vector<ChatEntry>& latestBroadcasts() {
     return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
 }
 
-// Sends a broadcast as soon as the chat is connected, also after another login of the same player. If the connection
-// breaks soon afterwards, the broadcast is sent again, unless the server lists it among the latest ones.
+// Sends a broadcast once the chat is connected, also after another login of the same player. If the connection breaks
+// soon afterwards, sends it again, unless the server lists it.
 struct Broadcast {
     std::string player, text;
-    // Time of the latest broadcast before this one. The game's own clock may be ahead.
+    // Time of the latest broadcast before this one, because the game's own clock may be ahead.
     int64_t paidAt = latestBroadcasts().empty() ? 0 : latestBroadcasts().back().time;
     int sentAtLogin = 0;     // `loginCount` when it was sent; 0: not sent yet
     int checkedAtLogin = 0;  // `loginCount` at the previous check
@@ -78,7 +78,7 @@ struct Broadcast {
     void send() {
         if (PD::user.accid == player && ChatHistory::isConnected()) {
             if (sentAtLogin == loginCount || (sentAtLogin && isKnown())) return;
-            // Otherwise, the latest broadcasts are still on their way.
+            // Otherwise, the latest broadcasts are still to come.
             if (!sentAtLogin || checkedAtLogin == loginCount) {
                 ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
                                       {.msgType = Type::Text, .content = text});
@@ -140,7 +140,7 @@ void checkCanChat(const std::string& accid, std::function<void(bool)> callback) 
         });
 }
 
-// The timer belongs to the root view, so that it runs on while the chat is closed.
+// The timer belongs to the root view, so it runs on while the chat is closed.
 void setSendChatDJSTime(int seconds) {
     Node* root = MainScene::root();
     if (seconds <= 0 || !root) return;

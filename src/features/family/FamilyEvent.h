@@ -1,5 +1,5 @@
 #pragma once
-// Records of 总动员, the families' event, as the game server sends them: its phases, tasks, scores and milestones.
+// 总动员, the families' event, as the game server describes it: phases, tasks, scores and milestones.
 
 #include <optional>
 #include <string>
@@ -7,7 +7,7 @@
 
 #include "src/features/family/FamilyRecords.h"
 
-// A price in diamonds. Empty if no more can be bought.
+// In diamonds. Empty if no more can be bought.
 using DiamondPrice = std::optional<int64_t>;
 
 struct FamilyZdyTaskVO {
@@ -17,7 +17,7 @@ struct FamilyZdyTaskVO {
     int type = 0, status = 0, taskQuality = 0, clothingGrade = 0;
     int64_t scoreRatio = 0;               // 10000 is 100 %
     int64_t taskTime = 0, refreshCd = 0;  // seconds to finish the task, and until a new one replaces it
-    int64_t refreshCdTime = 0;            // server time in milliseconds; until then, a new task is on its way
+    int64_t refreshCdTime = 0;            // server time in milliseconds when the new task comes
     std::string taskIcon, desc;
     Json linkAddress;
     struct Acceptor {
@@ -64,7 +64,7 @@ struct FamilyZdyInfo {  // the event's scores, counters and prices; `Jf` means p
 
 class FamilyZdyActivityInfoVO {
 public:
-    bool decodeBase(const Json& reply);  // returns whether the reply contains the phases
+    bool decodeBase(const Json& reply);  // returns whether there are phases in the reply
     void decode(const Json& reply);
     void resetZdyData() { data.reset(); }
 
@@ -76,13 +76,13 @@ public:
     // Server time in seconds; 0: unknown.
     int64_t showTime = 0, startTime = 0, endTime = 0, closeTime = 0, nextTime = 0;
     bool isOver() const;           // true before the start, too
-    bool showEnter() const;        // whether the entrances are open
-    bool showEnter_guide() const;  // whether the event is running
+    bool showEnter() const;        // the entrances are open
+    bool showEnter_guide() const;  // the event is running
 
     std::optional<FamilyZdyInfo> data;
     std::vector<FamilyZdyTaskVO> tasks;
     const FamilyZdyTaskVO* getTaskByIndex(const Json& uniqueId) const;
-    bool alreadyRecv() const;  // whether the player has accepted a task
+    bool alreadyRecv() const;  // the player has accepted a task
     void updateTask(const Json& task);
     void updateTaskProgress(const Json& task);
     void replaceTask(const Json& oldUniqueId, const Json& task);

@@ -1,6 +1,6 @@
 #pragma once
-// Holds what the game knows about families. FamilyService writes it and dispatches events. Screens read it again each
-// time and keep no references, because it is reset with each connection of the game server.
+// Holds what the game knows about families. FamilyService writes it and dispatches events. Each connection of the game
+// server resets it, so screens keep no references.
 
 #include <map>
 #include <optional>
@@ -50,7 +50,7 @@ public:
     std::optional<FastApply> fastApply;
 
     // --- Creating a family
-    static inline Founding founding;  // name and badge from the first step
+    static inline Founding founding;  // as chosen in the first step
     static int64_t createCost();      // in diamonds
 
     // --- The player's own family
@@ -92,11 +92,10 @@ public:
 private:
     static inline std::vector<FamilyInfoVO> families_;
     static inline std::map<int, FamilyLevelConfigVO> levels_;
-    int64_t nextJoinMillis_ = 0;           // server time in milliseconds, when the player may join a family again
-    int currentPage_ = 0, pageCount_ = 0;  // of the last reply with the list
+    int64_t nextJoinMillis_ = 0;           // when the player may join a family again
+    int currentPage_ = 0, pageCount_ = 0;  // of the last reply
 
     std::optional<MySelfFamilyVo> ownFamily_;
-    // Tasks whose notice has not been shown yet.
     std::vector<Json> finishedTasks_;
     bool justAdmitted_ = false;
     Json firstJoinRewards_ = Json::list();
@@ -108,9 +107,9 @@ private:
 inline Model FamilyModel;
 
 void clearFamilyCacheData();  // called when the player is no longer in a family
-// If the player must wait before joining another family, returns true and shows how long.
+// Returns whether the player must wait before joining another family, and shows how long.
 bool familyCD();
 
-// Subtracts diamonds and gold from what the player holds. The server reports all other changes.
+// Subtracts diamonds and gold from what the player holds.
 void deductCost(const std::vector<ItemVO>& cost);
 }  // namespace FM

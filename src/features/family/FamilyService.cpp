@@ -22,15 +22,15 @@ using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kGuidePage = 1630036;
 constexpr int kConnectOrder = 20;  // after the bag
-int phaseTimer = 0;                // of the request at the event's next phase
-int64_t phaseTime = 0;             // when that request is due, in seconds of server time; 0: none
+int phaseTimer = 0;                // requests the event when its next phase begins
+int64_t phaseTime = 0;             // when `phaseTimer` is due, in seconds of server time; 0: none
 
 void send(int message, const char* note, Json value = {}, bool noLoad = false) {
     SocketClient::sendData(
         {.key = message, .value = std::move(value), .tip = "[家族]" + std::string(note), .noLoad = noLoad});
 }
 
-// Called however the player has joined. The event comes last, because its listeners need the family's id.
+// The event comes last, because its listeners need the family's id.
 void onJoined(const std::string& familyIndex) {
     PD::setOwnFamilyId(familyIndex);
     c2sFamilyMyFamily();
@@ -123,7 +123,7 @@ void onTaskFailed(const Json& task) {
     c2sFamilyMilestone();
 }
 
-// Timers stand still while the app is in the background, so the planned request may be overdue.
+// Timers stand still in the background, so the request may be overdue.
 void resumeZdyRequest(const FamilyZdyActivityInfoVO& event) {
     const bool isOverdue = phaseTime && phaseTime <= PD::getServerTime_Sec();
     planZdyRequest(event);

@@ -8,8 +8,8 @@
 
 namespace PD {
 inline PagedList friendAttenListData, friendFansListData;  // followed players, fans
-inline PagedList teamFriendsListData;  // players who can be invited to a team room or the black hole
-inline Json friendsAttentionList;      // all followed players at once, for the results screens
+inline PagedList teamFriendsListData;                      // for invitations to team rooms and the black hole
+inline Json friendsAttentionList;                          // all followed players at once, for the results screens
 }  // namespace PD
 
 namespace AM {
@@ -19,8 +19,7 @@ void getFansList(int curPage = 1, PageLoaded callback = {});
 void getTeamFriendsList(int curPage = 1, PageLoaded callback = {}, bool isBlackHole = false);
 void getAttentionAllList(std::function<void()> callback = {});
 
-// Follows a player. With a callback, a toast shows the result. `callback` is called only on success.
+// With a callback, a toast shows the result. `callback` is called only on success.
 void reqAttentionTarget(const std::string& accid, std::function<void()> callback = {});
-// Stops following a player. A toast shows a failure.
 void reqCancelAttentionTarget(const std::string& accid, std::function<void()> callback = {});
 }  // namespace AM

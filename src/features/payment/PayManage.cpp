@@ -61,7 +61,7 @@ Node* beginPayment(Node* screen) {
     return payment;
 }
 
-// Credits the goods after `delay` seconds, when the phone's payment page has closed, or at once if the screen closes.
+// Credits the goods after `delay` seconds, when the phone's payment page has closed, or when the screen closes.
 void applyLater(Node* payment, double delay, std::function<void(bool isOpen)> paid) {
     auto apply = [paid = std::move(paid), loginNumber = PD::loginNumber, loads = BD::appliedLoads(),
                   isDone = std::make_shared<bool>()](bool isOpen) {
@@ -89,7 +89,7 @@ void handleUncertain(Node* screen, const std::function<void()>& onUncertain) {
     Events::listen(listener, kPaidLateEvent, [onUncertain](const Event&) { onUncertain(); });
 }
 
-// Also loads again what the player can buy if an earlier purchase got no answer: it may have been paid meanwhile.
+// Also calls `onUncertain` if an earlier purchase got no answer: it may have been paid meanwhile.
 void creditGoods(Node* screen, const std::function<void(bool isOpen)>& paid, const PMG::BuyPara& para) {
     Node* uncertain = screen->child(kUncertainNode);
     if (!uncertain) return applyLater(beginPayment(screen), para.creditDelay, paid);
@@ -131,7 +131,6 @@ void startPayment(Node* screen, const Purchase& goods, std::function<void(bool i
     PMG::pay(goods, onReply);
 }
 
-// Calls `callback` when the player taps a button of the chooser, which then closes.
 void onChoice(Node* chooser, const char* button, std::function<void()> callback) {
     auto found = chooser->find(button);
     if (!found) return;
@@ -147,7 +146,7 @@ void onChoice(Node* chooser, const char* button, std::function<void()> callback)
 namespace PMG {
 void init() { lastPayment = {}; }
 
-// Reloads all that a purchase can change, because its screen may have closed.
+// The screen of the purchase may have closed.
 void handleLatePayment() {
     BD::scheduleReload();
     AM::getShopList([](const Reply&) { Events::dispatch(kPaidLateEvent); });

@@ -24,10 +24,9 @@ enum class PayStep { choosing, closed, chosen, paid, failed };
 struct BuyPara {
     double creditDelay = 0.3;     // seconds from the phone's answer until the goods are credited
     bool isSubscription = false;  // a refusal shows no toast: the player has subscribed already
-    // Called at each step while the screen is open, for analytics. `payType` means nothing in the steps `choosing` and
-    // `closed`.
+    // For analytics, while the screen is open. `payType` is unknown in the steps `choosing` and `closed`.
     std::function<void(PayStep step, Purchase::PayType payType)> onStep;
-    // Called with the order's id after the payment, if the screen is still open.
+    // Called with the order's id after the payment, while the screen is open.
     std::function<void(const std::string& id)> onOrdered = {};
     // Called if the payment got no answer or was refused. The purchase may have been made all the same, so load again
     // what the player can buy.
@@ -35,26 +34,25 @@ struct BuyPara {
     const char* failure = LG::chargeFailed;  // toast after a failure
 };
 bool isBuying(Node* screen);  // whether a purchase is in progress on the screen
-// Sells `goods`: lets the player choose how to pay, and credits them after the payment. A screen can make one purchase
-// at a time; until its result has been applied, further calls do nothing. `paid` credits the goods and is called once,
-// with the screen or, if it has closed, null. After a new login it isn't called, because the player's data then
-// contains the goods.
+// Lets the player choose how to pay, and sells `goods`. A screen makes one purchase at a time; until its result has
+// been applied, further calls do nothing. `paid` credits the goods, once. It gets the screen, or null if it has closed.
+// After a new login it isn't called, because the player's data contains the goods.
 template <class Screen>
 void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* openScreen)>> paid,
          BuyPara para = {});
 
 // --- Steps of a purchase
 
-// Called when the player has chosen how to pay. Only the Android base package offers a choice; elsewhere, `channel` is
-// called at once. `closed`: the player buys nothing.
+// Only the Android base package offers a choice; elsewhere, `channel` is called at once. `closed`: the player buys
+// nothing.
 struct PayTypes {
     std::function<void()> channel, closed, weChat, blue;
 };
 void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types);
 
-// `callBack` gets each answer that arrives before the next login, even if the screen has closed. It credits the
-// player's data, and must check that a screen still exists before it touches it. `result` is 0 if the purchase is paid,
-// and -2 if the player must bind an account first. The purchase is then repeated. `button` is disabled meanwhile.
+// `callBack` gets each answer that arrives before the next login, even if the screen has closed, so check that a screen
+// still exists. `result` is 0 if the purchase is paid, and -2 if the player must bind an account before it is repeated.
+// `button` is disabled meanwhile.
 using Paid = std::function<void(const Reply&)>;
 void pay(const Purchase& data, Paid callBack, Node* button = nullptr);
 void doLastPay();          // repeats a purchase after the player has bound an account

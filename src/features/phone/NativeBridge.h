@@ -10,5 +10,4 @@ std::string onNativeQueryText(int key, const std::string& value);
 void onNativeNet(int key, int messageId, const std::string& text);
 void onNativeNetBuffer(int messageId, const std::string& bytes);
 
-// Registers the functions above in the native layer.
 void bindNativeBridge();

@@ -1,5 +1,4 @@
-// Handles the game server's login reply, heartbeats and system notices. The reply follows each connection. After a
-// login it leads the player to the hall or to the first match.
+// Handles the game server's login reply, which follows each connection, heartbeats and system notices.
 
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"

@@ -1,6 +1,6 @@
-// Applies the server's switches for all players, and loads the difficulties of the melee mode. Both requests are
-// repeated until they succeed. Some switches are on if their value reads as 1, others if it is exactly 0 or the text
-// "1". If the reply lacks a value, most switches stay unchanged.
+// Loads the server's switches for all players and the difficulties of the melee mode, until both have arrived. Some
+// switches are on if they read as 1, others if they are exactly 0 or the text "1". Most stay unchanged if the reply
+// lacks them.
 
 #include <map>
 

@@ -1,6 +1,6 @@
 #pragma once
-// Opening a chest of the bag: how many, and for some chests, what to take. The contents are booked when the answer
-// comes, whatever screen is open then.
+// Opens chests from the bag. The player chooses how many to open and, for self-selected chests, what to take. The
+// contents are credited when the reply arrives, even if the windows have closed.
 
 #include <cstdint>
 #include <functional>
@@ -8,10 +8,12 @@
 class ListView;
 class Node;
 
-// Shows the chest and what may be in it, above the screen that is open.
+// Opens a window with the chest and its possible contents.
 void openChest(int64_t itemId);
 
-// Copies of `sample`, each filled by its index. A few stand in the middle; more of them scroll.
+// Fills the strip with `count` copies of `sample`, which is removed from its parent. `fill` gets each copy. If they fit
+// into the strip, they are centred; otherwise it scrolls.
 void showStrip(ListView* strip, Node* sample, size_t count, const std::function<void(Node* cell, size_t index)>& fill);
-// A card of the layout backPack/choice: the item or skin, and how many a pick brings. Details come up over `screen`.
+// Fills a card of the layout backPack/choice with an item or a skin. `num` is how many the player gets for each pick. A
+// tap on an item's icon shows its details over `screen`.
 void showChoice(Node* screen, Node* card, int64_t itemId, int64_t num, bool owned);

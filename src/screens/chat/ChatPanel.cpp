@@ -1,5 +1,6 @@
-// The chat: broadcasts, the whole server, the family and friends. Whatever composes a message, here or in a window over it,
-// raises UPDATE_CHAT_SEND_MSG, and it goes to the conversation that is open.
+// The chat window, with tabs for broadcasts, the whole server, the family and friends. Everything that composes a
+// message, in this window or in one above it, dispatches UPDATE_CHAT_SEND_MSG. The message then goes to the open
+// conversation.
 
 #include <algorithm>
 #include <map>
@@ -41,26 +42,27 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
-constexpr int kMaxTextWidth = 50;      // width; a Chinese character counts 2
-constexpr int kOnlineBatchSize = 200;  // the server tells of no more
+constexpr int kTabs = 4, kNoFamilyTextId = 10037, kGiftPage = 1601900;
+constexpr int kMaxTextWidth = 50;      // a Chinese character counts 2
+constexpr int kOnlineBatchSize = 200;  // the server answers for no more players at once
 constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kWritingCheckDelay = 0.5, kGuideDelay = 1;
-constexpr int kChatPage = 1630016;
+constexpr int kChatPage = 1630016;  // analytics page
 constexpr double kTabHeight = 80;
-constexpr double kRules = 826, kRulesBeside = 1140;  // where the button stands; beside the one for broadcasts
+// The x of the rules button. Among the broadcasts, it makes room for the button that writes one.
+constexpr double kRulesX = 826, kRulesBesideBroadcastX = 1140;
 constexpr const char* kGreetGuide = "familyGuide_7_";
-constexpr int kGreetStep = 7, kGreetTip = 10052, kGreeting = 10057, kDim = 70;
-constexpr double kCopyStaySeconds = 2, kCopyAppearSeconds = 0.3,
-                 kCopyVanishSeconds = 0.2;  // a face that the snake has copied, in seconds
-constexpr Vec2 kStringCurve[] = {
-    {1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};  // as the picture bends it, from below
-constexpr double kCarrySeconds = 1.2;
-constexpr double kDuckDepth = 132;  // the snake under the friends, in points
-constexpr double kHeadSize = 2.25;  // as many times as large as the face
-constexpr int kBelow = -1;          // the broadcasts' night, below what the window has on top of it
+constexpr int kGreetGuideStep = 7, kGreetTipTextId = 10052, kGreetingTextId = 10057, kGuideDimming = 70;
+// Of the face that the player's snake copies.
+constexpr double kCopyStaySeconds = 2, kCopyAppearSeconds = 0.3, kCopyVanishSeconds = 0.2;
+// The Bézier curve of the string between the two snakes in the picture, from the player's snake to the other one.
+constexpr Vec2 kStringCurve[] = {{1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};
+constexpr double kWordSeconds = 1.2;
+constexpr double kDuckDepth = 132;         // how far the player's snake moves down below the list of friends
+constexpr double kCopiedFaceScale = 2.25;  // compared with the small face in a message
+constexpr int kBroadcastsOrder = -1;       // below the other nodes of the window
 
-struct Refusal {  // why a friend can't be reached
-    LG::Words offline, black;
+struct UnreachableTips {  // toasts for a friend who can't be reached
+    LG::Words offline, blacklisted;
 };
 
 class ChatPanel : public BaseGame {
@@ -97,7 +99,7 @@ public:
         requestOnlineStates();
         every(kOnlineCheckSeconds, [this](double) { requestOnlineStates(); });
         onTap("Image_hello", [this] { greetFamily(); });
-        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelay, [this] { guide(); });
+        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelay, [this] { showGreetGuide(); });
     }
 
 private:
@@ -114,8 +116,7 @@ private:
             messages_.redraw();
             friends_.refresh();
         });
-        listen(TM::UPDATE_CHAT_INFO_SHOW,
-               [this](const Event& event) { messages_.showSenderAgain(event.value.text()); });
+        listen(TM::UPDATE_CHAT_INFO_SHOW, [this](const Event& event) { messages_.refreshSender(event.value.text()); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) { onNewMessage(event.value); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
             const int64_t channel = event.value["chatGroupType"].integer();
@@ -128,18 +129,19 @@ private:
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this](const Event& event) {
             showFriends();
-            // Who has come to the top may be online only since a moment ago.
+            // The partner at the top may have come online only a moment ago.
             if (!event.value.has("preIndex")) return;
-            const std::string first = ChatHistory::privateChatList.front();
-            if (event.value["preIndex"].integer() < 0 || !ChatHistory::checkOnline(first)) requestOnlineStates({first});
+            const std::string partner = ChatHistory::privateChatList.front();
+            if (event.value["preIndex"].integer() < 0 || !ChatHistory::checkOnline(partner))
+                requestOnlineStates({partner});
         });
         listen(FM::FAMILY_OUT, [this] {
             if (tab_ == Group::Family) choose(Group::Server);
-            drafts_.erase({Group::Family, ChatHistory::chatDefaultId});  // the next family isn't this one
+            drafts_.erase({Group::Family, ChatHistory::chatDefaultId});  // the text was meant for this family only
         });
     }
 
-    // Not by the tap that only ends writing.
+    // Ignores the tap that only ends typing.
     void closeFromOutside() {
         if (writing_) return;
         AM::playSound(TM::CLICK_BUT);
@@ -149,7 +151,7 @@ private:
     // --- The channels
 
     void clickTop(int tab) {
-        if (tab == Group::Family && !PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kNoFamily));
+        if (tab == Group::Family && !PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kNoFamilyTextId));
         choose(tab);
     }
 
@@ -167,35 +169,35 @@ private:
         for (const std::string& dot : {GPD::TYPE_SHOW, GPD::TYPE_CLICK}) Machine::trackPage(kChatPage, dot);
     }
 
-    // It stands in the sky, and the snake on the meadow looks up to it.
-    void showFriendList(bool on) {
-        setVisible("friends", on);
-        for (const char* name : {"scene/friend", "scene/string", "scene/word"}) setVisible(name, !on);
-        for (const auto& [name, home] : {std::pair{"scene/hero", heroHome_}, {"copied", copiedHome_}})
-            node(name)->setPosition(home - Vec2{0, on ? kDuckDepth : 0});
+    // The list takes the place of the other snake, and the player's snake makes room for it.
+    void showFriendList(bool shown) {
+        setVisible("friends", shown);
+        for (const char* name : {"scene/friend", "scene/string", "scene/word"}) setVisible(name, !shown);
+        for (const auto& [name, position] : {std::pair{"scene/hero", heroHome_}, {"copied", copiedHome_}})
+            node(name)->setPosition(position - Vec2{0, shown ? kDuckDepth : 0});
     }
 
-    // Their list has the whole window.
+    // The broadcasts fill the whole window.
     void showBroadcasts(bool on) {
         for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"}) setVisible(name, !on);
         setVisible("night", on);
-        node("btn_rule")->setX(on ? kRulesBeside : kRules);
+        node("btn_rule")->setX(on ? kRulesBesideBroadcastX : kRulesX);
         if (on && !(broadcasts_ && broadcasts_->isValid())) {
             auto list = make<BroadcastPanel>();
             broadcasts_ = list.get();
-            addChild(list, kBelow);
+            addChild(list, kBroadcastsOrder);
         }
         if (broadcasts_ && broadcasts_->isValid()) broadcasts_->setVisible(on);
         showBugles();
     }
     void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
 
-    // The whole server's red envelopes that the player can still open.
+    // Shows the button with the number of red envelopes for the whole server that the player can still open.
     void showWaitingEnvelopes() {
         const int count = ChatHistory::getNewRedEnvelopeCount(Group::Server, ChatHistory::chatDefaultId);
-        const bool waits = tab_ == Group::Server && count > 0;
-        setVisible("newRedEnvelope", waits);
-        messages_.keepCornerFree(waits);
+        const bool isVisible = tab_ == Group::Server && count > 0;
+        setVisible("newRedEnvelope", isVisible);
+        messages_.keepCornerFree(isVisible);
         showBadge(node("newRedEnvelope/badge"), count);
     }
 
@@ -218,13 +220,14 @@ private:
         const std::string envelope = news["updateRedEnvelopeId"].text();
         if (envelope == "-1") {
             const auto& entries = ChatHistory::chatContentData[{tab_, conversation()}].entries;
-            carryWord(!entries.empty() && entries.back().id == PD::user.accid);
-            return messages_.add();
+            moveWord(!entries.empty() && entries.back().id == PD::user.accid);
+            return messages_.showAdded();
         }
-        messages_.redraw([&](const ChatEntry& one) { return one.redEnvelopeId == envelope; });
+        messages_.redraw([&](const ChatEntry& entry) { return entry.redEnvelopeId == envelope; });
     }
 
-    // --- Red points. The whole server's talk has none; the family's counts what came since the window last looked.
+    // --- Red dots. The channel of the whole server has none. The family's dot shows that messages have arrived since
+    // it was last updated.
 
     void markRead() {
         if (tab_ == Group::Notice || tab_ == Group::Private)
@@ -232,8 +235,9 @@ private:
     }
     void showRedDots() {
         for (int tab : {Group::Notice, Group::Private})
-            tabs_[tab].setVisible("redpoint", std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
-                                      return talk.first.first == tab && talk.second.unread.count > 0;
+            tabs_[tab].setVisible("redpoint",
+                                  std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& conversation) {
+                                      return conversation.first.first == tab && conversation.second.unread.count > 0;
                                   }));
     }
     void showFamilyDot() {
@@ -244,31 +248,31 @@ private:
 
     // --- Friends
 
-    void requestOnlineStates(const std::vector<std::string>& all = ChatHistory::privateChatList) {
-        if (all.empty()) return;
-        for (auto from = all.begin(); from != all.end();) {
-            const auto to = from + std::min<ptrdiff_t>(kOnlineBatchSize, all.end() - from);
+    void requestOnlineStates(const std::vector<std::string>& accids = ChatHistory::privateChatList) {
+        if (accids.empty()) return;
+        for (auto begin = accids.begin(); begin != accids.end();) {
+            const auto end = begin + std::min<ptrdiff_t>(kOnlineBatchSize, accids.end() - begin);
             SocketChatClient::sendData(
-                {.key = Messages::OnlineStatus, .value = Json(std::vector(from, to)), .noLoad = true});
-            from = to;
+                {.key = Messages::OnlineStatus, .value = Json(std::vector(begin, end)), .noLoad = true});
+            begin = end;
         }
-        AM::getUserInfos(all);
+        AM::getUserInfos(accids);
     }
 
-    // --- Hello to a family that the player has just joined
+    // --- Greeting a family that the player has just joined
 
-    void guide() {
+    void showGreetGuide() {
         if (tab_ != Group::Family || !FM::Model::hasFirstJoinRewards() || isFamilyGuideDue("familyGuide_4_")) return;
         setVisible("Node_family_guide", true);
         GuidePara para = pointingAt(node("Image_hello"), true, {0, 40});
-        para.alphaBgNum = kDim;
+        para.alphaBgNum = kGuideDimming;
         showFamilyGuide(this,
                         {.key = kGreetGuide,
-                         .text = AM::setLanguage(kGreetTip),
+                         .text = AM::setLanguage(kGreetTipTextId),
                          .voice = "family_join_guide7",
                          .ended =
                              [] {
-                                 FamilyService::finishGuide(kGreetStep);
+                                 FamilyService::finishGuide(kGreetGuideStep);
                                  endFamilyGuide("has_familyGuide_");
                              }},
                         std::move(para));
@@ -279,21 +283,22 @@ private:
         setVisible("Node_family_guide", false);
         Events::dispatch(
             TM::UPDATE_CHAT_SEND_MSG,
-            Json{{"msgType", Type::Emogi_Text}, {"animiId", "123"}, {"content", AM::setLanguage(kGreeting)}});
+            Json{{"msgType", Type::Emogi_Text}, {"animiId", "123"}, {"content", AM::setLanguage(kGreetingTextId)}});
     }
 
     // --- Writing
 
     void buildBar() {
         node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) {
-            auto box = node<TextField>("TextField_chat");
+            auto field = node<TextField>("TextField_chat");
             if (event == TextField::Event::began) beginWriting();
-            if (const std::string kept = AM::fmtStrByte(box->text(), kMaxTextWidth, true); kept != box->text())
-                box->setText(kept);
-            // On a phone's keyboard the key only ends the writing.
-            if (event == TextField::Event::returned && !box->text().empty() && !Keyboard::isOnScreen()) {
+            if (const std::string shortened = AM::fmtStrByte(field->text(), kMaxTextWidth, true);
+                shortened != field->text())
+                field->setText(shortened);
+            // With a phone's on-screen keyboard, the return key only ends the typing.
+            if (event == TextField::Event::returned && !field->text().empty() && !Keyboard::isOnScreen()) {
                 trySendText();
-                box->edit();
+                field->edit();
             }
             if (event != TextField::Event::ended) return;
             after(kWritingCheckDelay, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
@@ -326,16 +331,19 @@ private:
         showVoiceInput(false);
     }
 
-    // What is half written stays with those it was meant for.
+    // A half-written text stays with the conversation for which it was written.
     void changeDraft() {
-        const ChatHistory::Key nobody{Group::Private, ChatHistory::chatDefaultId}, now{tab_, conversation()},
-            before = std::exchange(draftKey_, now);
-        if (before == now) return;
-        auto box = node<TextField>("TextField_chat");
-        box->finish();  // where the game itself leads away, the next letters aren't for the others
-        if (before == nobody && tab_ == Group::Private && !box->text().empty()) return;  // goes along to the friend
-        if (!box->text().empty()) drafts_[before] = box->text();  // else one that such a line has covered is left
-        box->setText(std::exchange(drafts_[now], ""));
+        const ChatHistory::Key noPartner{Group::Private, ChatHistory::chatDefaultId}, current{tab_, conversation()},
+            previous = std::exchange(draftKey_, current);
+        if (previous == current) return;
+        auto field = node<TextField>("TextField_chat");
+        // If the game switches the conversation, what is typed next must not go to the new one.
+        field->finish();
+        // A text that was written before a friend was chosen is for this friend.
+        if (previous == noPartner && tab_ == Group::Private && !field->text().empty()) return;
+        // An empty field doesn't delete an older draft, which such a text may have covered.
+        if (!field->text().empty()) drafts_[previous] = field->text();
+        field->setText(std::exchange(drafts_[current], ""));
     }
 
     void showVoiceInput(bool on) {
@@ -345,24 +353,26 @@ private:
         setVisible("chatbg", !on);
     }
 
-    // The whole server hears those who are dressed for it; a friend must be there, welcome and able to listen.
+    // Writing to the whole server needs a dress level. A friend must be online, not on the blacklist, and have a game
+    // that is new enough.
     static bool meetsDressLevel() { return PD::user.dressLv >= ChatHistory::massDressUpLv; }
     static void showDressLimit() {
         TipMg::showTip(LG::chat::dressLimit[0] + std::to_string(ChatHistory::massDressUpLv) + LG::chat::dressLimit[1]);
     }
-    void runIfAllowed(const Refusal& why, std::function<void()> act) {
+    void runIfAllowed(const UnreachableTips& tips, std::function<void()> action) {
         if (tab_ == Group::Server && !meetsDressLevel()) return showDressLimit();
-        runIfReachable(why, std::move(act));
+        runIfReachable(tips, std::move(action));
     }
 
-    void runIfReachable(const Refusal& why, std::function<void()> act) {
-        if (tab_ != Group::Private) return act();
+    void runIfReachable(const UnreachableTips& tips, std::function<void()> action) {
+        if (tab_ != Group::Private) return action();
         if (partner() == ChatHistory::chatDefaultId) return TipMg::showTip(LG::chat::selectAPlayer);
-        if (!ChatHistory::checkOnline(partner())) return TipMg::showTip(why.offline);
-        if (ChatHistory::checkIsInBlackList(partner())) return TipMg::showTip(why.black);
-        ChatHistory::checkCanChat(partner(), ifValid(this, [this, asked = partner(), act = std::move(act)](bool may) {
-                                      if (tab_ != Group::Private || partner() != asked) return;
-                                      may ? act() : TipMg::showTip(LG::chat::versionLimit);
+        if (!ChatHistory::checkOnline(partner())) return TipMg::showTip(tips.offline);
+        if (ChatHistory::checkIsInBlackList(partner())) return TipMg::showTip(tips.blacklisted);
+        ChatHistory::checkCanChat(partner(),
+                                  ifValid(this, [this, accid = partner(), action = std::move(action)](bool canChat) {
+                                      if (tab_ != Group::Private || partner() != accid) return;
+                                      canChat ? action() : TipMg::showTip(LG::chat::versionLimit);
                                   }));
     }
 
@@ -373,7 +383,8 @@ private:
         ChatHistory::redEnvelopeShopDataList.size() > 0 ? open() : AM::getRedEnvelopeShopList(ifValid(this, open));
     }
 
-    // Whether a friend can read it is asked before the first line is sent: else what is written next would join that line.
+    // Asks before the first message whether the friend's game can chat. Otherwise, that message would have to wait for
+    // the reply, and text that is typed in the meantime would be added to it.
     void beginWriting() {
         writing_ = true;
         if (tab_ == Group::Private && partner() != ChatHistory::chatDefaultId)
@@ -381,7 +392,7 @@ private:
     }
 
     void trySendText() {
-        if (left_ >= 0) return TipMg::showTip(LG::chat::chatTooQuick);
+        if (secondsToWait_ >= 0) return TipMg::showTip(LG::chat::chatTooQuick);
         runIfAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); });
     }
 
@@ -400,37 +411,39 @@ private:
         if (!ChatHistory::checkConnected()) return;
         ChatHistory::sendData(tab_, conversation(), entry);
         if (tab_ == Group::Server) startSendCountdown();
-        if (entry.msgType == Type::Emogi) copyFace(entry.animiId);
+        if (entry.msgType == Type::Emogi) showFaceOnSnake(entry.animiId);
     }
 
-    // What is said runs along the string between the snakes, and the next word waits in its middle.
-    void carryWord(bool own) {
+    // Moves the word along the string between the snakes, from the sender to the receiver. Then the next word appears
+    // in the middle of the string.
+    void moveWord(bool own) {
         auto word = node("word");
-        auto place = [word](double at) {
-            const double left = 1 - at;
-            const double by[] = {left * left * left, 3 * left * left * at, 3 * left * at * at, at * at * at};
+        auto placeAt = [word](double progress) {
+            const double rest = 1 - progress;
+            const double weights[] = {rest * rest * rest, 3 * rest * rest * progress, 3 * rest * progress * progress,
+                                      progress * progress * progress};
             Vec2 point;
-            for (size_t i = 0; i < std::size(kStringCurve); ++i) point = point + kStringCurve[i] * by[i];
+            for (size_t i = 0; i < std::size(kStringCurve); ++i) point = point + kStringCurve[i] * weights[i];
             word->setPosition(point);
         };
         word->stopActions();
         word->setOpacity(255);
-        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kCarrySeconds, !own, own, place)),
-                                 Act::fadeOut(kCopyVanishSeconds), Act::call([place] { place(0.5); }),
+        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kWordSeconds, !own, own, placeAt)),
+                                 Act::fadeOut(kCopyVanishSeconds), Act::call([placeAt] { placeAt(0.5); }),
                                  Act::fadeIn(kCopyAppearSeconds)}));
     }
 
-    // The snake on the meadow makes the same face.
-    void copyFace(int64_t id) {
+    // Shows the face that was just sent on the player's snake, too.
+    void showFaceOnSnake(int64_t id) {
         const PlainRow* face = GD::emoji[id];
         if (!face) return;
-        auto head = node("copied");
-        head->removeChildren();
+        auto holder = node("copied");
+        holder->removeChildren();
         auto copy = make<Image>("talk/" + (*face)["icon"].text() + ".png");
-        copy->setResolutionScale(kHeadSize);
+        copy->setResolutionScale(kCopiedFaceScale);
         copy->setScale(0);
-        head->addChild(copy);
-        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopyAppearSeconds, kHeadSize)),
+        holder->addChild(copy);
+        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopyAppearSeconds, kCopiedFaceScale)),
                                  Act::wait(kCopyStaySeconds), Act::scaleTo(kCopyVanishSeconds, 0), Act::removeSelf()}));
     }
 
@@ -439,30 +452,30 @@ private:
         giftSender_.send(gift, ChatHistory::getPlayerInfo(partner()));
     }
 
-    // Before the whole server one counts down to 0, and may speak again a second later.
+    // Counts down to 0 after a message to the whole server. The player can write again one second later.
     void startSendCountdown() {
         if (sendTimer_) cancel(std::exchange(sendTimer_, 0));
-        left_ = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0 ? ChatHistory::sendChatDJSTime : -1;
-        if (left_ >= 0)
+        secondsToWait_ = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0 ? ChatHistory::sendChatDJSTime : -1;
+        if (secondsToWait_ >= 0)
             sendTimer_ = every(1, [this](double) {
-                if (--left_ < 0) cancel(std::exchange(sendTimer_, 0));
+                if (--secondsToWait_ < 0) cancel(std::exchange(sendTimer_, 0));
                 showSendButton();
             });
         showSendButton();
     }
     void showSendButton() {
-        setVisible("sendBtn", left_ < 0);
-        setVisible("sendDJSBtn", left_ >= 0);
-        setText("djsTime", "(" + std::to_string(left_) + ")");
+        setVisible("sendBtn", secondsToWait_ < 0);
+        setVisible("sendDJSBtn", secondsToWait_ >= 0);
+        setText("djsTime", "(" + std::to_string(secondsToWait_) + ")");
     }
 
     int tab_;
     TabRow tabs_;
-    bool writing_ = false;
-    ChatHistory::Key draftKey_;                       // whose line the box holds
-    std::map<ChatHistory::Key, std::string> drafts_;  // those of others
+    bool writing_ = false;                            // the player is typing, or stopped a moment ago
+    ChatHistory::Key draftKey_;                       // conversation for which the text in the field was written
+    std::map<ChatHistory::Key, std::string> drafts_;  // texts of the other conversations
     Vec2 heroHome_, copiedHome_;
-    int left_ = -1, sendTimer_ = 0;  // of the wait before the whole server
+    int secondsToWait_ = -1, sendTimer_ = 0;  // until the player can write to the whole server again; -1: now
     Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;
     Conversations friends_;

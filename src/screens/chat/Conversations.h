@@ -1,5 +1,6 @@
 #pragma once
-// The friends one talks with: who is there, and what they said last. A swipe to the left asks whether the talk shall be cleared.
+// The list of private conversations in the chat window. A row shows whether the friend is online, or their latest
+// unread message. After a swipe to the left, a dialog asks whether to delete the conversation.
 
 #include <functional>
 #include <string>
@@ -13,21 +14,21 @@ class Conversations {
 public:
     struct Para {
         Node* host = nullptr;
-        Node* empty = nullptr;            // shown while there is nobody
-        std::function<void()> onChanged;  // another friend is talked with, or nobody any more
+        Node* empty = nullptr;            // shown while there are no conversations
+        std::function<void()> onChanged;  // called when another conversation was chosen, or the open one was deleted
     };
     void build(Para para);
-    void show();  // there are others, or in another order
+    void show();  // call this after the list or its order has changed
     void refresh() { friends_.refresh(); }
 
 private:
     void fill(ListCell& cell, const std::string& accid);
-    void touched(ListCell& cell, const std::string& accid, TouchPhase phase, const Touch& touch);
+    void onRowTouch(ListCell& cell, const std::string& accid, TouchPhase phase, const Touch& touch);
     void choose(const std::string& accid);
     void askToClear(ListCell& cell);
 
     Para para_;
     ListOf<std::string> friends_;
-    std::string swiped_;  // whose row the finger is on, or waits for the answer: rows change their places meanwhile
-    bool confirming_ = false;
+    std::string swiped_;       // friend whose row is being swiped or deleted; the rows may change their order meanwhile
+    bool confirming_ = false;  // the dialog is open
 };

@@ -1,5 +1,5 @@
-// What comes out of a red envelope: the player's share, who else has taken how much, and the question that now and then
-// finds out whether a player or a program takes them.
+// The windows after a claim of a red envelope: the player's share, or a list of all shares. Also the question that now
+// and then checks that a person, not a program, takes the envelopes.
 
 #include <algorithm>
 #include <array>
@@ -21,12 +21,13 @@
 #include "src/screens/chat/ChatProfiles.h"
 
 namespace {
-constexpr int kThanksWidth = 20, kNameWidth = 12;  // widths; a Chinese character counts 2
+constexpr int kThanksWidth = 20, kNameWidth = 12;  // a Chinese character counts 2
 constexpr double kFadeSeconds = 21 / 60.,
-                 kSpringDelay = 36 / 60.;  // the opening envelope has a dragon of its own until then
-constexpr double kCountSeconds = 0.6;
+                 kDragonDelaySeconds = 36 / 60.;  // until then, the opening envelope shows its own dragon
+constexpr double kCountUpSeconds = 0.6;
 constexpr int kQuizPage = 1601800;
 
+// A player who has taken a share.
 struct Grabber {
     explicit Grabber(const Json& row)
         : card(row),
@@ -38,6 +39,7 @@ struct Grabber {
     bool luckiest = false;
 };
 
+// The parameters of the windows: the envelope and the server's reply.
 struct Result {
     explicit Result(const Json& para)
         : sender(para["sender"].text()),
@@ -52,13 +54,15 @@ struct Result {
         for (const Json& row : para["data"]["userList"]) grabbers.emplace_back(row);
     }
     std::string sender, tip;
-    bool ownPrivate, fades;  // fades: in, below the envelope that opens
+    // `ownPrivate`: the player has sent it to a friend. `fades`: the window fades in below the opening envelope.
+    bool ownPrivate, fades;
     int64_t diamonds, shares, received, seconds;
     std::vector<Grabber> grabbers;
     Json record;
 };
 
-// What the player got, with a word of thanks for the sender. Decides nothing, but tells when it closes.
+// Shows the player's share and offers to thank the sender. Its decision is always empty and only tells the caller that
+// the window has closed.
 class RedEnvGetShow : public BaseGame {
 public:
     explicit RedEnvGetShow(const Json& para) : result_(para) {}
@@ -69,12 +73,13 @@ public:
         AM::playSound("sound/manghe/getAward.mp3");
         node("gems")->setScale(0);
         node("gems")->run(Act::sequence(
-            {Act::wait(result_.fades ? kFadeSeconds : 0), Act::ease(Ease::backOut, Act::scaleTo(kCountSeconds, 1))}));
-        auto show = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
-        const double got = double(result_.diamonds), first = std::min(1., got);  // never "x0" where there is something
-        show(first);
-        node("count")->run(
-            Act::sequence({Act::wait(result_.fades ? kSpringDelay : 0), Act::change(kCountSeconds, first, got, show)}));
+            {Act::wait(result_.fades ? kFadeSeconds : 0), Act::ease(Ease::backOut, Act::scaleTo(kCountUpSeconds, 1))}));
+        auto showCount = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
+        // The count begins at 1, so that it never shows "x0" if there is something.
+        const double total = double(result_.diamonds), first = std::min(1., total);
+        showCount(first);
+        node("count")->run(Act::sequence({Act::wait(result_.fades ? kDragonDelaySeconds : 0),
+                                          Act::change(kCountUpSeconds, first, total, showCount)}));
         setVisible("thanks", result_.sender != PD::user.accid);
         node<TextField>("field")->setPlaceholder(LG::chat::defaultBackTip);
         limitField(node<TextField>("field"), kThanksWidth);
@@ -86,8 +91,8 @@ private:
     void fadeIn() {
         for (const Ref<Node>& child : node("bg")->children()) {
             child->setOpacity(0);
-            const double waits = child->name() == "dragon" ? kSpringDelay : 0;
-            child->run(Act::sequence({Act::wait(waits), Act::fadeTo(kFadeSeconds, 255)}));
+            const double delay = child->name() == "dragon" ? kDragonDelaySeconds : 0;
+            child->run(Act::sequence({Act::wait(delay), Act::fadeTo(kFadeSeconds, 255)}));
         }
     }
     void thank() {
@@ -101,7 +106,7 @@ private:
     Result result_;
 };
 
-// Too late for a share.
+// Tells the player that all shares were taken.
 class RedEnvShow : public BaseGame {
 public:
     explicit RedEnvShow(const Json& para) : result_(para) {}
@@ -120,7 +125,7 @@ private:
     Result result_;
 };
 
-// Who has taken how much.
+// Lists who has taken how much.
 class RedEnvDetailShow : public BaseGame {
 public:
     explicit RedEnvDetailShow(const Json& para) : result_(para) {}
@@ -132,12 +137,12 @@ public:
         setText("tip", result_.tip);
         setText("progress", progress());
         rows_.build({.host = node("list"), .layout = "chat/redEnvelope/grabber.csb"},
-                    [this](ListCell& cell, const Grabber& one) {
-                        AM::showPlayer(cell, one.card, 2 * kNameWidth);
-                        cell.setText("time", AM::fmSystemTime(one.time));
-                        cell.setText("diamonds", "x" + std::to_string(one.diamonds));
+                    [this](ListCell& cell, const Grabber& grabber) {
+                        AM::showPlayer(cell, grabber.card, 2 * kNameWidth);
+                        cell.setText("time", AM::fmSystemTime(grabber.time));
+                        cell.setText("diamonds", "x" + std::to_string(grabber.diamonds));
                         for (const char* mark : {"luckiest", "best"})
-                            cell.setVisible(mark, isAllTaken() && one.luckiest);
+                            cell.setVisible(mark, isAllTaken() && grabber.luckiest);
                     });
         rows_.show(result_.grabbers);
     }
@@ -165,7 +170,7 @@ private:
     ListOf<Grabber> rows_;
 };
 
-// A sum with four answers to choose from. Only the right one closes it.
+// Asks for a sum, with four answers to choose from. Only the right answer closes the window.
 class ValidationRedBagPanel : public BaseGame {
 public:
     void onEnter() override {
@@ -182,18 +187,19 @@ public:
 
 private:
     static constexpr int kChoices = 4, kMaxNumber = 9, kMaxOffset = 3;
-    static constexpr double kSolvedDelay = 0.2;
+    static constexpr double kSolvedDelaySeconds = 0.2;
     static std::string choice(int i) { return "choice_" + std::to_string(i + 1); }
 
     void showNewQuestion() {
-        const int one = Random::between(1, kMaxNumber), other = Random::between(1, kMaxNumber);
-        sum_ = one + other;
+        const int left = Random::between(1, kMaxNumber), right = Random::between(1, kMaxNumber);
+        sum_ = left + right;
         const int offset = Random::between(-kMaxOffset, kMaxOffset);
         const int first = sum_ + (offset == 0 ? 1 : offset), step = offset < 0 ? 1 : -1;
-        for (int i = 0; i < kChoices; ++i) choices_[size_t(i)] = first + i * step;  // the sum is one of them
+        // The choices are consecutive numbers, one of which is the sum.
+        for (int i = 0; i < kChoices; ++i) choices_[size_t(i)] = first + i * step;
         for (int i = kChoices - 1; i > 0; --i) std::swap(choices_[size_t(i)], choices_[size_t(Random::between(0, i))]);
-        setText("one", std::to_string(one));
-        setText("other", std::to_string(other));
+        setText("one", std::to_string(left));
+        setText("other", std::to_string(right));
         for (int i = 0; i < kChoices; ++i) {
             const ByName item(node(choice(i)));
             item.setText("number", std::to_string(choices_[size_t(i)]));
@@ -209,7 +215,7 @@ private:
         solved_ = true;
         ByName(node(choice(i))).setVisible("tick", true);
         TipMg::showTip(LG::chat::answerSuccess);
-        after(kSolvedDelay, [this] { decide(true); });
+        after(kSolvedDelaySeconds, [this] { decide(true); });
     }
 
     int sum_ = 0;

@@ -1,4 +1,5 @@
-// Follow the official account: its name to copy, and the way to the messenger. The reward comes through the hall.
+// Invites the player to follow the game's official account: copies its name and opens the messenger. The hall shows the
+// reward when the player returns.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"

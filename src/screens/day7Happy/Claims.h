@@ -1,6 +1,6 @@
 #pragma once
-// What the tasks and boxes of the first seven days bring. It is the player's as soon as the server has granted it; it is
-// shown when its screen has played its part.
+// Credits and shows the rewards of the first seven days: for tasks, and from the boxes. A reward is credited as soon as
+// the server has granted it, and shown after the screen's animation.
 
 #include <functional>
 #include <vector>
@@ -10,11 +10,12 @@
 namespace Day7 {
 struct Reward {
     std::vector<RewardRow> rows;
-    bool tickets = false;             // they invite to the blind boxes
-    std::function<void()> celebrate;  // shows what it did to the dress value
+    bool hasTickets = false;               // afterwards, the blind boxes open, where tickets are used
+    std::function<void()> showDressValue;  // shows how the dress value has changed
 };
-// Each credits what a reply's data tells of, once.
+// These credit the reward in a reply's `data`. Call them only once for each reply.
 Reward creditTask(const Json& data);
 Reward creditBox(const Json& data);
-void show(const Reward& won, std::function<bool()> mayGoOn = {});  // to the blind boxes
+// Shows the reward. Then, if it has tickets, opens the blind boxes, unless `canOpenBlindBoxes` returns false.
+void show(const Reward& reward, std::function<bool()> canOpenBlindBoxes = {});
 }  // namespace Day7

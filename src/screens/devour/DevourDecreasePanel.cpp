@@ -1,5 +1,6 @@
-// What leaving a match has cost, and an advert that brings a part of it back. Opened with `content`; `cofirmText` stands
-// beside the advert's sign, `cancelText` on the other button, `alpha` is the opacity of what lies behind.
+// Tells the player how many points an early exit from a match has cost, and offers an ad that restores a part of them.
+// Decides true if the player wants to watch it. Parameters: `content` is the text, `cofirmText` stands beside the ad's
+// icon, `cancelText` on the other button, and `alpha` is the opacity of the background.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/RichText.h"

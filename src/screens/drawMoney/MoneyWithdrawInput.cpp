@@ -1,4 +1,5 @@
-// Who is paid, and where. Both go to the server with this one payment, and are kept nowhere.
+// Asks for the name and the account to which money is paid. Both are sent to the server with this payment, and stored
+// nowhere.
 
 #include "engine/text/TextField.h"
 #include "src/base/tables/GamePointData.h"
@@ -10,7 +11,7 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-constexpr int kToAccount = 1, kSent = 10000, kDone = 20000;
+constexpr int kToAccount = 1, kSent = 10000, kDone = 20000;  // the type of the payment; codes of taps in the analytics
 
 class MoneyWithdrawInput : public BaseGame {
 public:

@@ -1,5 +1,5 @@
 #pragma once
-// What the pages of the dress value share.
+// Shared by the screens about the dress value: the level and its badge, and the rules.
 
 #include <cstdint>
 #include <string>
@@ -7,9 +7,10 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace Fashion {
-enum State { unmet = 1, ready, claimed };  // of a level's reward
+enum State { unmet = 1, ready, claimed };  // of the reward for a level
 
-std::string badge(int64_t level, const char* form = "");  // "_2": the small one
+std::string badge(int64_t level, const char* form = "");  // `form`: "_2" for the small badge
+// The player's dress level, as the server sends it.
 struct Level {
     explicit Level(const Json& data);
     int64_t level, value, need;

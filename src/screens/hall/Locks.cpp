@@ -22,14 +22,15 @@ namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
-// What is locked is a dim shape, but its words can be read.
-constexpr int kDimCard = 160, kDimIcon = 170, kDimWords = 205, kFull = 255;
+// Opacities. Locked pictures are dim, but their texts stay readable.
+constexpr int kDimCard = 160, kDimIcon = 170, kDimText = 205, kFull = 255;
 constexpr double kPadlockScale = 0.42;
-constexpr Vec2 kPadlockAt{-27, 28};                          // from the card's lower right corner
-constexpr double kTipFont = 20, kTipUp = 13, kTipEnds = 48;  // above the card's lower edge, and before its right one
+constexpr Vec2 kPadlockAt{-27, 28};  // from the card's lower right corner
+// The condition under the padlock: its font size, and its distance from the card's lower and right edges.
+constexpr double kTipFont = 20, kTipUp = 13, kTipEnds = 48;
 constexpr double kPadlockDelay = 0.4, kPadlockGrowSeconds = 0.2;
-constexpr double kBrightenDelay = 0.6;  // after the padlock begins to spring
-constexpr double kTipAbove = 40;
+constexpr double kBrightenDelay = 0.6;  // after the padlock has begun to open
+constexpr double kSkinTipAbove = 40;
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kUnlockEffect = "spine/passPort/qlv_tongxingzheng";
 constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
 
@@ -53,7 +54,7 @@ void dim(Node& picture, bool locked, int opacity) {
 
 void dimCard(const Node& card, bool locked) {
     for (const Ref<Node>& part : card.children()) {
-        if (dynamic_cast<Text*>(part.get())) part->setOpacity(locked ? kDimWords : kFull);
+        if (dynamic_cast<Text*>(part.get())) part->setOpacity(locked ? kDimText : kFull);
         else if (part->children().empty()) dim(*part, locked, kDimCard);
         else dimCard(*part, locked);
     }
@@ -65,11 +66,11 @@ void setShown(const Node& button, const char* part, bool on) {
 }  // namespace
 
 void Locks::addButtonLock() {
-    for (const Entrance& one : kEntrances) {
-        if (one.lock) lockBtnEnums_[one.lock] = hall_.bg.node(one.node);
+    for (const Entrance& entrance : kEntrances) {
+        if (entrance.lock) lockBtnEnums_[entrance.lock] = hall_.bg.node(entrance.node);
     }
-    for (const BarEntrance& one : kBarEntrances) {
-        if (one.way.lock) lockBtnEnums_[one.way.lock] = hall_.bar.getRBBtnBytag(one.tag);
+    for (const BarEntrance& entrance : kBarEntrances) {
+        if (entrance.way.lock) lockBtnEnums_[entrance.way.lock] = hall_.bar.getRBBtnBytag(entrance.tag);
     }
     lockBtnEnums_[Func::FAMILY] = hall_.bar.getRBBtnBytag(ButtonBar::family);
     lockBtnEnums_[Func::ActSkinHouse] = hall_.bg.node("btn_change_skin");
@@ -111,13 +112,13 @@ void Locks::lock(const ModeButton& mode) {
         if (auto tip = padlock->find<Text>(kTip)) setTipText(*tip, condition);
         return;
     }
-    const Vec2 corner = button->position() + Vec2{button->width(), -button->height()} * 0.5;  // the lower right one
-    const Vec2 at = corner + kPadlockAt;
+    const Vec2 lowerRight = button->position() + Vec2{button->width(), -button->height()} * 0.5;
+    const Vec2 at = lowerRight + kPadlockAt;
     padlock = AM::addSpine(button->parent(), kPadlock, {.pos = at, .loop = false, .donotPlay = true});
     if (!padlock) return;
     padlock->setName(mode.padlock);
     padlock->setScale(kPadlockScale);
-    if (button->scaleX() < 1) {  // the hall has just opened, and its cards pop up: the lock snaps on afterwards
+    if (button->scaleX() < 1) {  // the hall has just opened, and the card is still growing: the padlock appears later
         padlock->setScale(0);
         padlock->run(Act::sequence(
             {Act::wait(kPadlockDelay), Act::ease(Ease::backOut, Act::scaleTo(kPadlockGrowSeconds, kPadlockScale))}));
@@ -144,7 +145,7 @@ bool Locks::unlock(int id) {
     auto button = hall_.bg.node(mode.button);
     auto padlock = button->parent()->child<Skeleton>(mode.padlock);
     if (!padlock) return false;
-    padlock->setName("");  // it springs once
+    padlock->setName("");  // so that it opens only once
     if (Node* tip = padlock->child(kTip)) tip->remove();
     hall_.blockTouches(unlocking_ = true);
     hall_.after(kBrightenDelay, [this, &mode] { brighten(mode); });
@@ -152,23 +153,24 @@ bool Locks::unlock(int id) {
                   {.loop = false, .autoRemove = true, .func = [this, &mode] {
                        hall_.blockTouches(unlocking_ = false);
                        if (!mode.pop) return AM::showNextPop();
-                       Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // a window may have come meanwhile
+                       Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // another window may have opened
                    }});
     return true;
 }
 
-// The endless mode is everybody's first: its guide leaves no other way.
+// The guide of the endless mode is forced, because new players must begin with this mode.
 void Locks::showGuide(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
     const bool forced = mode.function == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
-    for (const char* words : {"title", "saiji_num", "devour_saiji_num", "num"})  // downwards; the hand stays below all
-        if (const auto line = button->find(words); line && line->visible()) guide.maxHandY = line->worldPoint({}).y;
+    // from the top down; the hand must not cover any of them
+    for (const char* caption : {"title", "saiji_num", "devour_saiji_num", "num"})
+        if (const auto text = button->find(caption); text && text->visible()) guide.maxHandY = text->worldPoint({}).y;
     guide.createWidget = [button, forced, function = mode.function] {
         Ref<Node> copy = button->clone(forced);
         copy->setAnchor({0.5, 0.5});
         copy->setScale(button->parent()->scaleX());
-        // A short tap is over, and the card below has heard it, before the guide closes.
+        // The guide closes after a short tap has already reached the card below it.
         if (!forced) copy->onTouch([function](TouchPhase, const Touch&) { markIntroduced(function); });
         return copy;
     };
@@ -190,12 +192,12 @@ void Locks::onGuideClosed(const ModeButton& mode, bool inWidget) {
 // --- Other entrances
 void Locks::updateEntrance(int id, Node& button, int state) {
     if (id == Func::ActSkinHouse && state <= State::Guide)
-        return;  // it has no lock, and its guide waits for its moment
+        return;  // it has no lock, and `checkSkinHouseGuide` shows its guide
     const bool locked = state == State::Locked;
     setShown(button, "Image_new", state == State::FirstIn);
     setShown(button, "lock", locked);
     setShown(button, "Panel_redp", state > State::Guide);
-    if (Node* words = button.find("text")) words->setOpacity(locked ? kDimWords : kFull);
+    if (Node* text = button.find("text")) text->setOpacity(locked ? kDimText : kFull);
     if (auto icon = button.find<Skeleton>("spineEff")) {
         dim(*icon, locked, kDimIcon);
         locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
@@ -220,6 +222,6 @@ void Locks::lockGuide() {
                                              .createWidget = [button] { return button->clone(); },
                                              .closeCallback = [](bool) { markIntroduced(Func::ActSkinHouse); },
                                              .tipStr = LG::hallData::tip,
-                                             .tipPos = at + Vec2{0, kTipAbove}});
+                                             .tipPos = at + Vec2{0, kSkinTipAbove}});
     if (guide) guide->setName(kSkinGuide);
 }

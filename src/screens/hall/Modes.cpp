@@ -11,7 +11,7 @@ void enterTeam() {
     if (Hall::mayEnter(Func::GameTeam)) Hall::openGroupPanel();
 }
 
-// The card comes in two widths; the layout shows one.
+// There are two cards of different width. The layout shows one of them.
 ModeButton team(const char* button, const char* clip) {
     return {.function = Func::GameTeam,
             .button = button,

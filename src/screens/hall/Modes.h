@@ -1,19 +1,20 @@
 #pragma once
-// The hall's cards: one a mode, with its animation, its lock and the finger guide that introduces it.
+// The hall's cards for the modes, with their animations, their locks and the finger guides that introduce them.
 
 #include <vector>
 
 struct ModeButton {
-    int function;                                // PD::funcEnums: what must be unlocked
-    const char *button, *animationNode, *spine;  // the card, the child that its animation stands in, the animation
-    const char* clip = "animation0";
-    const char* padlock = "";
-    int pop = 0;             // Pop::Kind that waits when it has been unlocked; 0: no guide
-    const char* guide = "";  // the guide's name
-    int guidePage = 0;       // its analytics page; 0: none
-    int trackedPage = 0;     // that of a tap
-    const char* material = "";
-    bool silentWhileLocked = false;
+    int function;  // the feature (PD::funcEnums) that must be unlocked
+    // the names of the card, of the node for its animation, and of the animation
+    const char *button, *animationNode, *spine;
+    const char* clip = "animation0";  // of the animation
+    const char* padlock = "";         // the name of the padlock's node
+    int pop = 0;                      // the pop-up (Pop::Kind) that unlocks it and opens its guide; 0: it has no guide
+    const char* guide = "";           // the name of the guide's node
+    int guidePage = 0;                // the guide's page in analytics; 0: none
+    int trackedPage = 0;              // the same for taps on the card
+    const char* material = "";        // what analytics adds to a tap
+    bool silentWhileLocked = false;   // a tap on the locked card makes no sound and isn't counted
     void (*enter)() = nullptr;
 };
 extern const std::vector<ModeButton> kModes;

@@ -1,6 +1,6 @@
 #pragma once
-// What the hall asks the server for at each opening and at each new day: scores, rank, which entrances are open, red
-// dots, and the windows that are due.
+// Loads from the server what the hall shows, when it opens and whenever this may have changed: scores, the rank, open
+// entrances, red dots, and the windows that are due.
 
 #include "engine/io/Json.h"
 
@@ -10,17 +10,19 @@ class Refresh {
 public:
     explicit Refresh(HallPanel& hall) : hall_(hall) {}
     void refushHall();
-    void requestInBackground() { request(false); }  // the player goes on meanwhile
+    void requestInBackground() { request(false); }  // the player can use the hall meanwhile
     void showTier();
     void updateSignState();
-    void requestReadName();  // who has not proved their identity does so first; then the routing goes on
+    // Asks the server whether the player's identity has been verified. If not, queues the form. Otherwise, the player
+    // may be sent on to a match (AM::realNameCallBack).
+    void requestReadName();
 
 private:
     void applyReply(const Json& data);
     void finishRouting();
     void blockTouches(bool on);
-    void request(bool shielded);
-    void retry(double later, bool shielded);
+    void request(bool blocksHall);
+    void retry(double delaySeconds, bool blocksHall);
 
     HallPanel& hall_;
 };
