@@ -31,7 +31,7 @@ std::vector<size_t> newestFirst() {
     return indices;
 }
 
-// iOS has no glyph for this character, with which some players separate their words.
+// Replaces a character for which iOS has no glyph. Some players separate their words with it.
 std::string replaceFiller(std::string text) {
     static const std::string kFiller = "\u3164";
     if (shell().platform() != Platform::ios) return text;

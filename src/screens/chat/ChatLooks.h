@@ -13,7 +13,7 @@ struct TalkBox {
     std::string icon;  // picture with the tail at the left
     Color color;       // of the text
     Rect middle;       // the part of the picture that stretches
-    // space beside the text, at the tail and at the other end; the text's height above the middle
+    // Space beside the text, at the tail and at the other end, and the text's height above the middle.
     double tailMargin, endMargin, textOffsetY;
 };
 

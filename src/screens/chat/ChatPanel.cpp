@@ -48,13 +48,13 @@ constexpr int kOnlineBatchSize = 200;  // the server answers for no more players
 constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kWritingCheckDelay = 0.5, kGuideDelay = 1;
 constexpr int kChatPage = 1630016;  // analytics page
 constexpr double kTabHeight = 80;
-// x of the rules button; beside the button for broadcasts
+// The x of the rules button. Among the broadcasts, it makes room for the button that writes one.
 constexpr double kRulesX = 826, kRulesBesideBroadcastX = 1140;
 constexpr const char* kGreetGuide = "familyGuide_7_";
 constexpr int kGreetGuideStep = 7, kGreetTipTextId = 10052, kGreetingTextId = 10057, kGuideDimming = 70;
-// of the face that the player's snake copies
+// Of the face that the player's snake copies.
 constexpr double kCopyStaySeconds = 2, kCopyAppearSeconds = 0.3, kCopyVanishSeconds = 0.2;
-// Bézier curve of the string between the two snakes in the picture, from the player's snake to the other
+// The Bézier curve of the string between the two snakes in the picture, from the player's snake to the other one.
 constexpr Vec2 kStringCurve[] = {{1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};
 constexpr double kWordSeconds = 1.2;
 constexpr double kDuckDepth = 132;         // how far the player's snake moves down below the list of friends

@@ -138,7 +138,7 @@ void chatWith(ChatPlayer player) {
 
 void openChatPanel(int groupType) {
     if (Node* open = MainScene::root()->child("ChatPanel")) open->remove();  // two would send each message twice
-    // two open chats would send each message twice
+    // Two open chats would send each message twice.
     Panels::open("ChatPanel", {{"selIndex", groupType}}, MainScene::root());
 }
 }  // namespace AM

@@ -24,7 +24,7 @@ public:
     void keepCornerFree(bool on);
     // Builds the rows in view again, without moving them. `filter` selects the messages; without it, all are rebuilt.
     void redraw(const std::function<bool(const ChatEntry&)>& filter = {});
-    // call this when the title or the VIP level of this player has changed
+    // Call this when the title or the VIP level of this player has changed.
     void refreshSender(const std::string& accid);
 
 private:

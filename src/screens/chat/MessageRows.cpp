@@ -38,14 +38,14 @@ using Type = ChatHistory::chatMsgType;
 constexpr double kNoteHeight = 44, kGreetedHeight = 40, kGreetingsHeight = 114, kMessageHeight = 98,
                  kPictureHeight = 180, kCardHeight = 140;
 constexpr double kFaceWidth = 55;  // width of a face beside a text
-// of a text that is too long for its bubble; the speed in points per second
+// Of a text that is too long for its bubble. The speed is in points per second.
 constexpr double kPauseSeconds = 2, kScrollSpeed = 50;
 constexpr Color kOwnBubble{129, 148, 244};
 constexpr double kNoteWidth = 700, kInvitationWidth = 400;
 const AM::RichDefaults kTextStyle{.size = 24, .color = {106, 108, 165}};
 constexpr int kWholeNameWidth = 60, kMinute = 60, kHour = 3600, kHasFamilyTextId = 10048;
 constexpr int kGreetingPage = 1630035, kInvitationPage = 1630034;
-// by the sender's rank in the family
+// Indexed by the sender's rank in the family.
 constexpr const char* kFamilyRanks[] = {"", " (族长)", " (副族长)", " (长老)", " (成员)"};
 
 struct Greeting {

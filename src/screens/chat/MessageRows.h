@@ -16,7 +16,7 @@ struct RowContext {
 Ref<Node> loadTemplates();
 double heightOf(const ChatEntry& entry);
 Ref<Node> make(const ChatEntry& entry, const RowContext& context);
-// fills the sender's name and badges; call it again when the title or the VIP level has changed
+// Fills the sender's name and badges. Call it again when the title or the VIP level has changed.
 void showSender(Node* row, const ChatEntry& entry);
 std::string timeText(int64_t time, int64_t now);        // text of a time mark
 std::string sanitizeMarkup(const std::string& markup);  // keeps only colours and line breaks

@@ -75,7 +75,7 @@ public:
         node("gems")->run(Act::sequence(
             {Act::wait(result_.fades ? kFadeSeconds : 0), Act::ease(Ease::backOut, Act::scaleTo(kCountUpSeconds, 1))}));
         auto showCount = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
-        // never shows "x0" if there is something
+        // The count begins at 1, so that it never shows "x0" if there is something.
         const double total = double(result_.diamonds), first = std::min(1., total);
         showCount(first);
         node("count")->run(Act::sequence({Act::wait(result_.fades ? kDragonDelaySeconds : 0),
@@ -195,7 +195,7 @@ private:
         sum_ = left + right;
         const int offset = Random::between(-kMaxOffset, kMaxOffset);
         const int first = sum_ + (offset == 0 ? 1 : offset), step = offset < 0 ? 1 : -1;
-        // consecutive numbers, one of which is the sum
+        // The choices are consecutive numbers, one of which is the sum.
         for (int i = 0; i < kChoices; ++i) choices_[size_t(i)] = first + i * step;
         for (int i = kChoices - 1; i > 0; --i) std::swap(choices_[size_t(i)], choices_[size_t(Random::between(0, i))]);
         setText("one", std::to_string(left));

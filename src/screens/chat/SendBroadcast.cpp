@@ -64,7 +64,7 @@ private:
                             [self = Weak<SendBroadcast>(this), text, accid = PD::user.accid,
                              login = PD::loginNumber](const Reply& reply) {
                                 if (reply.ok()) ChatHistory::sendBroadcast(accid, text);
-                                // the new login has already loaded the number of bugles
+                                // The new login has already loaded the number of bugles.
                                 if (login != PD::loginNumber) return;
                                 SendBroadcast* panel = self && self->isValid() ? self.get() : nullptr;
                                 if (panel) panel->node("sendBtn")->setEnabled(true);

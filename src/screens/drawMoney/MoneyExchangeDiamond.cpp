@@ -24,7 +24,7 @@ namespace {
 constexpr int kPlayGame = 1, kFollowed = 2;  // values of `taskType` and of `followStatus`
 constexpr double kTicketScale = 0.62, kEnoughPercent = 99.9999, kListMargin = 5;
 constexpr int64_t kMaxMinutesAgo = 5;  // "5 minutes ago" stands for all earlier times, too
-// of taps in the analytics; the last two are added to the amount's number
+// Codes of taps in the analytics. The number of the amount is added to the last two.
 enum ClickCode { records = 1, notes, sent = 10000, done = 20000 };
 
 // An amount that the player can choose.

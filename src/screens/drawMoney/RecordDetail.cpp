@@ -17,7 +17,7 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-// value of `opType`; rows that are created at once, while the others follow one per tick
+// `kSpent` is a value of `opType`. `kAtOnce` rows are created at once, the others one per tick.
 constexpr int kSpent = 2, kAtOnce = 4;
 constexpr double kDiamondIconScale = 0.8, kIconScale = 0.52, kStatusSize = 22, kStatusWidth = 160, kNoteHeight = 40;
 constexpr Color kRed{255, 0, 0}, kTextColor{71, 72, 127};

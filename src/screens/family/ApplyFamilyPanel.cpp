@@ -72,7 +72,9 @@ public:
             const bool hasText = !node<TextField>("input")->text().empty();
             node("btn_search")->setEnabled(hasText);
             if (hasText) return search();
-            if (std::exchange(searched_, invited_)) c2sFamilyList(1, false);  // shows all families again
+            const bool showedResults = searched_;
+            searched_ = invited_;
+            if (showedResults) c2sFamilyList(1, false);  // shows all families again
         });
 
         listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });
@@ -121,7 +123,8 @@ private:
         highlightedFamily_ = invited_ && !searched_ ? invitation_["familyIdx"].text() : "";
         // At first, the houses drop into place one after the other. A further page keeps the list's position.
         UpdatePara para{.withAnimation = rows_.records().empty(), .from = {0, -kDropHeight}};
-        if (!std::exchange(awaitingPage_, false)) para.jumpTo = 0;
+        if (!awaitingPage_) para.jumpTo = 0;
+        awaitingPage_ = false;
         rows_.show(FamilyModel.getCheckFamilyDic(), para);
         showFastApply();
     }

@@ -93,7 +93,10 @@ public:
         if (auto* list = members_.list().get()) list->table().setBounce(false);
         listenToEvents();
         every(kReloadSeconds, [](double) { c2sFamilyMyFamily(); });
-        onOutdated([this] { c2sFamilyMyFamily(), c2sFamilyActivityInfo(); });
+        onOutdated([] {
+            c2sFamilyMyFamily();
+            c2sFamilyActivityInfo();
+        });
         c2sFamilyMyFamily();
         c2sFamilyActivityInfo();
         showEvent();
@@ -173,14 +176,6 @@ private:
         listen(FM::ZDY_GET_ACTIVITY_INFO, [this] { showEvent(); });
         listen(FM::CHECK_FAMILY_GUIDE, [this] { guide(); });
         listen(FM::FAMILY_OUT, [this] { close(); });
-        auto showTipAfter = [this](int message, std::string tip, bool leavesFamily = false) {
-            listen(TM::getID(message), [this, tip, leavesFamily] {
-                TipMg::showTip(tip);
-                if (!leavesFamily) return c2sFamilyMyFamily();
-                FM::clearFamilyCacheData();
-                close();
-            });
-        };
         showTipAfter(Messages::FAMILY_LEADER_ABDICATE, AM::setLanguage(handedOver));
         showTipAfter(Messages::FAMILY_NOTICE, AM::setLanguage(noticeDone));
         showTipAfter(Messages::FAMILY_POSITION_SETTING, "职位修改成功");
@@ -189,6 +184,15 @@ private:
         showTipAfter(Messages::FAMILY_DISSOLVE, AM::setLanguage(dissolved), true);
         showTipAfter(Messages::FAMILY_KICK_OUT, AM::setLanguage(dismissed));
         listen(TM::getID(Messages::FAMILY_KICK_OUT), [] { Events::dispatch(TM::UPDATE_REMOVE_USERINFO); });
+    }
+
+    void showTipAfter(int message, const std::string& tip, bool leavesFamily = false) {
+        listen(TM::getID(message), [this, tip, leavesFamily] {
+            TipMg::showTip(tip);
+            if (!leavesFamily) return c2sFamilyMyFamily();
+            FM::clearFamilyCacheData();
+            close();
+        });
     }
 
     // The leader can always see the applications. Others can if new members need an approval and they may give it; if
@@ -234,9 +238,8 @@ private:
     void showExperience(const FamilyInfoVO& family) {
         const int64_t currentExp = std::min(family.currExp, family.maxExp);
         const bool isTopLevel = family.familyGrade >= SystemService::model.getFamilyMaxLevel();
-        const double percent = isTopLevel          ? 100
-                               : family.maxExp > 0 ? AM::percent(double(currentExp), double(family.maxExp))
-                                                   : 0;
+        double percent = 100;
+        if (!isTopLevel) percent = family.maxExp > 0 ? AM::percent(double(currentExp), double(family.maxExp)) : 0;
         setText("exp", isTopLevel ? AM::setLanguage(topLevel)
                                   : std::to_string(currentExp) + "/" + std::to_string(family.maxExp));
         auto bar = node<Bar>("expBar");
@@ -346,10 +349,10 @@ private:
             (isLeader || own()->family.getFamilyDismissPermissionByTarget(self->position, member.position));
         showMember(cell, member, canDismiss);
         const bool isDark = !isOwn && !member.isOnline, isOnlyMember = own() && own()->members.size() <= 1;
-        cell.setPicture("room", isOwn          ? "family/room-own"
-                                : isDark       ? "family/room-dusk"
-                                : cell.idx % 2 ? "family/room-mint"
-                                               : "family/room-rose");
+        const char* room = cell.idx % 2 ? "family/room-mint" : "family/room-rose";
+        if (isDark) room = "family/room-dusk";
+        if (isOwn) room = "family/room-own";
+        cell.setPicture("room", room);
         for (const char* text : {"txt_nickname", "dailyText", "weeklyText", "levelText", "txt_rank"})
             cell.node<Text>(text)->setColor(isDark ? kDarkRoomTextColor : kRoomTextColor);
         for (const char* text : {"t1", "t2"})

@@ -117,7 +117,8 @@ private:
         const FamilyZdyInfo& info = *event.data;
         if (tier_ != info.rank) {
             node("badge")->removeChildren();
-            showTierBadge(node("badge"), tier_ = info.rank, 1);
+            tier_ = info.rank;
+            showTierBadge(node("badge"), tier_, 1);
         }
         auto time = node<Text>("zdyCD");
         if (event.endTime > PD::getServerTime_Sec())
@@ -173,9 +174,10 @@ private:
             if (!exists) continue;
             const FamilyZdyMilestoneVO& milestone = milestoneInfo.milestones[size_t(i)];
             const ByName prize(node("prize_" + number));
-            prize.setPicture("frame", milestone.familyStatus == Status::RECV       ? "familyevent/prize-done"
-                                      : milestone.familyStatus == Status::NOT_RECV ? "familyevent/prize-ready"
-                                                                                   : "familyevent/prize");
+            const char* frame = "familyevent/prize";
+            if (milestone.familyStatus == Status::RECV) frame = "familyevent/prize-done";
+            if (milestone.familyStatus == Status::NOT_RECV) frame = "familyevent/prize-ready";
+            prize.setPicture("frame", frame);
             prize.setText("need", std::to_string(milestone.familyScore));
             if (milestone.familyRewards.empty()) continue;
             if (const auto icon = AM::getItemIcon(milestone.familyRewards.front().itemId))

@@ -88,12 +88,6 @@ public:
             },
             kTapGapSeconds);
         onTap("Btn_refresh", [this] { refresh(); });
-        auto closeAfterEvent = [this](const std::string& event, const char* tip) {
-            listen(event, [this, tip] {
-                if (*tip) TipMg::showTip(tip);
-                close();
-            });
-        };
         closeAfterEvent(FM::ZDY_ON_TASK_REFRESH, "刷新成功");
         closeAfterEvent(FM::ZDY_ON_TASK_ABANDON, "放弃成功");
         closeAfterEvent(FM::ZDY_TASK_FINISHED_PUSH, "");
@@ -101,10 +95,19 @@ public:
         for (const std::string& event : {FM::ZDY_ON_TASK_ACCEPT, FM::ZDY_TASK_CHANGED_PUSH})
             listen(event, [this](const Event& changed) { showById(changed.value); });
         showById(uniqueId_);
-        Machine::trackPage(kPage, GPD::TYPE_SHOW, !task_.acceptor ? "1" : task_.own() ? "2" : "3");
+        const char* state = "1";
+        if (task_.acceptor) state = task_.own() ? "2" : "3";
+        Machine::trackPage(kPage, GPD::TYPE_SHOW, state);
     }
 
 private:
+    void closeAfterEvent(const std::string& event, const char* tip) {
+        listen(event, [this, tip] {
+            if (*tip) TipMg::showTip(tip);
+            close();
+        });
+    }
+
     void trackClick(const char* codePrefix) const {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, codePrefix + std::to_string(task_.taskId));
     }

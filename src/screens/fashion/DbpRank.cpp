@@ -43,7 +43,10 @@ public:
         load("fashion/csd/dbp/dbpRank.csb");
         sample_ = node("row")->detach();
         setVisible("tip", PM.fightMode != fightMode_devour);
-        if (players_.empty()) return void(after(kNoPlayersSeconds, [this] { finish(); }));
+        if (players_.empty()) {
+            after(kNoPlayersSeconds, [this] { finish(); });
+            return;
+        }
         AM::playSound("four/sound/sprint.mp3");
         AM::addSpine(
             node("intro"), "spine/fashion/js_zqdbp",

@@ -44,13 +44,13 @@ public:
         listen(TM::UPDATE_FASHION_MAIN, [this](const Event& event) {
             if (!event.value.isObject()) return;  // sent by the activity centre, without data
             data_ = event.value;
-            show({});
+            show(false);
         });
         show(true);
     }
 
 private:
-    void show(std::optional<bool> jumpToNext) {
+    void show(bool jumpToNext) {
         const Fashion::Level level(data_);
         setPicture("badge", Fashion::badge(level.level, "_2"));
         setText("level", std::to_string(level.level) + "级");
