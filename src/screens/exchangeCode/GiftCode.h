@@ -1,5 +1,5 @@
 #pragma once
-// A gift code as the server describes it, and the parameters of the requests about it.
+// A gift code, as the server describes it, and the requests to look at it and to claim it.
 
 #include <functional>
 #include <string>

@@ -25,7 +25,7 @@
 
 namespace {
 using FM::FamilyModel;
-constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRules = 10040;
+constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRulesText = 10040;
 constexpr double kMinRequestSeconds = 3;  // between two requests of the event's data
 constexpr int kColumns = 4, kFaces = 5;
 constexpr Vec2 kFirstCell{130, 120}, kCellStep{200, 240};
@@ -82,11 +82,11 @@ public:
         AM::playMusicWhileOpen(this, "evening");
         AM::setPos(node("right"), {1, 1});
         cell_ = node("cell")->detach();
-        climberAt_ = node("climber")->position();
+        climberTop_ = node("climber")->position();
         trackVisit(kPage);
         onTap("ruleBtn", [this] {
             Machine::trackPage(kRulesPage, GPD::TYPE_SHOW, "1");
-            showRules(this, "规则说明", AM::setLanguage(kRules));
+            showRules(this, "规则说明", AM::setLanguage(kRulesText));
         });
         onTap("btnRank", [this] { Panels::open("FamilyZdyRankPanel", {}, this); });
         onTap("Panel_bei", [this] { Panels::open("FamilyZdyRankDetail", {}, this); });
@@ -183,7 +183,7 @@ private:
             if (const auto icon = AM::getItemIcon(milestone.familyRewards.front().itemId))
                 AM::showItemIcon(prize.node<Image>("icon"), *icon, 0.42);
         }
-        const Vec2 position{climberAt_.x, climberAt_.y - kClimbHeight * (1 - double(reached) / kFaces)};
+        const Vec2 position{climberTop_.x, climberTop_.y - kClimbHeight * (1 - double(reached) / kFaces)};
         auto climber = node("climber");
         climber->stopActions();
         if (hasShownTotem_) climber->run(Act::ease(Ease::inOut2, Act::moveTo(1, position)));
@@ -225,7 +225,7 @@ private:
         seenTasks = {PD::user.accid, tasks};
     }
 
-    // Shows that a member has finished a task: its lantern floats away to the family's badge.
+    // Shows that a member has finished a task: its lantern floats away to the badge of the family's tier.
     void floatAway(const Node& from, const FamilyZdyTaskVO& task) {
         constexpr double kRiseSeconds = 0.5, kFloatSeconds = 1.4, kFadeSeconds = 0.3, kEndScale = 0.25;
         auto lantern = make<Image>(ZdyTasks::lantern(task));
@@ -276,7 +276,7 @@ private:
 
     Ref<Node> cell_;
     std::vector<Node*> cells_;
-    Vec2 climberAt_;
+    Vec2 climberTop_;
     int tier_ = 0;
     bool hasShownTotem_ = false;
     std::optional<bool> isChestShining_;

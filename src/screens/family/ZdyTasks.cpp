@@ -225,10 +225,10 @@ std::string ZdyTasks::lantern(const FamilyZdyTaskVO& task) {
     return "familyevent/lantern-" + std::to_string(std::clamp(task.taskQuality, 1, kQualities));
 }
 
-void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
+void ZdyTasks::showAcceptor(const ByName& view, const FamilyZdyTaskVO& task) {
     if (!task.acceptor) return;
     static PerNode<std::string> shown;  // whose head each node shows; the lanterns are updated every few seconds
-    auto head = at.node("head");
+    auto head = view.node("head");
     if (std::string& shownAccid = shown.of(head); shownAccid != task.acceptor->accid) {
         shownAccid = task.acceptor->accid;
         AM::PlayerCard card;
@@ -236,7 +236,7 @@ void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
         card.picFrameId = task.acceptor->avatarFrame;
         AM::showHead(head, card);
     }
-    at.node<Bar>("progBar")->setPercent(task.percent());
+    view.node<Bar>("progBar")->setPercent(task.percent());
 }
 
 void ZdyTasks::buyExtraTask() {

@@ -9,11 +9,11 @@
 namespace Fashion {
 enum State { unmet = 1, ready, claimed };  // of the reward for a level
 
-std::string badge(int64_t level, const char* form = "");  // `form`: "_2" for the small badge
+std::string badge(int64_t level, const char* form = "");  // the level's picture; `form`: "_2" for the small one
 // The player's dress level, as the server sends it.
 struct Level {
     explicit Level(const Json& data);
-    int64_t level, value, need;
+    int64_t level, value, need;  // `need`: the dress value of the next level
     bool top;
     double percent() const;
     std::string progress() const, hint() const;
