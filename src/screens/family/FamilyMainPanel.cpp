@@ -1,5 +1,5 @@
-// The main screen of the player's family: its members, the reward boxes for the week's activity, and the buttons to the
-// family's other screens. It is drawn as a house in which each member has a room.
+// The main screen of the player's family, drawn as a house in which each member has a room. Also shows the reward boxes
+// for the week's activity.
 
 #include <algorithm>
 #include <set>
@@ -42,10 +42,10 @@ constexpr double kReloadSeconds = 60, kGuideDelay = 0.5;
 constexpr int kVisibleRooms = 4;
 constexpr int kBoxes = 5, kMaxBarPercent = 98, kEventShownCode = 6;
 constexpr double kNoticeWidth = 252, kNarrowNoticeWidth = 166;  // narrow: beside the button that changes it
-constexpr int kNoticeLines = 4;                                 // a longer notice is shown without its line breaks
-// of the first line about the season's bonus: above a second line, or alone
+constexpr int kNoticeLines = 4;                                 // a longer notice is shown without line breaks
+// of the first line about the season's bonus, with and without a second line
 constexpr double kUpperBuffY = 713, kSingleBuffY = 697;
-constexpr double kLampInterval = 0.12;  // seconds between two lamps that are lit
+constexpr double kLampInterval = 0.12;
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWidth = 130;
 enum ClickCode {  // in the analytics
     settingsTapped = 1,
@@ -74,12 +74,11 @@ constexpr Color kRoomTextColor{107, 58, 34}, kRoomLabelColor{122, 69, 38}, kDark
     kDarkRoomLabelColor{227, 220, 255};
 constexpr size_t kFurniture = 6;  // pictures for the rooms; the picture after them is a bed
 
-// The buttons that open other screens.
 struct ScreenButton {
     const char* button;
     ClickCode clickCode;
     const char* panel;
-    int redDot = 0;  // number of the anchor in RedMgr; 0: none
+    int redDot = 0;  // anchor in RedMgr; 0: none
 };
 constexpr ScreenButton kScreenButtons[] = {{"settingBtn", settingsTapped, "FamilyPosSettting", RedMgr::ID_100302},
                                            {"attBtn", bonusesTapped, "FamilyAttributeBonus"},
@@ -179,7 +178,7 @@ private:
             case seasonTapped:
                 Machine::trackPage(kSeasonPage, GPD::TYPE_SHOW, "1");
                 break;
-            case ranksTapped:  // the ranking of families in this season
+            case ranksTapped:  // families, this season
                 para = {{"board", 2}, {"scope", 1}, {"period", 5}};
                 break;
             default:
@@ -213,8 +212,8 @@ private:
         });
     }
 
-    // The leader can always see the applications. Others can if new members need an approval, and their position has the
-    // right to give it. Otherwise, a toast tells the reason.
+    // The leader can always see the applications. Others can if new members need an approval that their position may
+    // give. If not, a toast tells the reason.
     static bool canReview() {
         const FamilyMemberVO* self = own() ? own()->self() : nullptr;
         if (!self || self->position == Pos::LEADER) return true;
@@ -223,7 +222,7 @@ private:
         return false;
     }
 
-    // --- The family's data. If they are missing, as after a lost connection, the old ones stay on the screen.
+    // --- The family's data. If they are missing, as after a lost connection, the old ones stay on the screen
 
     void showAll() {
         if (!own()) return;
@@ -271,7 +270,7 @@ private:
         hasShownExp_ = true;
     }
 
-    // New experience is shown as a tile that falls onto the roof.
+    // New experience is a tile that falls onto the roof.
     static void layTile(Node& bar, double percent) {
         constexpr double kFallHeight = 90, kFallSeconds = 0.45, kRestSeconds = 0.5, kFadeSeconds = 0.3;
         const Vec2 end{bar.width() * percent / 100, bar.height() / 2};
@@ -347,13 +346,13 @@ private:
     void showMembers() {
         const std::vector<FamilyMemberVO>& members = own()->members;
         UpdatePara para;
-        if (!hasShownMembers_ && !members.empty()) {  // scrolls so that the player's own room is the lowest in view
+        if (!hasShownMembers_ && !members.empty()) {  // the player's own room is the lowest in view
             const auto self = std::ranges::find_if(members, &FamilyMemberVO::own);
             para.jumpTo = std::max(0, self == members.end() ? 0 : int(self - members.begin()) + 1 - kVisibleRooms);
             hasShownMembers_ = true;
         }
         members_.show(members, para);
-        // By opacity, because the layout would move other rooms into the place of a hidden one.
+        // By opacity, because the layout would close the gap of a hidden room.
         for (int i = 1; i <= kVisibleRooms; ++i)
             node("free_" + std::to_string(i))->setOpacity(i > int(members.size()) ? 255 : 0);
         hasLitLamps_ = true;
@@ -395,8 +394,7 @@ private:
         cell.node("outBtn")->onClick([confirmLeaving] { confirmLeaving(dissolve, c2sFamilyDissLve); });
     }
 
-    // If the member has just come online, the lamp in the room flickers and lights up. When the screen opens, the lamps of
-    // all members who are online light up one after the other.
+    // Lights the lamp in the room of a member who has come online. At first, the lamps light up one after the other.
     void lightUp(ListCell& cell, const std::string& accid, bool isDark) {
         auto dusk = cell.node("dusk");
         dusk->stopActions();
@@ -467,7 +465,7 @@ private:
     }
 
     bool fromHall_, hasShownMembers_ = false, hasShownExp_ = false, hasLitLamps_ = false;
-    std::set<std::string> litMembers_;  // accids of the members whose lamps are on
+    std::set<std::string> litMembers_;  // who is shown as online
     ListOf<FamilyMemberVO> members_;
     Weak<Node> preview_;
 };

@@ -1,5 +1,5 @@
-// The main screen of 总动员, the families' event. The family's tasks hang there as lanterns, and each milestone wakes a
-// face of the totem.
+// The main screen of 总动员, the families' event. Its tasks hang there as lanterns, and each milestone wakes a face of the
+// totem.
 
 #include "engine/input/Touch.h"
 #include "engine/widgets/Scroll.h"
@@ -26,10 +26,10 @@
 namespace {
 using FM::FamilyModel;
 constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRulesText = 10040;
-constexpr double kMinRequestSeconds = 3;  // between two requests of the event's data
+constexpr double kMinRequestSeconds = 3;  // between two requests
 constexpr int kColumns = 4, kFaces = 5;
 constexpr Vec2 kFirstCell{130, 120}, kCellStep{200, 240};
-constexpr int64_t kUnknownMilestone = 999999;  // points, until the server has sent the next milestone
+constexpr int64_t kUnknownMilestone = 999999;  // points, until the server has sent them
 constexpr double kClimbHeight = 392;           // of the snake beside the totem
 constexpr double kMaxTapDistance = 20;         // a finger that moves further scrolls the tasks
 constexpr const char* kEventOverText = "活动已结束";
@@ -157,7 +157,7 @@ private:
         showTotem(milestoneInfo);
     }
 
-    // Each milestone wakes a face of the totem, from the lowest one up. The snake beside the totem climbs as far.
+    // Each milestone wakes a face, from the lowest one up. The snake beside the totem climbs as far.
     void showTotem(const FamilyZdyMilestoneInfoVO& milestoneInfo) {
         using Status = FM::Zdy_Milestone_Status;
         int reached = 0;
@@ -196,7 +196,7 @@ private:
         face.run(Act::ease(Ease::backOut, Act::scaleTo(0.5, 1)));
     }
 
-    // Reuses the cells, so that no tap is lost while the tasks are updated.
+    // Reuses the cells, so that no tap is lost.
     void showTasks(const std::vector<FamilyZdyTaskVO>& tasks) {
         auto view = node<ScrollView>("taskScroll");
         if (tasks.size() != cells_.size()) {
@@ -225,7 +225,7 @@ private:
         seenTasks = {PD::user.accid, tasks};
     }
 
-    // Shows that a member has finished a task: its lantern floats away to the badge of the family's tier.
+    // The lantern of a finished task floats away to the badge.
     void floatAway(const Node& from, const FamilyZdyTaskVO& task) {
         constexpr double kRiseSeconds = 0.5, kFloatSeconds = 1.4, kFadeSeconds = 0.3, kEndScale = 0.25;
         auto lantern = make<Image>(ZdyTasks::lantern(task));
@@ -240,7 +240,7 @@ private:
         auto icon = make<Image>(task.taskIcon + ".png");
         icon->setPosition(middle);
         lantern->addChild(icon);
-        Ref<Node> score = from.find("score")->clone();  // a copy from the lantern of the next task
+        Ref<Node> score = from.find("score")->clone();  // copied from the next task's lantern
         score->setVisible(true);
         score->setPosition(middle + score->position() - Vec2{from.width() / 2, from.height() / 2});
         ByName(score.get()).setText("text_score", "+" + std::to_string(task.score));
@@ -248,8 +248,7 @@ private:
         addChild(lantern);
     }
 
-    // Shows steps 2, 3 and 5 of the event's guide. Step 1 belongs to the hall, and steps 4 and 6 to the screens to
-    // which steps 3 and 5 lead.
+    // Shows steps 2, 3 and 5 of the event's guide. Step 1 is in the hall, 4 and 6 in the screens that follow 3 and 5.
     void guide() {
         if (Node* shown = child("FirstInGuidePanel"); shown) return;
         const std::string key = "familyDzyGuide_" + PD::user.accid;
