@@ -62,7 +62,10 @@ TEST_F(TicketDraws, PaysADrawOnceAndStopsAtItsPrize) {
     for (int ticketsLeft : {1, 0}) {  // after a free draw, and after one with the ticket
         tap("btn_draw");
         driver.wait(7);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        while (driver.shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(1);
+        }
         EXPECT_EQ(account()["bag"]["62"].integer(), ticketsLeft);
     }
     tap("btn_draw");
