@@ -143,9 +143,8 @@ void Accounts::load() {
 // because somebody may be able to read more of it.
 void Accounts::replaceDamagedFile(const std::string& made) {
     if (made.empty() && !options_.resetIfUnreadable)
-        throw std::runtime_error("nothing of " + file_ +
-                                 " can be read as accounts. Take its -wal away, and then put a copy of before in its "
-                                 "place, or take it away, too, to begin anew");
+        throw std::runtime_error(file_ + " has no readable accounts. To restore a backup, delete " + file_ +
+                                 "-wal and replace the file. To start without accounts, delete both files.");
     std::string aside = file_ + ".broken";
     for (int i = 2; std::filesystem::exists(aside); ++i) aside = file_ + ".broken" + std::to_string(i);
     std::error_code failed;
@@ -208,10 +207,10 @@ void Accounts::rescue() {
     else requireNoLog(made);
     replaceDamagedFile(rescued.empty() ? "" : made);
     std::string report =
-        std::to_string(rescued.size()) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
+        std::to_string(rescued.size()) + " records are rescued, " + std::to_string(lost.names.size()) + " are lost";
     for (const auto& [accid, name] : lost.names)
         report += (&accid == &lost.names[0].first ? ": " : ", ") + accid + name;
-    options_.log(report + (lost.hasUnnamed ? "; perhaps others, too, whose names cannot be read either" : ""));
+    options_.log(report + (lost.hasUnnamed ? "; there may be more, whose names cannot be read" : ""));
 }
 
 // Converts the file of an earlier server. It was a JSON text with all records, and a journal beside it with a line for
@@ -247,10 +246,11 @@ void Accounts::migrateOldFile() {
 }
 
 void Accounts::read() {
-    store_->each([this](const Store::Name& place, const std::string& text) {
-        const auto& [accid, name] = place;
+    store_->each([this](const Store::Name& recordName, const std::string& text) {
+        const auto& [accid, name] = recordName;
         Json record = Json::parse(text);
-        if (!isValidRecord(place, record)) throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
+        if (!isValidRecord(recordName, record))
+            throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
         const size_t digest = std::hash<std::string>()(text);
         if (accid == kShared) {
             shared_[name] = {std::move(record), digest};
@@ -416,9 +416,9 @@ std::string Accounts::accidOfToken(const std::string& token) {
 
 // Returns the text to save: a player's whole account, or the parts in which a resident's differs from the initial one.
 // Returns "" if nothing is to be saved.
-std::string Accounts::recordToSave(const Store::Name& place) const {
+std::string Accounts::recordToSave(const Store::Name& recordName) const {
     const auto textOf = [](const Json& record) { return record.exists() ? record.dump() : ""; };
-    const auto& [accid, name] = place;
+    const auto& [accid, name] = recordName;
     if (accid == kShared) return textOf(sharedRecord(name));
     const auto found = players_.find(accid);
     if (found == players_.end()) return "";
@@ -437,23 +437,23 @@ bool Accounts::commit() {
     }
     std::vector<Store::Entry> changed;
     std::vector<std::pair<size_t*, size_t>> digests;
-    for (const Store::Name& place : touched_) {
-        const auto& [accid, name] = place;
+    for (const Store::Name& recordName : touched_) {
+        const auto& [accid, name] = recordName;
         const auto player = players_.find(accid);
         if (player != players_.end()) updateLists(accid, player->second.record);
         if (!store_) continue;
-        std::string text = recordToSave(place);
+        std::string text = recordToSave(recordName);
         const size_t digest = text.empty() ? 0 : std::hash<std::string>()(text);
         if (accid == kShared || player != players_.end()) {
             size_t& written = accid == kShared ? shared_[name].savedDigest : player->second.savedDigest;
             if (written == digest) continue;
             digests.emplace_back(&written, digest);
         }
-        changed.push_back({place, std::move(text)});
+        changed.push_back({recordName, std::move(text)});
     }
     if (!changed.empty()) {
         const bool good = store_->write(changed);
-        if (!good && lastCommitOk_) options_.log(file_ + " cannot be written; what would change it is refused");
+        if (!good && lastCommitOk_) options_.log(file_ + " cannot be written; all changes are refused");
         lastCommitOk_ = good;
         if (!good) return false;
     }
@@ -485,7 +485,7 @@ void Accounts::rollBack() {
     } catch (const std::exception& e) {
         const bool isFirstFailure = !rollBackPending_;
         rollBackPending_ = true;
-        if (isFirstFailure) options_.log(std::string(e.what()) + "; until it can, nothing is answered");
+        if (isFirstFailure) options_.log(std::string(e.what()) + "; all requests are refused until it can be read");
     }
 }
 
@@ -512,7 +512,7 @@ bool Accounts::checkpoint() {
         const bool isFirstFailure = lastCheckpointOk_;
         lastCheckpointOk_ = false;
         if (isFirstFailure)
-            options_.log("what is written cannot be moved into " + file_ + " and piles up beside it: " + e.what());
+            options_.log("the log of " + file_ + " cannot be moved into it and keeps growing: " + e.what());
         return false;
     }
 }

@@ -91,7 +91,7 @@ private:
     void rescue();
     void read();
     Json newAccount(const std::string& accid) const;
-    std::string recordToSave(const Store::Name& place) const;
+    std::string recordToSave(const Store::Name& recordName) const;
     static ListEntries withoutDuplicates(ListEntries entries);
     void updateLists(const std::string& accid, const Json& record);
 

@@ -30,7 +30,7 @@ namespace {
 constexpr double kCheckpointDelay = 0.5;
 // The shortest time before a resident reacts, and the time between two rounds of their habits.
 constexpr double kMinDelaySeconds = 0.2, kPollSeconds = 10;
-// Names of shared records: the plans of residents begin with `kPlan`, followed by a number. `kLastPlan` holds the last
+// Names of shared records. Each planned link or message has one, with a number after `kPlan`. `kLastPlan` holds the last
 // number.
 const std::string kPlan = "plan ", kLastPlan = "last plan";
 constexpr int kServerError = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
@@ -178,8 +178,7 @@ struct LocalServer::Body {
 
     template <class Key, class Handler>
     void addHandler(std::map<Key, Handler>& handlers, const Key& key, Handler handler) {
-        if (!handlers.emplace(key, std::move(handler)).second)
-            log(nameOf(key) + " is answered by two features; the first stays");
+        if (!handlers.emplace(key, std::move(handler)).second) log(nameOf(key) + " has two handlers; the first stays");
     }
     static std::string nameOf(const std::string& link) { return link; }
     static std::string nameOf(int message) { return "#" + std::to_string(message); }
@@ -339,7 +338,7 @@ struct LocalServer::Body {
             if (refusal.exists()) sendError(connection, kServerError, kTryLater, frame.id);
         }
         if (result != FrameReader::Result::invalid) return result == FrameReader::Result::complete;
-        log("a client sent what is no frame; its connection is closed");
+        log("a client sent invalid data; its connection is closed");
         disconnect(connection);
         return false;
     }
@@ -458,7 +457,7 @@ struct LocalServer::Body {
         return found == playerConnections[size_t(channel)].end() ? kNone : found->second;
     }
 
-    // Logs the player out who has logged in on this connection.
+    // Forgets which player has logged in on this connection.
     void detachPlayer(int connection) {
         const Client& client = clients.at(connection);
         auto found = playerConnections[size_t(client.channel)].find(client.accid);
@@ -476,6 +475,7 @@ struct LocalServer::Body {
 
     // ---- Residents
 
+    // Saves a link, or a message as "#id", that a player or resident is to send later.
     void plan(const std::string& accid, double seconds, const std::string& linkOrMessage, Json params) {
         const int64_t dueAt = self.now() + int64_t(seconds * 1000);
         const std::string number = accounts.shared(kLastPlan).addTo("number", 1)["number"].text();
@@ -618,7 +618,7 @@ struct LocalServer::Body {
 
     void noteUnhandled(const std::string& name) {
         if (unhandledRequests.size() < kMaxUnhandled && unhandledRequests.insert(name).second)
-            log(name + " is answered by no file in server/features");
+            log(name + " has no handler in server/features");
     }
 
     bool commit() {

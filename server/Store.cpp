@@ -233,7 +233,7 @@ void Store::each(const std::function<void(const Name&, std::string)>& take) {
     const Statement names = prepare("select count(*) from records indexed by sqlite_autoindex_records_1");
     result = sqlite3_step(names.get());
     if (result != SQLITE_ROW || sqlite3_column_int64(names.get(), 0) != count)
-        throw Damage(file_ + " is damaged: the names of its records are not those that it has");
+        throw Damage(file_ + " is damaged: the index of its records is incomplete");
 }
 
 std::string Store::read(const Name& name) {
