@@ -211,7 +211,11 @@ private:
                        {.onGranted = onGranted,
                         .onSuccess = onSuccess,
                         .reload = [this] { requestSteps(); },
-                        .onRefused = [this](const Reply& reply) { return handleRefusal(reply), true; },
+                        .onRefused =
+                            [this](const Reply& reply) {
+                                handleRefusal(reply);
+                                return true;
+                            },
                         .others = node("scroll"),
                         .ad = luxury ? TM::AD_VIDTZSXFL : ""});
     }

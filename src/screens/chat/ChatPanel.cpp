@@ -121,7 +121,8 @@ private:
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
             const int64_t channel = event.value["chatGroupType"].integer();
             if (channel == tab_) markRead();
-            channel == Group::Family ? showFamilyDot() : showRedDots();
+            if (channel == Group::Family) showFamilyDot();
+            else showRedDots();
             if (channel == Group::Private) friends_.refresh();
         });
         listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaitingEnvelopes(); });
@@ -289,36 +290,12 @@ private:
     // --- Writing
 
     void buildBar() {
-        node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) {
-            auto field = node<TextField>("TextField_chat");
-            if (event == TextField::Event::began) beginWriting();
-            if (const std::string shortened = AM::fmtStrByte(field->text(), kMaxTextWidth, true);
-                shortened != field->text())
-                field->setText(shortened);
-            // With a phone's on-screen keyboard, the return key only ends the typing.
-            if (event == TextField::Event::returned && !field->text().empty() && !Keyboard::isOnScreen()) {
-                trySendText();
-                field->edit();
-            }
-            if (event != TextField::Event::ended) return;
-            after(kWritingCheckDelay, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
-        });
+        node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) { onFieldEvent(event); });
         onTap("chatBoxBtn", [this] { runIfAllowed({}, [] {}); });
         onTap("sendBtn", [this] { trySendText(); });
-        onTap("emojiBtn", [this] {
-            runIfAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
-                Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
-            });
-        });
-        onTap("giftBtn", [this] {
-            runIfAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
-                if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
-                Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
-            });
-        });
-        onTap("redbaoBtn", [this] {
-            runIfReachable({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
-        });
+        onTap("emojiBtn", [this] { openFaces(); });
+        onTap("giftBtn", [this] { openGifts(); });
+        onTap("redbaoBtn", [this] { openEnvelopes(); });
         onTap("voiceBtn", [this] { showVoiceInput(true); });
         onTap("writeBtn", [this] { showVoiceInput(false); });
         onTap("speakBtn", [] { TipMg::showTip(LG::chat::noMicrophone); });
@@ -331,10 +308,42 @@ private:
         showVoiceInput(false);
     }
 
+    void onFieldEvent(TextField::Event event) {
+        auto field = node<TextField>("TextField_chat");
+        if (event == TextField::Event::began) beginWriting();
+        const std::string shortened = AM::fmtStrByte(field->text(), kMaxTextWidth, true);
+        if (shortened != field->text()) field->setText(shortened);
+        // With a phone's on-screen keyboard, the return key only ends the typing.
+        if (event == TextField::Event::returned && !field->text().empty() && !Keyboard::isOnScreen()) {
+            trySendText();
+            field->edit();
+        }
+        if (event != TextField::Event::ended) return;
+        after(kWritingCheckDelay, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
+    }
+
+    void openFaces() {
+        runIfAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
+            Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
+        });
+    }
+
+    void openGifts() {
+        runIfAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
+            if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
+            Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
+        });
+    }
+
+    void openEnvelopes() {
+        runIfReachable({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
+    }
+
     // A half-written text stays with the conversation for which it was written.
     void changeDraft() {
-        const ChatHistory::Key noPartner{Group::Private, ChatHistory::chatDefaultId}, current{tab_, conversation()},
-            previous = std::exchange(draftKey_, current);
+        const ChatHistory::Key noPartner{Group::Private, ChatHistory::chatDefaultId};
+        const ChatHistory::Key current{tab_, conversation()};
+        const ChatHistory::Key previous = std::exchange(draftKey_, current);
         if (previous == current) return;
         auto field = node<TextField>("TextField_chat");
         // If the game switches the conversation, what is typed next must not go to the new one.
@@ -372,7 +381,8 @@ private:
         ChatHistory::checkCanChat(partner(),
                                   ifValid(this, [this, accid = partner(), action = std::move(action)](bool canChat) {
                                       if (tab_ != Group::Private || partner() != accid) return;
-                                      canChat ? action() : TipMg::showTip(LG::chat::versionLimit);
+                                      if (canChat) action();
+                                      else TipMg::showTip(LG::chat::versionLimit);
                                   }));
     }
 
@@ -380,7 +390,8 @@ private:
         auto open = [this, tab = tab_] {
             if (tab == tab_) Panels::open("SendRedEnvelope", {{"chatGroupType", tab}}, this);
         };
-        ChatHistory::redEnvelopeShopDataList.size() > 0 ? open() : AM::getRedEnvelopeShopList(ifValid(this, open));
+        if (ChatHistory::redEnvelopeShopDataList.size() > 0) open();
+        else AM::getRedEnvelopeShopList(ifValid(this, open));
     }
 
     // Asks before the first message whether the friend's game can chat. Otherwise, that message would have to wait for

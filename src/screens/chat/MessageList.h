@@ -9,6 +9,7 @@
 #include "engine/scene/Node.h"
 #include "src/features/chat/ChatHistory.h"
 
+class TableCell;
 class TableView;
 
 class MessageList {
@@ -29,6 +30,8 @@ public:
 
 private:
     const std::vector<ChatEntry>& entries() const;
+    double heightOf(int index) const;
+    Ref<TableCell> createCell(int index) const;
     Ref<Node> rowOf(int index) const;
     bool atNewest() const;
     void updateRowCount();

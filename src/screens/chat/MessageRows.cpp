@@ -179,10 +179,9 @@ void showInvitation(const ByName& row, const ChatEntry& entry, bool own) {
 }
 
 void showNote(const ByName& row, const ChatEntry& entry) {
-    const bool isSystemTip = entry.msgType == Type::SysTip;
-    row.setText("content", entry.msgType == Type::Time ? MessageRows::timeText(entry.time, Clock::seconds())
-                           : isSystemTip               ? entry.content
-                                                       : std::to_string(entry.msgType));
+    if (entry.msgType == Type::Time) row.setText("content", MessageRows::timeText(entry.time, Clock::seconds()));
+    else if (entry.msgType == Type::SysTip) row.setText("content", entry.content);
+    else row.setText("content", std::to_string(entry.msgType));  // a kind that this version doesn't know
 }
 }  // namespace
 
@@ -254,12 +253,16 @@ Ref<Node> make(const ChatEntry& entry, const RowContext& context) {
         return row;
     }
     const char* name = templateName(entry);
+    if (!name) {
+        Ref<Node> row = cloneTemplate(context.templates, "SysTipWidget");
+        row->setPosition({context.width / 2, 0});
+        showNote(ByName(row.get()), entry);
+        return row;
+    }
     const bool own = entry.id == PD::user.accid;
-    Ref<Node> row =
-        cloneTemplate(context.templates, name ? std::string(own ? "Own" : "") + name + "Widget" : "SysTipWidget");
+    Ref<Node> row = cloneTemplate(context.templates, std::string(own ? "Own" : "") + name + "Widget");
     const ByName parts(row.get());
-    row->setPosition({name ? own ? context.width : 0 : context.width / 2, 0});
-    if (!name) return showNote(parts, entry), row;
+    row->setPosition({own ? context.width : 0, 0});
     AM::showHead(parts.node("head"), AM::chatCard(entry.id));
     showSender(row, entry);
     switch (entry.msgType) {

@@ -67,8 +67,10 @@ private:
                                 // The new login has already loaded the number of bugles.
                                 if (login != PD::loginNumber) return;
                                 SendBroadcast* panel = self && self->isValid() ? self.get() : nullptr;
-                                if (panel) panel->node("sendBtn")->setEnabled(true);
-                                if (panel) panel->bugleMayBeSpent_ = reply.unanswered();
+                                if (panel) {
+                                    panel->node("sendBtn")->setEnabled(true);
+                                    panel->bugleMayBeSpent_ = reply.unanswered();
+                                }
                                 if (reply["code"].integer() == kMutedCode) return TipMg::showTip(LG::chat::beJinyan);
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::setBugle(-1, true);

@@ -125,8 +125,10 @@ private:
             shares->setText("1");
             shares->setTouchEnabled(false);
         }
-        shares->onEvent(
-            [this](TextField::Event event) { event == TextField::Event::returned ? clampShares() : showShares(); });
+        shares->onEvent([this](TextField::Event event) {
+            if (event == TextField::Event::returned) clampShares();
+            else showShares();
+        });
         for (const auto& [row, field] : {std::pair{"wishRow", wish}, {"sharesRow", shares}})
             if (field->touchEnabled()) node(row)->onClick([field = field.get()] { field->edit(); });
     }
@@ -157,14 +159,18 @@ private:
         std::string wish = node<TextField>("wish")->text();
         if (wish.empty()) wish = LG::chat::defaultTip;
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::UpdateUserInfo}, {"content", ""}});
-        chosen_.free ? sendFree(shares, wish) : pay(shares, wish);
+        if (chosen_.free) sendFree(shares, wish);
+        else pay(shares, wish);
     }
 
     void sendFree(int shares, const std::string& wish) {
         auto apply = [](const Reply& reply) {
             if (reply.ok()) PD::setVIPRedPacketConfig(int(reply.data()["num"].integer()));
         };
-        auto show = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
+        auto show = [this](const Reply& reply) {
+            if (reply.ok()) close();
+            else TipMg::showTip(reply.message());
+        };
         Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}},
                        {.apply = apply, .show = show});
     }

@@ -221,8 +221,9 @@ private:
             const std::string number = std::to_string(i + 1);
             auto tab = node("tab_" + number);
             const bool chosen = i == selected_, open = days_[size_t(i)].open;
-            const std::string look = chosen ? "title_select_" : open ? "title_normal_" : "title_locked_";
-            ByName(tab).setPicture("icon", look + number + ".png");
+            std::string picture = open ? "title_normal_" : "title_locked_";
+            if (chosen) picture = "title_select_";
+            ByName(tab).setPicture("icon", picture + number + ".png");
             ByName(tab).setVisible("lock", chosen && !open);
             tab->setOrder(chosen ? 1 : 0);
         }

@@ -46,7 +46,10 @@ public:
     void onEnter() override {
         load("day7Happy/skinLotteryPanel.csb");
         AM::preloadAd(TM::AD_VIDQRKHBX);
-        onTap("btn_close", [this] { wonCell_ > 0 ? TipMg::showTip(LG::awardLotterying) : close(); });
+        onTap("btn_close", [this] {
+            if (wonCell_ > 0) TipMg::showTip(LG::awardLotterying);
+            else close();
+        });
         onTap("btn_roll", [this] { roll(); });
         if (Skeleton* glow = AM::addSpine(node("btn_roll"), "spine/fight/jiesuan/guanggaoanniu")) {
             glow->setName("sureEff");

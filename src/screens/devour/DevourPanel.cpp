@@ -149,7 +149,8 @@ private:
         onTap("btn_start", [this] {
             Machine::trackPage(kStartPage, GPD::TYPE_CLICK, "3");
             node("hole")->run(Act::sequence({Act::scaleTo(0.1, 0.94), Act::scaleTo(0.12, 1.06), Act::scaleTo(0.1, 1)}));
-            PD::teamInfo.isInTeam ? openTeam() : matching_.startSearch();
+            if (PD::teamInfo.isInTeam) openTeam();
+            else matching_.startSearch();
         });
         onTap("btn_team", [this] {
             Machine::trackPage(kStartPage, GPD::TYPE_CLICK, "4");

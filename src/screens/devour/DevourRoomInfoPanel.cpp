@@ -91,7 +91,8 @@ void DevourRoomInfoPanel::applyRoom(const Json& room) {
             heads_.push_back({player["figure_url"].text(), player["picFrameId"].integer()});
         searchStart_ = room["time"].integer();
         realPlayers_ = room["totalPlayer"].integer(1);
-        if (!std::exchange(isRoomKnown_, true) && realPlayers_ >= 1) shown_ = std::max(int(realPlayers_), shown_);
+        if (!isRoomKnown_ && realPlayers_ >= 1) shown_ = std::max(int(realPlayers_), shown_);
+        isRoomKnown_ = true;
         if (isFirstReply_) shown_ = std::min(1, int(realPlayers_));
         schedule_ = room["aiAddConf"];
     }
@@ -173,7 +174,8 @@ void DevourRoomInfoPanel::depart() {
 }
 
 void DevourRoomInfoPanel::startMatch() {
-    if (std::exchange(isMatchCreated_, true)) return;
+    if (isMatchCreated_) return;
+    isMatchCreated_ = true;
     if (shown_ == kPlayers) return MainScene::switchLater(MainScene::skip);
     shown_ = target_ = kPlayers;
     showCount();

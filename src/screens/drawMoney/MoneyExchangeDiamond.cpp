@@ -68,7 +68,10 @@ public:
     }
 
 private:
-    int page() const { return isMoney_ ? (isMatchDraw_ ? 1619002 : 1620002) : (isMatchDraw_ ? 1617003 : 1618003); }
+    int page() const {
+        if (isMoney_) return isMatchDraw_ ? 1619002 : 1620002;
+        return isMatchDraw_ ? 1617003 : 1618003;
+    }
     void track(const std::string& what, int material = 0) const {
         Machine::trackPage(page(), what, material ? std::to_string(material) : "");
     }
