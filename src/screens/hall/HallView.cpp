@@ -151,10 +151,10 @@ void HallPanel::showFriendDot() { showDot("btn_friend", PD::user.hasNewFans || P
 void HallPanel::showBagDot() { showDot("btn_bag", !bagSeen && BD::GetBackPackItemLimit()); }
 
 // --- Modes
-const ModeButton* HallPanel::mode(int function) const {
+const ModeButton* HallPanel::mode(int feature) const {
     const ModeButton* found = nullptr;
     for (const ModeButton& mode : kModes) {
-        if (mode.function != function) continue;
+        if (mode.feature != feature) continue;
         found = &mode;
         if (Node* button = bg.node(mode.button); button && button->visible()) break;
     }
@@ -172,7 +172,7 @@ void HallPanel::showModes() {
         if (!button) continue;
         AM::addSpine(button->child(mode.animationNode), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
         button->onClick([&mode] {
-            if (mode.silentWhileLocked && Hall::isButtonLock(mode.function)) return;
+            if (mode.silentWhileLocked && Hall::isButtonLock(mode.feature)) return;
             AM::playSound(TM::CLICK_BUT);
             if (mode.trackedPage) Machine::trackPage(mode.trackedPage, GPD::TYPE_CLICK, mode.material);
             mode.enter();

@@ -210,7 +210,7 @@ private:
 
     void startRun() {
         if (surTimes_ <= 0) return TipMg::showTip(LG::toadyZbTimesOver);
-        // even if the player has enough coins again
+        // The ad pays for this run, even if the player has enough coins again.
         if (adWatched_ && adRunsLeft() > 0) return drawLot(1, [this] { enterRun(); });
         if (divinationCoin_ >= kCostCoin) {
             Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
