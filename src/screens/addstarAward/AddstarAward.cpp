@@ -165,11 +165,11 @@ private:
             showClaimGuide(cell.node("hh_btn"));
     }
 
-    void showItems(const ListCell& cell, const std::string& name, const Json& goods) {
+    void showItems(const ListCell& cell, const std::string& name, const Json& items) {
         for (int i = 0; i < kItemsPerReward; ++i) {
             auto icon = cell.node(name + std::to_string(i + 1));
-            icon->setVisible(i < int(goods.size()));
-            if (i < int(goods.size())) AM::setItemDataSimple(icon, goods[i]["id"].integer(), goods[i]["num"]);
+            icon->setVisible(i < int(items.size()));
+            if (i < int(items.size())) AM::setItemDataSimple(icon, items[i]["id"].integer(), items[i]["num"]);
         }
     }
 

@@ -45,7 +45,7 @@ using Type = ChatHistory::chatMsgType;
 constexpr int kTabs = 4, kNoFamilyTextId = 10037, kGiftPage = 1601900;
 constexpr int kMaxTextWidth = 50;      // a Chinese character counts 2
 constexpr int kOnlineBatchSize = 200;  // the server answers for no more players at once
-constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kWritingCheckDelay = 0.5, kGuideDelay = 1;
+constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kTypingCheckDelaySeconds = 0.5, kGuideDelaySeconds = 1;
 constexpr int kChatPage = 1630016;  // analytics page
 constexpr double kTabHeight = 80;
 // The x of the rules button. Among the broadcasts, it makes room for the button that writes one.
@@ -99,7 +99,7 @@ public:
         requestOnlineStates();
         every(kOnlineCheckSeconds, [this](double) { requestOnlineStates(); });
         onTap("Image_hello", [this] { greetFamily(); });
-        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelay, [this] { showGreetGuide(); });
+        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelaySeconds, [this] { showGreetGuide(); });
     }
 
 private:
@@ -125,7 +125,7 @@ private:
             else showRedDots();
             if (channel == Group::Private) friends_.refresh();
         });
-        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaitingEnvelopes(); });
+        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showUnopenedEnvelopes(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this](const Event& event) {
@@ -161,7 +161,7 @@ private:
         tabs_.choose(tab);
         showFriendList(tab == Group::Private);
         showBroadcasts(tab == Group::Notice);
-        showWaitingEnvelopes();
+        showUnopenedEnvelopes();
         setVisible("chatBoxBtn", tab == Group::Server && !meetsDressLevel());
         showConversation();
         startSendCountdown();
@@ -179,22 +179,23 @@ private:
     }
 
     // The broadcasts fill the whole window.
-    void showBroadcasts(bool on) {
-        for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"}) setVisible(name, !on);
-        setVisible("night", on);
-        node("btn_rule")->setX(on ? kRulesBesideBroadcastX : kRulesX);
-        if (on && !(broadcasts_ && broadcasts_->isValid())) {
+    void showBroadcasts(bool shown) {
+        for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"})
+            setVisible(name, !shown);
+        setVisible("night", shown);
+        node("btn_rule")->setX(shown ? kRulesBesideBroadcastX : kRulesX);
+        if (shown && !(broadcasts_ && broadcasts_->isValid())) {
             auto list = make<BroadcastPanel>();
             broadcasts_ = list.get();
             addChild(list, kBroadcastsOrder);
         }
-        if (broadcasts_ && broadcasts_->isValid()) broadcasts_->setVisible(on);
+        if (broadcasts_ && broadcasts_->isValid()) broadcasts_->setVisible(shown);
         showBugles();
     }
     void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
 
     // Shows the button with the number of red envelopes for the whole server that the player can still open.
-    void showWaitingEnvelopes() {
+    void showUnopenedEnvelopes() {
         const int count = ChatHistory::getNewRedEnvelopeCount(Group::Server, ChatHistory::chatDefaultId);
         const bool isVisible = tab_ == Group::Server && count > 0;
         setVisible("newRedEnvelope", isVisible);
@@ -219,7 +220,7 @@ private:
     void onNewMessage(const Json& news) {
         if (news["chatGroupType"].integer() != tab_ || news["id"].text() != conversation()) return;
         const std::string envelope = news["updateRedEnvelopeId"].text();
-        if (envelope == "-1") {
+        if (envelope == "-1") {  // a new message; otherwise the id of an envelope whose state has changed
             const auto& entries = ChatHistory::chatContentData[{tab_, conversation()}].entries;
             moveWord(!entries.empty() && entries.back().id == PD::user.accid);
             return messages_.showAdded();
@@ -319,7 +320,7 @@ private:
             field->edit();
         }
         if (event != TextField::Event::ended) return;
-        after(kWritingCheckDelay, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
+        after(kTypingCheckDelaySeconds, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
     }
 
     void openFaces() {
@@ -355,11 +356,11 @@ private:
         field->setText(std::exchange(drafts_[current], ""));
     }
 
-    void showVoiceInput(bool on) {
-        setVisible("speakBtn", on);
-        setVisible("writeBtn", on);
-        setVisible("voiceBtn", !on);
-        setVisible("chatbg", !on);
+    void showVoiceInput(bool shown) {
+        setVisible("speakBtn", shown);
+        setVisible("writeBtn", shown);
+        setVisible("voiceBtn", !shown);
+        setVisible("chatbg", !shown);
     }
 
     // Writing to the whole server needs a dress level. A friend must be online, not on the blacklist, and have a game
@@ -485,8 +486,9 @@ private:
     bool writing_ = false;                            // the player is typing, or stopped a moment ago
     ChatHistory::Key draftKey_;                       // conversation for which the text in the field was written
     std::map<ChatHistory::Key, std::string> drafts_;  // texts of the other conversations
-    Vec2 heroHome_, copiedHome_;
-    int secondsToWait_ = -1, sendTimer_ = 0;  // until the player can write to the whole server again; -1: now
+    Vec2 heroHome_, copiedHome_;                      // places of the player's snake and of the face on it
+    int secondsToWait_ = -1;                          // until the player can write to the whole server again; -1: now
+    int sendTimer_ = 0;
     Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;
     Conversations friends_;

@@ -48,6 +48,7 @@ constexpr int kGreetingPage = 1630035, kInvitationPage = 1630034;
 // Indexed by the sender's rank in the family.
 constexpr const char* kFamilyRanks[] = {"", " (族长)", " (副族长)", " (长老)", " (成员)"};
 
+// A button with which the player greets a new member of the family, and what it sends.
 struct Greeting {
     const char *button, *face, *clickCode;
     int textId;

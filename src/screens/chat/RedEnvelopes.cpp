@@ -70,11 +70,11 @@ void openQuizIfDue(Node* layer, const Reply& reply) {
     if (reply.data()["verify"].integer() == 1) Panels::open("ValidationRedBagPanel", {}, layer);
 }
 
-void claimShare(Node* button, Node* others, const EnvelopePlace& place, const ChatEntry& entry,
+void claimShare(Node* button, Node* alsoDisabled, const EnvelopePlace& place, const ChatEntry& entry,
                 std::function<void(const Reply&)> onReply) {
     auto apply = [place, envelope = entry.redEnvelopeId](const Reply& reply) { creditShare(place, envelope, reply); };
     Machine::claim(button, "chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
-                   {.apply = apply, .show = std::move(onReply), .others = others});
+                   {.apply = apply, .show = std::move(onReply), .others = alsoDisabled});
 }
 
 // Shows an unopened envelope. A tap on its seal takes a share.

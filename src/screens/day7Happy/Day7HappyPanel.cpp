@@ -54,10 +54,10 @@ struct Task {
           key(record["key"].text()),
           progress(record["complete"].text("0") + "/" + record["need"].text("0")),
           state(ClaimState(record["state"].integer())),
-          goods(AM::rewardItems(record)) {}
+          rewards(AM::rewardItems(record)) {}
     std::string name, key, progress;
     ClaimState state;
-    std::vector<AM::RewardItem> goods;
+    std::vector<AM::RewardItem> rewards;
 };
 
 struct Day {
@@ -286,10 +286,10 @@ private:
         card.setText("text", task.name);
         card.setText("progress", task.progress);
         card.setVisible("sun", task.state == ClaimState::claimed);
-        if (!task.goods.empty()) {
-            const AM::RewardItem& goods = task.goods.front();
-            AM::showItem(card.node("item"), goods.id, goods.num, this);
-            const Item* item = GD::items[goods.id];
+        if (!task.rewards.empty()) {
+            const AM::RewardItem& reward = task.rewards.front();
+            AM::showItem(card.node("item"), reward.id, reward.num, this);
+            const Item* item = GD::items[reward.id];
             card.setText("name", item ? AM::plainName(item->itemName) : "");
         }
         card.setVisible("btn_lock", !selectedDay().open);

@@ -247,8 +247,8 @@ private:
             const bool isVisible = i < int(task.reward.size()) && task.state != Task::claimed;
             row.setVisible(name, isVisible);
             if (!isVisible) continue;
-            const AM::RewardItem& goods = task.reward[size_t(i)];
-            AM::showItem(row.node(name), goods.id, goods.num, this);
+            const AM::RewardItem& item = task.reward[size_t(i)];
+            AM::showItem(row.node(name), item.id, item.num, this);
             row.setVisible(name + "/dot", task.state == Task::claimable);
             if (task.state == Task::claimable)
                 row.onTap(name, [this, task, button = Weak<Node>(row.node(name).get())] { claim(task, button.get()); });

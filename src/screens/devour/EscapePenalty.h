@@ -11,7 +11,7 @@ struct AdCount {
 };
 // Asks the server for the penalty after an early exit, and tells the player about it in the lobby. `changed` is called
 // when the points may have changed.
-void settle(Node* lobby, AdCount adverts, std::function<void()> changed);
+void settle(Node* lobby, AdCount ads, std::function<void()> changed);
 // Restores the points after an ad. `restored` is called when they are back, if `screen` still exists.
 void restore(Node* screen, std::function<void()> restored = {});
 }  // namespace EscapePenalty
