@@ -23,8 +23,8 @@ struct GiftCode {
     std::string props;                         // such as "6,500|4,20": 500 of item 6 and 20 of item 4
     bool needsAd, received;
     Json uniqueId;                   // sent back with the claim
-    int64_t expiresAt, nextClaimAt;  // server times; `nextClaimAt`: of any other code
-    int64_t remain;
+    int64_t expiresAt, nextClaimAt;  // server times; the player can claim no code before `nextClaimAt`
+    int64_t remain;                  // codes left
 };
 
 namespace GiftCodes {

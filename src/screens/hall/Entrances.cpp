@@ -46,7 +46,8 @@ void bindAccount(HallPanel&) { Machine::requestMsg("bind_Account", {}, {}, {.wit
 
 void openFollowing(HallPanel&) {
     Panels::open("ConcernWXPanel");
-    if (std::exchange(PD::concernWXData.isGuide, true)) return;
+    if (PD::concernWXData.isGuide) return;
+    PD::concernWXData.isGuide = true;
     AM::setGuideState(kFollowGuide);
     Events::dispatch(TM::UPDATE_CONCERN_WX, "");
 }

@@ -95,9 +95,8 @@ void Locks::updateMode(const ModeButton& mode, int state) {
 
 void Locks::unlockWhenIdle(const ModeButton& mode) {
     const bool locked = hall_.bg.node(mode.button)->parent()->child(mode.padlock);
-    if (locked && !isIdle())
-        return void(hall_.after(Panels::kIdleCheckSeconds, [this, &mode] { unlockWhenIdle(mode); }));
-    if (!unlock(mode.function)) brighten(mode);
+    if (locked && !isIdle()) hall_.after(Panels::kIdleCheckSeconds, [this, &mode] { unlockWhenIdle(mode); });
+    else if (!unlock(mode.function)) brighten(mode);
 }
 
 bool Locks::isIdle() const { return !unlocking_ && Panels::isHallIdle(); }
@@ -147,15 +146,18 @@ bool Locks::unlock(int id) {
     if (!padlock) return false;
     padlock->setName("");  // so that it opens only once
     if (Node* tip = padlock->child(kTip)) tip->remove();
-    hall_.blockTouches(unlocking_ = true);
+    unlocking_ = true;
+    hall_.blockTouches(true);
     hall_.after(kBrightenDelay, [this, &mode] { brighten(mode); });
-    AM::playSpine(padlock,
-                  {.loop = false, .autoRemove = true, .func = [this, &mode] {
-                       hall_.blockTouches(unlocking_ = false);
-                       if (!mode.pop) return AM::showNextPop();
-                       Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // another window may have opened
-                   }});
+    AM::playSpine(padlock, {.loop = false, .autoRemove = true, .func = [this, &mode] { onUnlocked(mode); }});
     return true;
+}
+
+void Locks::onUnlocked(const ModeButton& mode) {
+    unlocking_ = false;
+    hall_.blockTouches(false);
+    if (!mode.pop) return AM::showNextPop();
+    Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // another window may have opened
 }
 
 // The guide of the endless mode is forced, because new players must begin with this mode.
@@ -200,7 +202,8 @@ void Locks::updateEntrance(int id, Node& button, int state) {
     if (Node* text = button.find("text")) text->setOpacity(locked ? kDimText : kFull);
     if (auto icon = button.find<Skeleton>("spineEff")) {
         dim(*icon, locked, kDimIcon);
-        locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
+        if (locked) AM::stopSpineFrame(icon);
+        else AM::playSpine(icon);
     }
     if (state != State::Guide) return;
     AM::addSpine(

@@ -146,7 +146,8 @@ void updateDailyLength(HallPanel& hall, const Json& data) {
     const Reminder endless(data["endlessDailyReward"], data["endlessForAdvert"]);
     const Reminder live(data["liveDailyReward"], data["liveForAdvert"]);
     hall.setDailyRewards(endless.showsDot, live.showsDot);
-    if ((!endless.opensWindow && !live.opensWindow) || std::exchange(hall.haveShowPopAward, true)) return;
+    if (hall.haveShowPopAward || (!endless.opensWindow && !live.opensWindow)) return;
+    hall.haveShowPopAward = true;
     hall.pops.addPopQueueLayer(Pop::TotalLenAward,
                                {{"endlessState", int(endless.opensWindow)}, {"surviveState", int(live.opensWindow)}});
 }
@@ -374,25 +375,27 @@ void Refresh::blockTouches(bool on) {
 // Only the first attempt blocks the hall. Further ones run in the background.
 void Refresh::request(bool blocksHall) {
     if (blocksHall) blockTouches(true);
-    hall_.after(0, [this, blocksHall] {
-        PD::setHasShareReward(false, {});
-        auto hasTimedOut = std::make_shared<bool>(false);
-        const int timeoutTimer = hall_.after(kReplyTimeoutSeconds, [=, this] {
-            *hasTimedOut = true;
-            retry(0, blocksHall);
-        });
-        auto onReply = [=, this, hall = Weak<Node>(&hall_)](const Reply& reply) {
-            if (reply.ok()) storeForPlayer(reply.data());
-            if (!isValid(hall) || *hasTimedOut) return;
-            hall_.cancel(timeoutTimer);
-            if (!reply.ok()) return retry(kRetrySeconds, blocksHall);
-            if (blocksHall) blockTouches(false);
-            applyReply(reply.data());
-        };
-        const Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
-        Machine::requestMsg("refresh_hall", {{"rankSeen", seen}}, onReply,
-                            {.withAnimi = blocksHall, .forceCallBack = true});
+    hall_.after(0, [this, blocksHall] { sendRequest(blocksHall); });
+}
+
+void Refresh::sendRequest(bool blocksHall) {
+    PD::setHasShareReward(false, {});
+    auto hasTimedOut = std::make_shared<bool>(false);
+    const int timeoutTimer = hall_.after(kReplyTimeoutSeconds, [=, this] {
+        *hasTimedOut = true;
+        retry(0, blocksHall);
     });
+    auto onReply = [=, this, hall = Weak<Node>(&hall_)](const Reply& reply) {
+        if (reply.ok()) storeForPlayer(reply.data());
+        if (!isValid(hall) || *hasTimedOut) return;
+        hall_.cancel(timeoutTimer);
+        if (!reply.ok()) return retry(kRetrySeconds, blocksHall);
+        if (blocksHall) blockTouches(false);
+        applyReply(reply.data());
+    };
+    const Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
+    Machine::requestMsg("refresh_hall", {{"rankSeen", seen}}, onReply,
+                        {.withAnimi = blocksHall, .forceCallBack = true});
 }
 
 void Refresh::retry(double delaySeconds, bool blocksHall) {

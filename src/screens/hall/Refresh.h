@@ -22,6 +22,7 @@ private:
     void finishRouting();
     void blockTouches(bool on);
     void request(bool blocksHall);
+    void sendRequest(bool blocksHall);
     void retry(double delaySeconds, bool blocksHall);
 
     HallPanel& hall_;

@@ -88,7 +88,10 @@ struct Tier {
     bool canClaimForAd() const { return reached && !adClaimed; }
     bool isClaimable() const { return canClaimPlain() || canClaimForAd(); }
     // Rewards that can be claimed are listed first, and those that were claimed last.
-    int sortGroup() const { return plainClaimed && adClaimed ? 2 : reached ? 0 : 1; }
+    int sortGroup() const {
+        if (plainClaimed && adClaimed) return 2;
+        return reached ? 0 : 1;
+    }
 
     int64_t num;
     bool reached, plainClaimed, adClaimed;
@@ -272,7 +275,9 @@ private:
     // Marks the reward at once, so that the player can't claim it again before the new list arrives.
     void markClaimed(int mode, int64_t num, bool withAd) {
         for (Tier& tier : tiers_[mode].records()) {
-            if (tier.num == num) (withAd ? tier.adClaimed : tier.plainClaimed) = true;
+            if (tier.num != num) continue;
+            if (withAd) tier.adClaimed = true;
+            else tier.plainClaimed = true;
         }
         tiers_[mode].refresh();
     }
