@@ -99,8 +99,13 @@ void HallPanel::showHall() {
     SignDataMg::requestData();
     refushHall();
     sortBtns();
-    if (!std::exchange(PD::user.fromLogin, false)) AM::checkHaveNewMail();
-    else if (std::exchange(PD::user.mailTip, false)) Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+    const bool comesFromLogin = std::exchange(PD::user.fromLogin, false);
+    if (!comesFromLogin) {
+        AM::checkHaveNewMail();
+    } else if (PD::user.mailTip) {
+        PD::user.mailTip = false;
+        Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+    }
     if (Ref<BaseGame> news = Panels::create("PushUserMesPanel")) addChild(news);
     AM::getBagGiftList();
     locks.addButtonLock();
@@ -146,10 +151,10 @@ void HallPanel::showFriendDot() { showDot("btn_friend", PD::user.hasNewFans || P
 void HallPanel::showBagDot() { showDot("btn_bag", !bagSeen && BD::GetBackPackItemLimit()); }
 
 // --- Modes
-const ModeButton* HallPanel::mode(int function) const {
+const ModeButton* HallPanel::mode(int feature) const {
     const ModeButton* found = nullptr;
     for (const ModeButton& mode : kModes) {
-        if (mode.function != function) continue;
+        if (mode.feature != feature) continue;
         found = &mode;
         if (Node* button = bg.node(mode.button); button && button->visible()) break;
     }
@@ -167,7 +172,7 @@ void HallPanel::showModes() {
         if (!button) continue;
         AM::addSpine(button->child(mode.animationNode), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
         button->onClick([&mode] {
-            if (mode.silentWhileLocked && Hall::isButtonLock(mode.function)) return;
+            if (mode.silentWhileLocked && Hall::isButtonLock(mode.feature)) return;
             AM::playSound(TM::CLICK_BUT);
             if (mode.trackedPage) Machine::trackPage(mode.trackedPage, GPD::TYPE_CLICK, mode.material);
             mode.enter();
@@ -325,7 +330,9 @@ void HallPanel::showDay7() {
     bg.setVisible("btn_7day", PD::day7Icon.onoff);
     showDot("btn_7day", PD::day7Icon.tips);
     sortBtns();
-    if (PD::day7Icon.onoff && !std::exchange(day7Tracked_, true)) Machine::trackPage(kDay7Page, GPD::TYPE_SHOW);
+    if (!PD::day7Icon.onoff || day7Tracked_) return;
+    day7Tracked_ = true;
+    Machine::trackPage(kDay7Page, GPD::TYPE_SHOW);
 }
 
 void HallPanel::showOneYuanTime(std::optional<int64_t> ends) {
@@ -350,7 +357,8 @@ void HallPanel::showVipPrivilege() {
 
 // Queues the posters of activities that haven't been shown often enough today. Only at the first visit after a login.
 void HallPanel::queuePosters() {
-    if (std::exchange(PD::actShow_propRegister, true)) return;
+    if (PD::actShow_propRegister) return;
+    PD::actShow_propRegister = true;
     static const std::map<int, int> kPosters{
         {16, Pop::NishangTurntable}, {17, Pop::NishangLCLX}, {24, Pop::NewYear}};  // by activity type
     for (const auto& [actType, poster] : PD::actShow_propList) {

@@ -4,7 +4,7 @@
 #include <vector>
 
 struct ModeButton {
-    int function;  // the feature (PD::funcEnums) that must be unlocked
+    int feature;  // the feature (PD::funcEnums) that must be unlocked
     // the names of the card, of the node for its animation, and of the animation
     const char *button, *animationNode, *spine;
     const char* clip = "animation0";  // of the animation

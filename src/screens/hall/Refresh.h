@@ -9,7 +9,7 @@ class HallPanel;
 class Refresh {
 public:
     explicit Refresh(HallPanel& hall) : hall_(hall) {}
-    void refushHall();
+    void refushHall();                              // blocks the hall until the first reply
     void requestInBackground() { request(false); }  // the player can use the hall meanwhile
     void showTier();
     void updateSignState();
@@ -22,6 +22,7 @@ private:
     void finishRouting();
     void blockTouches(bool on);
     void request(bool blocksHall);
+    void sendRequest(bool blocksHall);
     void retry(double delaySeconds, bool blocksHall);
 
     HallPanel& hall_;

@@ -70,25 +70,28 @@ struct Goods {
 };
 
 struct Tier {
-    explicit Tier(const Json& from)
-        : num(from["num"].integer()),
-          reached(from["status"].integer() == 1),
-          plainClaimed(from["commonGet"].integer() == 1),
-          adClaimed(from["adGet"].integer() == 1) {
+    explicit Tier(const Json& record)
+        : num(record["num"].integer()),
+          reached(record["status"].integer() == 1),
+          plainClaimed(record["commonGet"].integer() == 1),
+          adClaimed(record["adGet"].integer() == 1) {
         auto add = [](std::vector<Goods>& goods, int64_t id, const Json& count) {
             if (count.number() > 0) goods.push_back({id, count});
         };
-        for (const char* gold : {"nggold", "gold"}) add(plain, TM::ID_GOLD, from[gold]);
+        for (const char* gold : {"nggold", "gold"}) add(plain, TM::ID_GOLD, record[gold]);
         forAd = plain;
-        add(forAd, TM::ID_DIAMOND, from["diamonds"]);
-        for (const Json& prop : from["prop"]) forAd.push_back({prop["id"].integer(), prop["num"]});
+        add(forAd, TM::ID_DIAMOND, record["diamonds"]);
+        for (const Json& prop : record["prop"]) forAd.push_back({prop["id"].integer(), prop["num"]});
     }
 
     bool canClaimPlain() const { return reached && !plainClaimed; }
     bool canClaimForAd() const { return reached && !adClaimed; }
     bool isClaimable() const { return canClaimPlain() || canClaimForAd(); }
     // Rewards that can be claimed are listed first, and those that were claimed last.
-    int sortGroup() const { return plainClaimed && adClaimed ? 2 : reached ? 0 : 1; }
+    int sortGroup() const {
+        if (plainClaimed && adClaimed) return 2;
+        return reached ? 0 : 1;
+    }
 
     int64_t num;
     bool reached, plainClaimed, adClaimed;
@@ -142,11 +145,11 @@ private:
                            [this, mode](ListCell& cell, const Tier& tier) { showTier(cell, mode, tier); });
     }
 
-    void track(int mode, const std::string& action, const std::string& what = {}) const {
-        Machine::trackPage(kModes[mode].trackedPage, action, what);
+    void track(int mode, const std::string& action, const std::string& detail = {}) const {
+        Machine::trackPage(kModes[mode].trackedPage, action, detail);
     }
-    void trackClick(int mode, const Tier& tier, ClickCode what) const {
-        track(mode, GPD::TYPE_CLICK, std::to_string(tier.num + what));
+    void trackClick(int mode, const Tier& tier, ClickCode code) const {
+        track(mode, GPD::TYPE_CLICK, std::to_string(tier.num + code));
     }
 
     void choose(int mode) {
@@ -272,7 +275,9 @@ private:
     // Marks the reward at once, so that the player can't claim it again before the new list arrives.
     void markClaimed(int mode, int64_t num, bool withAd) {
         for (Tier& tier : tiers_[mode].records()) {
-            if (tier.num == num) (withAd ? tier.adClaimed : tier.plainClaimed) = true;
+            if (tier.num != num) continue;
+            if (withAd) tier.adClaimed = true;
+            else tier.plainClaimed = true;
         }
         tiers_[mode].refresh();
     }

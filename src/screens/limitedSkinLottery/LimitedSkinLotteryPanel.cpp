@@ -95,7 +95,8 @@ private:
             if (!loaded && data.integer() == kActivityOverCode) return leave();
             if (!loaded || (wishing_ && cost_ > 0)) return;
             show(data);
-            if (std::exchange(rotating_, true)) return;
+            if (rotating_) return;
+            rotating_ = true;
             every(kRotateSeconds, [this](double) {
                 for (int site : {WishPool::skins, WishPool::special}) rotatePrize(site, false);
             });
