@@ -118,16 +118,16 @@ TEST_F(Results, TeamMatchShowsWonAndLostStars) {
         root->removeChildren();
         EXPECT_EQ(PD::user.star, kStarsBefore + change) << "the hall shows the stars from before the match";
     }
-    // The highest tiers only show the number of stars. This also holds if the player has just reached them.
-    constexpr int kHighestTier = 30125;
+    // King tiers, the highest ones, only show the number of stars. This also holds if the player has just reached one.
+    constexpr int kFirstKingTier = 30125;
     const auto starCount = [this] { return driver.shown("king") ? driver.text("king") : ""; };
-    for (const auto& [before, after, number] : {std::tuple{kHighestTier, kHighestTier, "x4"},
-                                                {kHighestTier - 1, kHighestTier, "x4"},
-                                                {kHighestTier, kHighestTier - 1, ""}}) {
+    for (const auto& [before, after, number] : {std::tuple{kFirstKingTier, kFirstKingTier, "x4"},
+                                                {kFirstKingTier - 1, kFirstKingTier, "x4"},
+                                                {kFirstKingTier, kFirstKingTier - 1, ""}}) {
         AM::saveLocalData("GRANDING_RANKID", before);
         const Json own{{"accid", "me"}, {"starChange", 1}, {"selfRank", {{"id", after}, {"star", kStarsBefore + 1}}}};
         EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({own})})}}.dump()), "");
-        EXPECT_EQ(starCount(), before == kHighestTier ? "x3" : "");
+        EXPECT_EQ(starCount(), before == kFirstKingTier ? "x3" : "");
         driver.wait(1.5);
         EXPECT_EQ(starCount(), number);
         EXPECT_EQ(driver.shown("star_1"), !*number);

@@ -81,8 +81,8 @@ TEST_F(SeasonEnd, LeadsBackToTheHallIfTeamsAreLocked) {
 
 // The results recognise the highest tiers by their ids, and the rooms by how many stars they have.
 TEST_F(SeasonEnd, OnlyTheHighestTiersHaveMoreThanFiveStars) {
-    for (const HonorTier& tier : PD::Honor) EXPECT_EQ(isKing(tier.id), tier.star > 5) << tier.name;
-    EXPECT_TRUE(isKing(PD::Honor.back().id));
+    for (const HonorTier& tier : PD::Honor) EXPECT_EQ(isKingTier(tier.id), tier.star > 5) << tier.name;
+    EXPECT_TRUE(isKingTier(PD::Honor.back().id));
 }
 
 TEST_F(SeasonEnd, OfTheBlackHoleLeadsBackToItsLobby) {

@@ -4,7 +4,7 @@
 #include "src/screens/finish/TierStars.h"
 
 TEST(TierStars, ChangeWithinAndAcrossTiers) {
-    using enum StarStep::What;
+    using enum StarStep::Kind;
     struct Case {
         const char* name;
         TierStars before, after;

@@ -1,4 +1,4 @@
-// Shows what a gift code contains, how long it is valid and how many are left. The player claims the gift here.
+// Shows what a gift code contains, how long it is valid and how many are left, and claims the gift.
 
 #include "engine/widgets/Scroll.h"
 #include "src/base/hub/TagMg.h"
@@ -56,8 +56,8 @@ private:
     }
 
     void showState() {
-        const auto [secondsLeft, remain] = std::pair(PD::secondsUntil(gift_.expiresAt), gift_.remain);
         constexpr int64_t kUnlimited = GiftCode::kUnlimited;
+        const int64_t secondsLeft = PD::secondsUntil(gift_.expiresAt), remain = gift_.remain;
         for (const char* tip : {"Node_enough", "tip_timeout", "tip_out_of_stock"}) setVisible(tip, false);
         if (gift_.received) {
             setVisible("Button_confirm", false);

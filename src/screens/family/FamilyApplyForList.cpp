@@ -21,7 +21,7 @@ namespace {
 using namespace FamilyService;
 using Pos = FM::Position;
 constexpr int kPage = 1630011;
-constexpr double kRightsDelay = 0.5;  // until the family's record with the new rights has arrived
+constexpr double kRightsDelay = 0.5;  // until the new rights have arrived
 constexpr Color kTextColor{75, 78, 140};
 enum TextId { listRefreshed = 10010, allAccepted = 10015, allIgnored = 10016, oneDecided = 10017 };
 
@@ -50,7 +50,8 @@ public:
         listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [this](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             const bool concernsAll = reply.has("targetAccid") && reply["targetAccid"].text().empty();
-            const TextId textId = !concernsAll ? oneDecided : reply["allow"].flag() ? allAccepted : allIgnored;
+            TextId textId = oneDecided;
+            if (concernsAll) textId = reply["allow"].flag() ? allAccepted : allIgnored;
             TipMg::showTip(reply["isFull"].flag() ? "住满啦，其他人还在等" : AM::setLanguage(textId));
             c2sFamilyMyFamily();
             requestList();
@@ -71,9 +72,12 @@ private:
     void show(const Json& reply) {
         const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
         const bool needsApproval = own && own->family.isAgree;
-        setText("nullText/text", std::exchange(hasLoaded_, true) ? "暂无加入家族的申请"
-                                 : needsApproval ? "当前加入家族的玩家需要审批\n可在家族设置中进行修改"
-                                                 : "当前加入家族的玩家无需审批\n可在家族设置中进行修改");
+        const char* emptyText = "暂无加入家族的申请";
+        if (!hasLoaded_)
+            emptyText = needsApproval ? "当前加入家族的玩家需要审批\n可在家族设置中进行修改"
+                                      : "当前加入家族的玩家无需审批\n可在家族设置中进行修改";
+        hasLoaded_ = true;
+        setText("nullText/text", emptyText);
         const auto requests = decodeAll<FamilyJoinVO>(reply["joinRequestInfos"]);
         for (const char* button : {"btn_ignore", "btn_agree"}) node(button)->setEnabled(!requests.empty());
         node("btn_refresh")->setEnabled(needsApproval);
@@ -97,8 +101,7 @@ private:
         if (tier) cell.setPicture("img_dw_dev", "dw_" + (*tier)["icon"].text() + ".png");
         for (const auto& [button, allow] : {std::pair{"okBtn", true}, {"ignoreBtn", false}})
             cell.node(button)->onClick([accid = request.accid, allow = allow] {
-                // The next application moves up under the finger. The click guard ignores a second tap for half a
-                // second.
+                // The next application moves up under the finger, so a fast second tap is ignored.
                 if (AM::getButtonState()) c2sFamilyReplyReq(allow, accid);
             });
     }

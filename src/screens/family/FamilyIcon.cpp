@@ -51,7 +51,8 @@ void showFamilyGuide(Node* screen, FamilyGuideStep step, GuidePara para) {
         AM::playSound("sound/" + step.voice + ".mp3");
     }
     para.parent = screen;
-    (para.createWidget ? para.tipStr : para.noTargetTipStr) = step.text;
+    if (para.createWidget) para.tipStr = step.text;
+    else para.noTargetTipStr = step.text;
     para.closeCallback =
         ifValid(screen, [key = step.key, wholeKey = step.wholeKey, ended = std::move(step.ended)](bool) {
             endFamilyGuide(key, wholeKey);

@@ -1,4 +1,4 @@
-// Two windows for the family's leader: one appoints members to positions, the other sets the rights of the positions.
+// Two windows for the leader: who has which position in the family, and the rights of the positions.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -95,7 +95,9 @@ private:
             return TipMg::showTip(AM::setLanguage(noElderSeat));
         if (position == Pos::DEPUTY && family_.deputyNum >= family_.maxDeputyNum)
             return TipMg::showTip(AM::setLanguage(noDeputySeat));
-        const char* clickCode = position == Pos::MEMBER ? "2" : position == Pos::DEPUTY ? "3" : "4";
+        const char* clickCode = "4";
+        if (position == Pos::MEMBER) clickCode = "2";
+        if (position == Pos::DEPUTY) clickCode = "3";
         Machine::trackPage(kPage, GPD::TYPE_CLICK, clickCode);
         c2sFamilyPositionSet(accid, position);
     }

@@ -93,7 +93,8 @@ private:
 
     void show() {
         UpdatePara para;
-        if (std::exchange(tabChanged_, false)) para.jumpTo = 0;
+        if (tabChanged_) para.jumpTo = 0;
+        tabChanged_ = false;
         rows_.show(FamilyModel.tasks, para);
         after(kGuideDelay, [this] { guide(); });
     }

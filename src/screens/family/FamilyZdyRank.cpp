@@ -91,7 +91,8 @@ private:
     void chooseSub(int sub) {
         subs_.choose(sub);
         auto request = [sub, families = families()] {
-            families ? c2sFamilyActivityPublicRank(sub) : c2sFamilyActivityPersonalRank();
+            if (families) c2sFamilyActivityPublicRank(sub);
+            else c2sFamilyActivityPersonalRank();
         };
         loadWithRetry(this, request, "list#" + std::to_string(families() ? sub : 0));
     }
@@ -104,8 +105,11 @@ private:
         const std::string ownId = families() ? FamilyModel.zdyActivityInfo.getFamilyIndex() : PD::user.accid;
         std::optional<RankEntry> ownEntry;
         myRank_ = 0;
-        for (size_t i = 0; i < list.size(); ++i)
-            if (!ownId.empty() && list[i].id == ownId) ownEntry = list[i], myRank_ = int(i) + 1;
+        for (size_t i = 0; i < list.size(); ++i) {
+            if (ownId.empty() || list[i].id != ownId) continue;
+            ownEntry = list[i];
+            myRank_ = int(i) + 1;
+        }
         setVisible("own", !list.empty());
         rows_.show(std::move(list), {.jumpTo = 0});
         showRow(ByName(node("own")), ownEntry ? &*ownEntry : nullptr, true);
@@ -113,9 +117,9 @@ private:
 
     void showRow(const ByName& row, const RankEntry* entry, bool isOwnRow) const {
         row.setPicture("back", isOwnRow ? "kit/row-own" : "kit/row");
-        const Json& rank = entry ? entry->rank : Json();
-        AM::showBoardRank(ByName(row.node("place")),
-                          entry ? (rank.exists() ? std::optional(rank.integer()) : std::nullopt) : 0);
+        std::optional<int64_t> rank = 0;
+        if (entry) rank = entry->rank.exists() ? std::optional(entry->rank.integer()) : std::nullopt;
+        AM::showBoardRank(ByName(row.node("place")), rank);
         row.setText("name", entry ? AM::fmtStrByte(entry->name, kNameWidth) : "");
         row.setText("score", entry ? AM::formatValue(entry->score) : "");
         row.setText("tasks",
@@ -194,10 +198,16 @@ private:
         const ByName ownRow(node("own"));
         AM::showBoardRank(ByName(ownRow.node("place")), isRanked ? myRank_ : 0);
         ownRow.setVisible("place", isRanked);
-        ownRow.setText("range", !isMember ? "无家族" : isRanked ? "" : "未上榜");
-        ownRow.setText("hint", !isMember  ? "请先加入一个家族"
-                               : isRanked ? ""
-                                          : "家族在上榜后才能在结算时获得对应的排名奖励");
+        std::string range, hint;
+        if (!isMember) {
+            range = "无家族";
+            hint = "请先加入一个家族";
+        } else if (!isRanked) {
+            range = "未上榜";
+            hint = "家族在上榜后才能在结算时获得对应的排名奖励";
+        }
+        ownRow.setText("range", range);
+        ownRow.setText("hint", hint);
         showRewards(ownRow, ownRewards);
         setVisible("own", true);
         rows_.show(std::move(tiers));

@@ -134,7 +134,8 @@ private:
     void climb() {
         constexpr double kStepSeconds = 0.2;
         if (climbingRow_ == 0) return;
-        Node *&climber = rows_[climbingRow_], *&overtaken = rows_[--climbingRow_];
+        Node *&climber = rows_[climbingRow_], *&overtaken = rows_[climbingRow_ - 1];
+        --climbingRow_;
         const Vec2 from = climber->position(), to = overtaken->position();
         climber->run(Act::moveTo(kStepSeconds, to));
         overtaken->run(Act::moveTo(kStepSeconds, from));

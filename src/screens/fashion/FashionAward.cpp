@@ -1,4 +1,4 @@
-// Lists the rewards for the dress levels, and lets the player claim them.
+// Lists the rewards for the dress levels and claims them.
 
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
@@ -44,13 +44,13 @@ public:
         listen(TM::UPDATE_FASHION_MAIN, [this](const Event& event) {
             if (!event.value.isObject()) return;  // sent by the activity centre, without data
             data_ = event.value;
-            show({});
+            show(false);
         });
         show(true);
     }
 
 private:
-    void show(std::optional<bool> jumpToNext) {
+    void show(bool jumpToNext) {
         const Fashion::Level level(data_);
         setPicture("badge", Fashion::badge(level.level, "_2"));
         setText("level", std::to_string(level.level) + "级");
@@ -59,7 +59,7 @@ private:
         setText("hint", level.hint());
         std::vector<LevelReward> levelRewards;
         for (const Json& row : data_["rewardList"]) levelRewards.emplace_back(row);
-        // Opens at the first reward that can be claimed, or else at the next one.
+        // Opens at the first reward to claim, or else at the next one.
         auto firstOpen = std::ranges::find(levelRewards, Fashion::ready, &LevelReward::state);
         if (firstOpen == levelRewards.end())
             firstOpen = std::ranges::find(levelRewards, Fashion::unmet, &LevelReward::state);

@@ -187,7 +187,8 @@ private:
     // Returns the index of the last night that is open. If it has no tab, returns 0.
     int newestNight() const {
         int found = 0;
-        for (int i = 0; i < int(nights_.size()); ++i) found = nights_[size_t(i)].unlocked ? i : found;
+        for (int i = 0; i < int(nights_.size()); ++i)
+            if (nights_[size_t(i)].unlocked) found = i;
         return found < kNights ? found : 0;
     }
 
@@ -332,7 +333,10 @@ private:
     void flyPieceToSkin(Vec2 from) {
         const bool hasNewPieces = hiddenPieces_ > 0 && night() && !night()->owned;
         const auto icon = hasNewPieces ? AM::getItemIcon(pieceItemOf(night()->skin)) : std::nullopt;
-        if (!icon) return void(hiddenPieces_ = 0);
+        if (!icon) {
+            hiddenPieces_ = 0;
+            return;
+        }
         auto pieceIcon = node("piece");
         auto piece = ::make<Image>();
         AM::showItemIcon(piece.get(), *icon);

@@ -92,7 +92,7 @@ private:
     void watchAd();
     void reviveByAd(ReviveType type);
     void pay();
-    void requestPayment(int times);
+    void requestPayment(int attempts);
     void handlePaymentReply(const Reply& reply, ReviveType type);
     void revive(ReviveType type);
     void giveUp();
@@ -105,7 +105,7 @@ private:
     int countsLeft_;     // of the countdown
     // `free_`: the next revival needs no ad, and the buttons for payment are hidden.
     bool countdownStopped_ = false, free_ = false;
-    bool busy_ = false, paying_ = false;    // an ad or a payment is running; it is a payment
+    bool busy_ = false, paying_ = false;    // `busy_`: an ad or a payment is running
     Json paymentRequest_;                   // parameters of the last payment
     bool paymentUnanswered_ = false;        // no reply has come to it, so the next attempt repeats it
     std::optional<int64_t> expiringCards_;  // cards that expire, counted before the first payment

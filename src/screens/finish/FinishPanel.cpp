@@ -38,7 +38,7 @@ constexpr double kFadeSeconds = 0.14, kBlockInterval = 0.14, kBlocks = 4, kReady
 constexpr double kTierFadeSeconds = 0.2, kTapGapSeconds = 0.2;
 constexpr double kSettleSeconds = 0.5;  // until the server has settled the match, which may unlock a feature
 const std::string kPictures = "finish/finish1/";
-constexpr const char* kEffect = "spine/fight/jiesuan/paiming_xingxing_up_down";
+constexpr const char* kStarEffect = "spine/fight/jiesuan/paiming_xingxing_up_down";
 
 struct Row {
     Row(const Json& result, int number, double teamLength)
@@ -107,10 +107,10 @@ private:
         before_ = tierStarsOf(PD::getRankId(), PD::user.star);
         after_ = tierStarsOf(int(own_["selfRank"]["id"].integer()), int(own_["selfRank"]["star"].integer()));
         showTier(before_);
-        setVisible("king", isKing(before_.tier));
+        setVisible("king", isKingTier(before_.tier));
         setText("text_king", "x" + std::to_string(before_.stars));
-        layOutStars(isKing(before_.tier) ? 0 : before_.full, false);
-        for (int i = 1; i <= std::min(before_.stars, kStars) && !isKing(before_.tier); ++i) setStarLit(i, true);
+        layOutStars(isKingTier(before_.tier) ? 0 : before_.maxStars, false);
+        for (int i = 1; i <= std::min(before_.stars, kStars) && !isKingTier(before_.tier); ++i) setStarLit(i, true);
 
         for (int i = 0; i < kBlocks; ++i) {
             auto block = node("block_" + std::to_string(i + 1));
@@ -144,8 +144,8 @@ private:
     }
 
     void changeStars() {
-        setVisible("king", isKing(after_.tier));
-        if (isKing(after_.tier)) {
+        setVisible("king", isKingTier(after_.tier));
+        if (isKingTier(after_.tier)) {
             setText("text_king", "x" + std::to_string(after_.stars));
             return layOutStars(0, false);
         }
@@ -154,12 +154,13 @@ private:
     }
 
     void showStarStep(const StarStep& step) {
-        if (step.what == StarStep::darkRow || step.what == StarStep::litRow)
-            return layOutStars(step.count, step.what == StarStep::litRow);
+        if (step.kind == StarStep::darkRow || step.kind == StarStep::litRow)
+            return layOutStars(step.count, step.kind == StarStep::litRow);
         if (step.count < 1 || step.count > kStars) return;
-        const bool gains = step.what == StarStep::gain;
+        const bool gains = step.kind == StarStep::gain;
         if (!gains) setStarLit(step.count, false);
-        AM::addSpine(star(step.count), kEffect, {.playName = gains ? "animation_up" : "animation_down", .loop = false});
+        AM::addSpine(star(step.count), kStarEffect,
+                     {.playName = gains ? "animation_up" : "animation_down", .loop = false});
     }
 
     CheckedPtr<Node> star(int slot) const { return node("star_" + std::to_string(slot)); }

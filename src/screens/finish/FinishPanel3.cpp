@@ -102,12 +102,12 @@ private:
             AM::checkAdState(node(path + "btn_double/line/icon"));
             AM::checkAdState(node(path + "btn_lucky/line/icon"));
         }
-        height_ = {.length = addedLen_,
-                   .best = PD::user.topScoreInDJ,
-                   .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
-                   .pendantID = PD::user.pendantID,
-                   .formatLength = [](double length) { return AM::formatValue(length); }};
-        snake_ = climbChart(node("card"), height_);
+        climb_ = {.length = addedLen_,
+                  .best = PD::user.topScoreInDJ,
+                  .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
+                  .pendantID = PD::user.pendantID,
+                  .formatLength = [](double length) { return AM::formatValue(length); }};
+        snake_ = startClimb(node("card"), climb_);
         setText("text_kill", finish_["kill"].text("0"));
         showPoster();
         showRect(true);
@@ -122,12 +122,12 @@ private:
         after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // opens windows that wait for the results
     }
 
-    // Shows a snake with a skin from the skin house, where no ad lies over the picture. Each match shows another theme,
-    // and after all themes, the next skin of each. The player's own skin is left out.
+    // Shows a snake with a skin from the skin house, which the player sees if no ad covers it. Each match shows another
+    // theme, and after all themes, the next skin of each. The player's own skin is left out.
     void showPoster() {
         std::map<int64_t, std::vector<int64_t>> themes;
         for (const Item& item : GD::items.rows()) {
-            const bool worn = item.id == height_.skinID || item.id == PD::user.skinID;
+            const bool worn = item.id == climb_.skinID || item.id == PD::user.skinID;
             if (GD::skinTheme[item.theme] && GD::skinClient[item.id] && !worn) themes[item.theme].push_back(item.id);
         }
         if (themes.empty()) return;
@@ -317,7 +317,7 @@ private:
             --openWindows_;
             onClosed();
             if (openWindows_ == 0 && snake_ && snake_->headDistance() < snake_->length())
-                snake_ = climbChart(node("card"), height_);
+                snake_ = startClimb(node("card"), climb_);
         }));
         addChild(window);
         return true;
@@ -332,7 +332,7 @@ private:
     }
 
     double addedLen_;
-    Height height_;
+    ClimbPara climb_;
     SnakeLine* snake_ = nullptr;  // climbs the ruler
     int openWindows_ = 0;         // over the results
     Json settlement_, mysteryReward_;

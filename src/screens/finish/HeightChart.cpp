@@ -49,19 +49,19 @@ double scaleFor(double length) {
     }
 }
 
-SnakeLine* climbChart(Node* chart, const Height& height) {
+SnakeLine* startClimb(Node* chart, const ClimbPara& para) {
     if (!chart) return nullptr;
-    const double neededLength = height.length * kWithCrown;
-    const bool isBeyondRuler = height.best > scaleFor(neededLength) * kMarks && height.best > 2 * height.length;
-    const double scale = scaleFor(isBeyondRuler ? neededLength : std::max(neededLength, height.best));
+    const double neededLength = para.length * kWithCrown;
+    const bool isBeyondRuler = para.best > scaleFor(neededLength) * kMarks && para.best > 2 * para.length;
+    const double scale = scaleFor(isBeyondRuler ? neededLength : std::max(neededLength, para.best));
     auto yOf = [scale](double length) { return kGround + length / scale * kMarkGap; };
-    const double flagY = isBeyondRuler ? kTornFlagY : yOf(height.best);
+    const double flagY = isBeyondRuler ? kTornFlagY : yOf(para.best);
     for (int mark = 1; mark <= kMarks; ++mark) {
         const std::string suffix = std::to_string(mark);
-        if (auto text = chart->find<Text>("mark_" + suffix)) text->setText(height.formatLength(mark * scale));
+        if (auto text = chart->find<Text>("mark_" + suffix)) text->setText(para.formatLength(mark * scale));
         for (const char* part : {"mark_", "tall_"}) {
             if (Node* markNode = chart->find(part + suffix).get())
-                markNode->setVisible(height.best <= 0 ||
+                markNode->setVisible(para.best <= 0 ||
                                      std::abs(markNode->y() - flagY) > kFlagHalfHeight + markNode->height() / 2);
         }
     }
@@ -70,31 +70,30 @@ SnakeLine* climbChart(Node* chart, const Height& height) {
          *ribbon = chart->find("ribbon").get(), *snakeParent = chart->find("node_snake").get();
     Text* lengthText = chart->find<Text>("text_len").get();
     if (!best || !tornEdge || !crown || !rays || !confetti || !ribbon || !snakeParent || !lengthText) return nullptr;
-    best->setVisible(height.best > 0);
+    best->setVisible(para.best > 0);
     best->setY(flagY);
     tornEdge->setVisible(isBeyondRuler);
-    if (auto text = chart->find<Text>("text_best")) text->setText(height.formatLength(height.best));
+    if (auto text = chart->find<Text>("text_best")) text->setText(para.formatLength(para.best));
 
     snakeParent->removeChildren();
-    lengthText->setText(height.formatLength(0));
+    lengthText->setText(para.formatLength(0));
     auto* snake = snakeParent->add<SnakeLine>(
         SnakeShape{
-            .skinID = height.skinID, .radius = kBodyRadius, .headRadius = kHeadRadius, .taperLength = kTaperLength},
-        bodyLine(yOf(height.length)));
-    AM::hangPendant(snake->head(), height.pendantID);
-    snake->crawl(
-        snake->length(), kClimbSeconds,
-        [=, formatLength = height.formatLength, length = height.length, record = height.best](double distance) {
-            const double share = distance / snake->length();
-            lengthText->setText(formatLength(std::floor(length * share)));
-            const Vec2 head = snake->head()->position();
-            crown->setPosition(head + Vec2{-8, kCrownHeight});
-            rays->setPosition(head);
-            if (share < 1 || length <= record || crown->visible()) return;
-            dropCrown(crown);
-            confetti->setVisible(true);
-            ribbon->setScale(0, 1);
-            ribbon->run(Act::ease(Ease::backOut, Act::scaleTo(kUnfoldSeconds, 1)));
-        });
+            .skinID = para.skinID, .radius = kBodyRadius, .headRadius = kHeadRadius, .taperLength = kTaperLength},
+        bodyLine(yOf(para.length)));
+    AM::hangPendant(snake->head(), para.pendantID);
+    snake->crawl(snake->length(), kClimbSeconds,
+                 [=, formatLength = para.formatLength, length = para.length, record = para.best](double distance) {
+                     const double share = distance / snake->length();
+                     lengthText->setText(formatLength(std::floor(length * share)));
+                     const Vec2 head = snake->head()->position();
+                     crown->setPosition(head + Vec2{-8, kCrownHeight});
+                     rays->setPosition(head);
+                     if (share < 1 || length <= record || crown->visible()) return;
+                     dropCrown(crown);
+                     confetti->setVisible(true);
+                     ribbon->setScale(0, 1);
+                     ribbon->run(Act::ease(Ease::backOut, Act::scaleTo(kUnfoldSeconds, 1)));
+                 });
     return snake;
 }

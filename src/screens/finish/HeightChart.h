@@ -12,11 +12,11 @@ class SnakeLine;
 // returns the distance between two marks: the smallest round number with which the ruler has room for `length`
 double scaleFor(double length);
 
-struct Height {
+struct ClimbPara {
     double length = 0, best = 0;  // `best` is the record, or 0 if there is none
     int64_t skinID = 0, pendantID = 0;
     std::function<std::string(double length)> formatLength;
 };
 // `chart` is a node with the parts of finish2.csb. Returns null if some of them are missing. Another call starts the
 // climb again.
-SnakeLine* climbChart(Node* chart, const Height& height);
+SnakeLine* startClimb(Node* chart, const ClimbPara& para);

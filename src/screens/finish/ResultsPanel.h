@@ -38,7 +38,7 @@ public:
 protected:
     virtual void build() = 0;                            // loads the screen; called once
     virtual Json settlementParams() const = 0;           // parameters of `settleLink`
-    virtual bool isSettledBy(const Reply& reply) const;  // otherwise, the match is reported again
+    virtual bool isSettledBy(const Reply& reply) const;  // if false, the match is reported again
     virtual bool hasSettlement() const { return true; }  // false if the server doesn't settle this match
     virtual void reportOnQuit();                         // called when the game closes
     virtual Json claimParams() const { return {{"type", 1}}; }
@@ -88,7 +88,7 @@ private:
     void settleInBackground();
     void applySettlement(const Reply& reply);
     void showExits(bool failed);
-    void toast(const std::string& words) const;
+    void toast(const std::string& text) const;
     void leave(bool again);
     void onAdEnded(const Reply& reply, ClaimKind kind);
     void requestClaim(int attempts = kAttempts);

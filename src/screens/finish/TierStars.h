@@ -6,22 +6,22 @@
 
 struct TierStars {
     int tier = 0, stars = 0;
-    int full = 0;  // number of stars in the whole tier
+    int maxStars = 0;  // number of stars that complete the tier
 };
 
 struct StarStep {
-    enum What : uint8_t {
+    enum Kind : uint8_t {
         gain,     // star number `count` lights up
         loss,     // star number `count` goes out
         darkRow,  // a new row of `count` stars appears, all dark
         litRow,   // the same, all lit
     };
     double at;  // seconds
-    What what;
+    Kind kind;
     int count;
     bool operator==(const StarStep&) const = default;
 };
 
-bool isKing(int tier);  // whether the tier is one of the highest, which show a number instead of a row of stars
+bool isKingTier(int tier);  // king tiers are the highest ones; they show a number instead of a row of stars
 // `change`: how many stars the player has won or, if negative, lost
 std::vector<StarStep> starSteps(const TierStars& before, const TierStars& after, int change);

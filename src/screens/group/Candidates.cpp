@@ -17,7 +17,7 @@
 
 namespace {
 constexpr const char* kRow = "group/csb/candidate";
-constexpr int kBusy = 100;  // shows the hint to invite the player later
+constexpr int kBusyForLong = 100;  // shows the hint to invite the player later
 // The height of the status in a row: alone, or above a button or a hint.
 constexpr double kStatusAloneY = 60, kStatusAboveY = 92;
 
@@ -210,8 +210,9 @@ void Candidates::fill(ListCell& cell, const Candidate& candidate) {
     const auto status = kStatus.find(candidate.status);
     cell.setVisible("status", status != kStatus.end());
     if (status != kStatus.end()) cell.setPicture("status", status->second + std::string(".png"));
-    cell.node("status")->setY(candidate.canBeInvited() || candidate.status == kBusy ? kStatusAboveY : kStatusAloneY);
-    cell.setVisible("tip", candidate.status == kBusy);
+    cell.node("status")->setY(candidate.canBeInvited() || candidate.status == kBusyForLong ? kStatusAboveY
+                                                                                           : kStatusAloneY);
+    cell.setVisible("tip", candidate.status == kBusyForLong);
     const bool hasRole = !para_->model.blackHole && candidate.lastMatchRole > 0 &&
                          candidate.lastMatchRole < int(std::size(kRolePictures));
     cell.setVisible("flag", hasRole);
