@@ -1,4 +1,4 @@
-// All great prizes of a pool of the lucky draw, those that are won ticked.
+// Lists all great prizes of a pool of the lucky draw. Those that the player has won are ticked.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"

@@ -1,4 +1,5 @@
-// The tasks of the season pass: claimed, changed for another, or done at once for diamonds.
+// The tasks of the season pass. The player claims their points, changes a task for another one, or pays diamonds to
+// finish it at once.
 
 #include <algorithm>
 
@@ -25,7 +26,7 @@
 #include "src/screens/passPort/Texts.h"
 
 namespace {
-constexpr int kPage = 1600806, kBuysLevel = 999, kUpgrades = 998;
+constexpr int kPage = 1600806, kBuyLevelTapped = 999, kUpgradeTapped = 998;
 enum ClickCode {
     goTapped = 10000,
     claimTapped = 20000,
@@ -34,8 +35,10 @@ enum ClickCode {
     finishTapped = 40000,
     taskFinished = 41000
 };
-constexpr double kBesideFinish = 535, kAlone = 655;
-constexpr double kListBelow = 21, kBannerHigh = 74, kListHigh = 620;  // the list reaches over the banner's place
+// x of the button to change a task, beside the one to finish it or alone
+constexpr double kChangeBesideX = 535, kChangeAloneX = 655;
+// Once the banner is hidden, the list also covers its place.
+constexpr double kListBottom = 21, kBannerHeight = 74, kListHeight = 620;
 constexpr int kSuns = 6;
 constexpr double kSunFlySeconds = 0.6, kSunInterval = 0.07, kSunEndScale = 0.6;
 constexpr Color kTextColor{68, 71, 138}, kLightTextColor{255, 255, 255};
@@ -54,9 +57,9 @@ struct Task {
 };
 
 constexpr const char* kEffects = "spine/passPort/qlv_tongxingzhen_renwu";
-constexpr double kChangeSeconds = 0.3;  // of a task that is changed, before the next one stands there
+constexpr double kChangeSeconds = 0.3;  // until the new task replaces the old one
 
-// By the server's choice: nobody, everybody, those without the king pass, those with it.
+// The server chooses who can finish tasks for diamonds.
 bool canFinishForDiamonds() {
     const PassCheckConfig& pass = PD::passCheckConfig;
     return pass.oneClickFinish == 1 || (pass.oneClickFinish == 2 && !pass.isBuy) ||
@@ -71,12 +74,12 @@ public:
         flower_.build(*this);
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
-            Pass::trackClick(kPage, std::to_string(kBuysLevel));
+            Pass::trackClick(kPage, std::to_string(kBuyLevelTapped));
             Pass::buyLevels(this);
         });
         for (const char* button : {"upgradeBtn", "openBtn"}) {
             onTap(button, [this] {
-                Pass::trackClick(kPage, std::to_string(kUpgrades));
+                Pass::trackClick(kPage, std::to_string(kUpgradeTapped));
                 AM::openBuyPassportPanel(Pass::windowOf(this));
             });
         }
@@ -87,7 +90,7 @@ public:
         });
         listen(TM::UPDATE_TXZ_KING, [this] {
             showKing();
-            request();  // tasks bring more now
+            request();  // with the king pass, tasks bring more points
         });
         showKing();
         onOutdated([this] { request(); });
@@ -102,18 +105,18 @@ private:
         const bool king = PD::passCheckConfig.isBuy;
         setVisible("banner", !king);
         setVisible("upgradeBtn", !king);
-        const double low = king ? -AM::getGapSize().height : kBannerHigh;
+        const double bottom = king ? -AM::getGapSize().height : kBannerHeight;
         auto list = node("list");
-        list->setSize({list->width(), kListHigh - low});
-        list->setY(kListBelow + low + list->height() / 2);
+        list->setSize({list->width(), kListHeight - bottom});
+        list->setY(kListBottom + bottom + list->height() / 2);
         tasks_.build({.host = list, .layout = "passPort/task/row.csb", .muted = true},
                      [this](ListCell& cell, const Task& task) { showTask(cell, task); });
         show();
     }
 
-    // Claimed points fly there as small suns; only then more petals open than `before`.
-    void flySuns(Vec2 from, int before, bool risen) {
-        flower_.show(risen ? before : std::min(flower_.open(), before));
+    // Claimed points fly to the flower as small suns. Until they arrive, it shows no more open petals than `before`.
+    void flySuns(Vec2 from, int before, bool isNewLevel) {
+        flower_.show(isNewLevel ? before : std::min(flower_.openPetals(), before));
         const Vec2 to = view()->localPoint(node("left")->worldPoint(node("petal_1")->position()));
         for (int i = 0; i < kSuns; ++i) {
             Ref<Node> sun = node("flying")->clone();
@@ -124,7 +127,7 @@ private:
                                                    Act::scaleTo(kSunFlySeconds, kSunEndScale)}),
                                     Act::removeSelf()}));
         }
-        after(kSunFlySeconds, [this, risen] { risen ? flower_.bloom() : flower_.show(); });
+        after(kSunFlySeconds, [this, isNewLevel] { isNewLevel ? flower_.bloom() : flower_.show(); });
     }
 
     void request() {
@@ -153,27 +156,27 @@ private:
 
     void showTask(ListCell& cell, const Task& task) {
         const Json& row = task.row;
-        const bool pays = task.state == claimable, open = task.state == unmet,
-                   finishes = open && canFinishForDiamonds();
-        cell.setPicture("back", pays ? "passtasks/claim" : open ? "passtasks/open" : "passtasks/done");
+        const bool isClaimable = task.state == claimable, isOpen = task.state == unmet,
+                   canFinish = isOpen && canFinishForDiamonds();
+        cell.setPicture("back", isClaimable ? "passtasks/claim" : isOpen ? "passtasks/open" : "passtasks/done");
         cell.setPicture("quality", "itembg_" + row["quality"].text() + ".png");
         cell.setText("score", "x" + row["integral"].text());
         cell.setText("name",
                      AM::Stringsplicing(row["content"].text(), row["complete"].integer(), row["times"].integer()));
-        cell.node<Text>("name")->setColor(pays ? kTextColor : kLightTextColor);
+        cell.node<Text>("name")->setColor(isClaimable ? kTextColor : kLightTextColor);
         cell.node("effNode")->removeChildren();
-        if (pays) AM::addSpine(cell.node("effNode"), kEffects, {.playName = "renwutiao"});
+        if (isClaimable) AM::addSpine(cell.node("effNode"), kEffects, {.playName = "renwutiao"});
         cell.setText("Text_jd", row["complete"].text() + "/" + row["times"].text());
         auto bar = cell.node<Bar>("taskbar");
-        const char* filling = open ? "kit/bar-yellow" : "kit/bar-green";
+        const char* filling = isOpen ? "kit/bar-yellow" : "kit/bar-green";
         bar->setPicture(filling, true);
         bar->setPercent(AM::percent(row["complete"].number(), row["times"].number()));
-        cell.setVisible("gotoBtn", open);
-        cell.setVisible("getBtn", pays);
+        cell.setVisible("gotoBtn", isOpen);
+        cell.setVisible("getBtn", isClaimable);
         cell.setVisible("haveGetBtn", task.state == claimed);
-        cell.setVisible("flushBtn", open && row["canRefresh"].flag(true));
-        cell.setVisible("onewcBtn", finishes);
-        cell.node("flushBtn")->setX(finishes ? kBesideFinish : kAlone);
+        cell.setVisible("flushBtn", isOpen && row["canRefresh"].flag(true));
+        cell.setVisible("onewcBtn", canFinish);
+        cell.node("flushBtn")->setX(canFinish ? kChangeBesideX : kChangeAloneX);
         cell.onTap("gotoBtn", [this, task] {
             trackClick(goTapped, task);
             AM::jumpPanel(task.type);
@@ -188,16 +191,16 @@ private:
         cell.onTap("onewcBtn",
                    [this, task, button = Weak<Node>(cell.node("onewcBtn").get())] { finish(task, button); });
     }
-    static void trackClick(ClickCode what, const Task& task) {
-        Pass::trackClick(kPage, std::to_string(what + task.id));
+    static void trackClick(ClickCode code, const Task& task) {
+        Pass::trackClick(kPage, std::to_string(code + task.id));
     }
 
-    // Asks first; who cannot pay reads so.
-    void confirmCost(const std::string& question, double cost, std::function<void()> agreed) {
+    // Asks the player to confirm a price. If he has too few diamonds, a toast says so.
+    void confirmCost(const std::string& question, double cost, std::function<void()> onConfirmed) {
         DialogMg::showDialog(question,
-                             {.showType = DialogMg::custom, .func = ifValid(this, [cost, agreed] {
+                             {.showType = DialogMg::custom, .func = ifValid(this, [cost, onConfirmed] {
                                                                 if (!AM::isTooExpensive(AM::Money::diamonds, cost))
-                                                                    agreed();
+                                                                    onConfirmed();
                                                                 else TipMg::showTip(LG::diamondbuzu);
                                                             })});
     }
@@ -208,7 +211,7 @@ private:
         const std::string question =
             cost > 0 ? LG::txzData::willCost[0] + Json(cost).text() + LG::txzData::willCost[1] : LG::txzData::currFree;
         confirmCost(question, cost, [this, task, cost, button] {
-            auto book = [task, cost](const Reply& reply) {
+            auto apply = [task, cost](const Reply& reply) {
                 if (!Pass::checkReply(reply)) return;
                 PD::setDiamond(-cost, true);
                 PD::passTaskList.set("changeTaskCost", reply.data()["nextChangeCost"]);
@@ -224,7 +227,7 @@ private:
                 after(kChangeSeconds, [this] { this->show(); });
             };
             Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
-                           {.apply = book, .show = show, .others = node("list")});
+                           {.apply = apply, .show = show, .others = node("list")});
         });
     }
 
@@ -236,26 +239,26 @@ private:
 
     void send(Node* button, const char* link, const Task& task, double cost) {
         const Vec2 from = button ? button->worldPoint({}) : Vec2{};
-        std::function<void(bool)> fly =
-            ifValid(this, [this, from, before = flower_.open()](bool risen) { flySuns(from, before, risen); });
-        auto book = [cost, fly](const Reply& reply) {
+        std::function<void(bool)> flyToFlower = ifValid(
+            this, [this, from, before = flower_.openPetals()](bool isNewLevel) { flySuns(from, before, isNewLevel); });
+        auto apply = [cost, flyToFlower](const Reply& reply) {
             if (!Pass::checkReply(reply)) return;
             PD::setDiamond(-cost, true);
             const Json& won = reply.data();
-            auto closed = [fly, risen = won["lv"].integer() > PD::passCheckConfig.level,
-                           dress = UpDressMg::storeAndShowLater(won["dressInfo"])] {
-                fly(risen);
-                dress();
+            auto onPopupClosed = [flyToFlower, isNewLevel = won["lv"].integer() > PD::passCheckConfig.level,
+                                  showDress = UpDressMg::storeAndShowLater(won["dressInfo"])] {
+                flyToFlower(isNewLevel);
+                showDress();
             };
             RewardMg::showReward({Json::list({TM::COMMON_TYPE, TM::ID_PASSSCORE, won["add"]})},
-                                 {.frame = RewardMg::grid, .callback = closed});
+                                 {.frame = RewardMg::grid, .callback = onPopupClosed});
             Pass::applyLevel(won, won["lv"].integer());
         };
         auto show = [this, task, cost](const Reply& reply) {
             if (cost > 0 && Pass::isCurrentReply(reply)) trackClick(taskFinished, task);
             request();
         };
-        Machine::claim(button, link, {{"taskId", task.id}}, {.apply = book, .show = show, .others = node("list")});
+        Machine::claim(button, link, {{"taskId", task.id}}, {.apply = apply, .show = show, .others = node("list")});
     }
 
     ListOf<Task> tasks_;
