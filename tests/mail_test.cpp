@@ -8,6 +8,8 @@
 #include "tests/logged_in.h"
 
 namespace {
+using PD::Mail;
+constexpr int kPlain = 0, kWithGoods = 1;  // types of mails
 const std::string kDot = "btn_mail/Image_newState", kDetail = "MailPanel/bg/detail";
 
 Json newMail(const std::string& key, int type, int state, int gold = 0, Json prop = Json::list()) {
@@ -47,7 +49,7 @@ protected:
 };
 
 TEST_F(MailTest, ChoosingAMailMarksItAsReadEvenIfTheServerFails) {
-    fill({newMail("a", 0, 1), newMail("b", 0, 0)});
+    fill({newMail("a", kPlain, Mail::read), newMail("b", kPlain, Mail::unread)});
     open();
     EXPECT_TRUE(driver.shown(kDot));
     house.script("mail_read", {.action = ServerScript::Action::delay, .body = refused(5, "忙"), .seconds = 1});
@@ -63,21 +65,22 @@ TEST_F(MailTest, ChoosingAMailMarksItAsReadEvenIfTheServerFails) {
 }
 
 TEST_F(MailTest, OpensTheNewestMailAndKeepsTheOpenOne) {
-    fill({newMail("old", 0, 1)});
+    fill({newMail("old", kPlain, Mail::read)});
     open();
     tap("MailPanel/btn_close");
     auto receive = [&](std::vector<Json> mails) { change([&](Json& account) { account.set("mails", mails); }); };
-    receive({newMail("new", 0, 1), newMail("old", 0, 1)});
+    receive({newMail("new", kPlain, Mail::read), newMail("old", kPlain, Mail::read)});
     open();
     EXPECT_EQ(text(kDetail + "/title"), "new");
-    receive({newMail("newer", 0, 1), newMail("new", 0, 1), newMail("old", 0, 1)});
+    receive(
+        {newMail("newer", kPlain, Mail::read), newMail("new", kPlain, Mail::read), newMail("old", kPlain, Mail::read)});
     Events::dispatch(TM::NEW_DAY);
     driver.wait(1);
     EXPECT_EQ(text(kDetail + "/title"), "new");
 }
 
 TEST_F(MailTest, CreditsAClaimOnceAfterTheWindowHasClosed) {
-    fill({newMail("a", 1, 1, 300), newMail("b", 1, 1, 500)});
+    fill({newMail("a", kWithGoods, Mail::read, 300), newMail("b", kWithGoods, Mail::read, 500)});
     open();
     const int64_t before = gold();
     EXPECT_EQ(play("delay mail_receive_rewards 2"), "");
@@ -86,13 +89,13 @@ TEST_F(MailTest, CreditsAClaimOnceAfterTheWindowHasClosed) {
     driver.wait(4);
     EXPECT_EQ(gold(), before + 300);
     EXPECT_EQ(PD::user.coin, before + 300);
-    EXPECT_EQ(PD::mailList[0].state, PD::Mail::claimed);
-    EXPECT_EQ(PD::mailList[1].state, PD::Mail::read);
+    EXPECT_EQ(PD::mailList[0].state, Mail::claimed);
+    EXPECT_EQ(PD::mailList[1].state, Mail::read);
     EXPECT_TRUE(driver.shown(kDot));
 }
 
 TEST_F(MailTest, CanBeClaimedAgainAfterARefusal) {
-    fill({newMail("a", 1, 1, 300)});
+    fill({newMail("a", kWithGoods, Mail::read, 300)});
     open();
     tap("goods_0");
     EXPECT_TRUE(driver.shown("awardDetail"));
@@ -119,17 +122,17 @@ TEST_F(MailTest, CanBeClaimedAgainAfterARefusal) {
 
 // The server grants the reward, but its reply comes after the phone's timeout.
 TEST_F(MailTest, ShowsAClaimAsDoneAfterALateReply) {
-    fill({newMail("a", 1, 1, 300)});
+    fill({newMail("a", kWithGoods, Mail::read, 300)});
     open();
     EXPECT_EQ(play("delay mail_receive_rewards 20"), "");
     tap("btn_get");
-    EXPECT_TRUE(driver.waitUntil([] { return PD::mailList[0].state == PD::Mail::claimed; }, 30));
+    EXPECT_TRUE(driver.waitUntil([] { return PD::mailList[0].state == Mail::claimed; }, 30));
     EXPECT_FALSE(driver.shown(kDetail + "/btn_get"));
     EXPECT_TRUE(driver.waitUntil([&] { return house.game.check() == ""; }, 5)) << house.game.check();
 }
 
 TEST_F(MailTest, DeletesOnlyMailsWithoutUnclaimedGoods) {
-    fill({newMail("a", 1, 1, 300), newMail("b", 0, 1)});
+    fill({newMail("a", kWithGoods, Mail::read, 300), newMail("b", kPlain, Mail::read)});
     open();
     tap("btn_del");
     EXPECT_EQ(sentParams("mail_delete"), "");
@@ -138,7 +141,7 @@ TEST_F(MailTest, DeletesOnlyMailsWithoutUnclaimedGoods) {
     driver.wait(0.5);
     EXPECT_EQ(sentParams("mail_delete"), R"({"mail_Key":"b"})");
     EXPECT_EQ(text(kDetail + "/title"), "a");
-    PD::setMailState("a", PD::Mail::claimed);
+    PD::setMailState("a", Mail::claimed);
     EXPECT_EQ(play(R"(reply mail_delete {"code":0})"), "");
     tap("cell_0");  // does nothing, because this mail is already open
     EXPECT_TRUE(driver.shown("btn_get"));
@@ -150,7 +153,7 @@ TEST_F(MailTest, DeletesOnlyMailsWithoutUnclaimedGoods) {
 Json chests(int num) { return {{"id", 44102}, {"num", num}, {"parm", "45023,10;;45024,2;"}}; }
 
 TEST_F(MailTest, SendsChoicesFromChestsToAnOlderServer) {
-    fill({newMail("a", 1, 1, 50, Json::list({chests(2), chests(2)}))});
+    fill({newMail("a", kWithGoods, Mail::read, 50, Json::list({chests(2), chests(2)}))});
     open();
     const int version = std::exchange(MainConfig::gameVersionServer, 192);
     const int64_t before = gold();
@@ -193,7 +196,8 @@ TEST_F(MailTest, OpensChestsFromTheBagIfTheirMailWasClaimed) {
 TEST_F(MailTest, OpensChestsFromSeveralMailsTogether) {
     int claimEvents = 0;
     Events::listen(MainScene::root(), TM::UPDATE_RECEIVE_BOX_REWARD_ALL, [&](const Event&) { ++claimEvents; });
-    fill({newMail("a", 1, 1, 0, Json::list({chests(1)})), newMail("b", 1, 1, 0, Json::list({chests(2)}))});
+    fill({newMail("a", kWithGoods, Mail::read, 0, Json::list({chests(1)})),
+          newMail("b", kWithGoods, Mail::read, 0, Json::list({chests(2)}))});
     EXPECT_EQ(play(R"(open SkinSelectedChestPanel {"chestId":44102})"), "");
     driver.wait(0.5);
     EXPECT_FALSE(driver.tap("btnOk"));
@@ -219,8 +223,8 @@ TEST_F(MailTest, OpensChestsFromSeveralMailsTogether) {
 // The contents of a chest don't change after its mail has come.
 TEST_F(MailTest, OpensOnlyChestsWithTheSameContentsTogether) {
     auto chest = [](const char* contents) { return Json::list({{{"id", 44101}, {"num", 1}, {"parm", contents}}}); };
-    fill({newMail("new", 1, 1, 0, chest("16,1;11,1;219,1;229,1")),
-          newMail("old", 1, 1, 0, chest("10,1;13,1;16,1;11,1"))});
+    fill({newMail("new", kWithGoods, Mail::read, 0, chest("16,1;11,1;219,1;229,1")),
+          newMail("old", kWithGoods, Mail::read, 0, chest("10,1;13,1;16,1;11,1"))});
     for (const auto& [key, skin] : {std::pair{"new", 16}, {"old", 10}}) {
         SCOPED_TRACE(key);
         EXPECT_EQ(play(R"(open SkinSelectedChestPanel {"chestId":44101})"), "");

@@ -15,6 +15,8 @@
 #include "tests/toast.h"
 
 namespace {
+const std::string kPassCoins = std::to_string(TM::ID_PASSCOIN);  // their key in the bag
+
 struct PassTab {
     enum : int { rewards = 1, tasks, exchange };
 };
@@ -30,7 +32,7 @@ protected:
     void expectMatchesServer() {
         EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
         EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
-        EXPECT_EQ(PD::passCheckConfig.coin, account()["bag"]["45015"].number());
+        EXPECT_EQ(PD::passCheckConfig.coin, account()["bag"][kPassCoins].number());
         EXPECT_EQ(PD::passCheckConfig.level, account()["pass"]["level"].integer());
     }
 };
@@ -208,7 +210,7 @@ TEST_F(PassTest, ButtonsLeadToTheKingPassAndToATasksMatch) {
 TEST_F(PassTest, ExchangesGoodsUpToTheirLimit) {
     change([](Json& account) {
         account.ensure("pass").ensure("exchanged").set("4", 18);
-        account.ensure("bag").set("45015", 65);
+        account.ensure("bag").set(kPassCoins, 65);
     });
     open(PassTab::exchange);
     EXPECT_EQ(play("tap TXZExchange/cell_1"), "");  // locked until level 10
@@ -232,7 +234,7 @@ TEST_F(PassTest, ExchangesGoodsUpToTheirLimit) {
 TEST_F(PassTest, CanWearANewSkinAtOnce) {
     change([](Json& account) {
         account.ensure("pass").set("level", 30);
-        account.ensure("bag").set("45015", 2000);
+        account.ensure("bag").set(kPassCoins, 2000);
     });
     PD::passCheckConfig.level = 30;
     open(PassTab::exchange);
@@ -248,7 +250,7 @@ TEST_F(PassTest, CanWearANewSkinAtOnce) {
 TEST_F(PassTest, AsksBeforeExchangingPiecesOfAnOwnedItem) {
     change([](Json& account) {
         account.ensure("pass").set("level", 5);
-        account.ensure("bag").set("45015", 60);
+        account.ensure("bag").set(kPassCoins, 60);
         account.ensure("skins").ensure("owned").push(2006);
     });
     PD::passCheckConfig.level = 5;
