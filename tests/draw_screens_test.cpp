@@ -17,6 +17,12 @@ namespace {
 struct DrawScreens : LoggedIn {
     bool shown(const std::string& name) { return driver.shown(name); }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    void closeRewards() {
+        while (shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(1);
+        }
+    }
     int64_t diamonds() { return int64_t(PD::user.diamond); }
     // Returns a draw's reply with one bugle as the prize. `fields` are added to its data.
     static std::string prize(const std::string& fields) {
@@ -57,7 +63,7 @@ TEST_F(DrawScreens, ShowsThePrizeOverTheHallIfTheScreenClosesEarly) {
         screen->close();
         ASSERT_TRUE(driver.waitFor("rewardPanel3", 2)) << panel;
         driver.wait(2);
-        while (shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
         EXPECT_EQ(play("expect sums"), "") << panel;
     }
 }
@@ -229,15 +235,16 @@ TEST_F(DrawScreens, LightOfTheFirstSevenDaysStopsAtTheWonSkin) {
         tap("btn_roll");
         double light = 0, skin = -1;
         bool lit = false;
-        for (int i = 0; i < 200 && shown("SkinLotteryPanel"); ++i, driver.wait(0.05)) {
+        for (int i = 0; i < 200 && shown("SkinLotteryPanel"); ++i) {
             light = driver.node("SkinLotteryPanel/light")->x();
             lit = shown("SkinLotteryPanel/light");
             skin = driver.node("skin_" + std::to_string(won))->x();
+            driver.wait(0.05);
         }
         EXPECT_EQ(light, skin);
         EXPECT_TRUE(lit);
         driver.wait(1);
-        while (shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
     }
 }
 
@@ -387,8 +394,10 @@ TEST_F(DrawScreens, ImpatientTapsDoNotDrawAgain) {
     ASSERT_TRUE(driver.waitFor("MangheAwardPanel", 8));
     driver.wait(0.6);
     const Vec2 button = Finder::middle(*driver.node("Button_chou10"));
-    for (int i = 0; i < 9 && !shown("Button_chou10"); ++i)
-        driver.tapAt(button + Vec2{i % 2 * 80., 0}), driver.wait(0.6);
+    for (int i = 0; i < 9 && !shown("Button_chou10"); ++i) {
+        driver.tapAt(button + Vec2{i % 2 * 80., 0});
+        driver.wait(0.6);
+    }
     ASSERT_TRUE(shown("Button_chou10"));
     house.sent();
     driver.tapAt(button);

@@ -29,6 +29,12 @@ protected:
         driver.wait(1);
     }
     bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
+    void closeRewards() {
+        while (driver.shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(1);
+        }
+    }
     void expectMatchesServer() {
         EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
         EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
@@ -47,7 +53,10 @@ TEST_F(PassTest, BuysLevelsAndClaimsTheirRewardsOnce) {
         {"expect text TXZBuyLevel/preview x10 通行证币 x10 钻石 x1 复活卡 x600 金币 x10 钻石 x1 醒狮吉吉碎片 "
          "x21 通行证币 x1 呜呜小火车碎片 升到 4级 可领取3种普通奖励*"});
     const Vec2 price = Finder::middle(*driver.node("TXZBuyLevel/bg/buyBtn"));
-    for (int i = 0; i < 2; ++i) driver.tapAt(price), driver.wait(0.5);  // the second tap buys nothing
+    for (int i = 0; i < 2; ++i) {  // the second tap buys nothing
+        driver.tapAt(price);
+        driver.wait(0.5);
+    }
     EXPECT_EQ(PD::user.diamond, before - 300);
     EXPECT_EQ(PD::passCheckConfig.level, 4);
     tap("TXZBuyLevel/btn_close");
@@ -58,7 +67,7 @@ TEST_F(PassTest, BuysLevelsAndClaimsTheirRewardsOnce) {
         if (times == 2) playAll({"expect text TipPanel 现在还没有可以领取的奖励"});
         driver.wait(2);
         EXPECT_EQ(driver.shown("rewardPanel3"), times == 1);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
         expectMatchesServer();
     }
 }
@@ -92,7 +101,7 @@ TEST_F(PassTest, FinishedTasksRaiseTheLevel) {
     for (int i = 0; i < 4; ++i) {  // for 40, 40, 80 and 100 points
         tap("getBtn");
         driver.wait(2);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
     }
     EXPECT_EQ(PD::passCheckConfig.level, 3);
     EXPECT_EQ(PD::passCheckConfig.integral, 60);
@@ -101,7 +110,7 @@ TEST_F(PassTest, FinishedTasksRaiseTheLevel) {
     EXPECT_EQ(play("expect text DialogPanel *花费40钻石，直接完成任务？*"), "");
     tap("Button_confirm");
     driver.wait(2);
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    closeRewards();
     expectMatchesServer();
 }
 
@@ -135,7 +144,7 @@ TEST_F(PassTest, HidesTasksAtTheLastLevel) {
     EXPECT_TRUE(driver.shown("tab_2/dot"));
     tap("getBtn");
     driver.wait(2);
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    closeRewards();
     EXPECT_EQ(PD::passCheckConfig.level, 200);
     for (const char* gone : {"TXZTask/getBtn", "TXZTask/gotoBtn", "TXZTask/flushBtn", "tab_2/dot"})
         EXPECT_FALSE(driver.shown(gone)) << gone;
@@ -219,7 +228,7 @@ TEST_F(PassTest, ExchangesGoodsUpToTheirLimit) {
     for (int i = 0; i < 2; ++i) {  // each ticket costs 30 coins
         tap("TXZExchange/cell_3");
         driver.wait(2);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
         expectMatchesServer();
     }
     EXPECT_EQ(PD::passCheckConfig.coin, 5);
@@ -264,7 +273,7 @@ TEST_F(PassTest, AsksBeforeExchangingPiecesOfAnOwnedItem) {
     tap("Button_confirm");
     driver.wait(2);
     EXPECT_EQ(PD::passCheckConfig.coin, 10);
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    closeRewards();
     expectMatchesServer();
 }
 
@@ -288,7 +297,7 @@ TEST_F(PassTest, OlderLookShowsAndClaimsLevels) {
     tap("cell_102/jc_yuan");
     driver.wait(2);
     EXPECT_EQ(play("expect sent txz_level_reward*\"103\"*\"getType\":1"), "");
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    closeRewards();
     EXPECT_EQ(track->getContentOffset().x, offset);
     expectMatchesServer();
 }
@@ -308,7 +317,7 @@ TEST_F(PassTest, ClaimingDoesNotMoveTheTrack) {
         driver.wait(4);
         play("clear");
         driver.wait(4);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
         EXPECT_FALSE(driver.shown(std::string(level) + "/base/touchBtn"));
         EXPECT_EQ(track->getContentOffset().x, offset) << level;
         play("lose txz_level_reward");
