@@ -16,9 +16,11 @@
 #include "server/Tables.h"
 #include "src/parts/windows/ModuleMgr.h"
 #include "tests/asked_server.h"
+#include "tests/timed_server.h"
 
 namespace {
 struct Features : AskedServer {};
+struct NewPlayers : TimedServer {};
 }  // namespace
 
 TEST_F(Features, AFreshPlayerCanPlayEverything) {
@@ -893,4 +895,56 @@ TEST_F(Features, WhatAnOlderPageAsksForAfterItsEventIsRefused) {
     now += 90 * kDay;
     EXPECT_NE(ask("time_shop_index", page)["code"], 0);
     EXPECT_EQ(ask("time_shop_index")["code"], 0);
+}
+
+TEST_F(Features, WardrobeListsTheLatestSkinFirst) {
+    account().ensure("skins").set("owned", Json::list({1, 8, 3}));
+    const Json wardrobe = ask("userinfo_skin_list")["data"];
+    std::string ids;
+    for (const Json& skin : wardrobe["skins"]) ids += skin["id"].text() + " ";
+    EXPECT_EQ(ids, "3 8 1 ");
+}
+
+TEST_F(NewPlayers, HallUnlocksStepByStep) {
+    enum { locked, guide, open = 4 };
+    auto lockStates = [&] {
+        std::map<int64_t, int64_t> all;
+        const Json userInfo = ask("userInfo");
+        for (const Json& lock : userInfo["unlock_info"]["unlockList"])
+            all[lock["id"].integer()] = lock["state"].integer();
+        return all;
+    };
+    auto play = [&](int matches) {
+        for (int i = 0; i < matches; ++i) {
+            ask("fight_start");
+            pass(kMinute);
+            ask("settleWJ", {{"len", 500 + i}, {"addedLen", 500 + i}, {"kill", 0}, {"rank", 9}});
+        }
+    };
+    std::map<int64_t, int64_t> locks = lockStates();
+    EXPECT_EQ(locks[1], guide);
+    EXPECT_EQ(std::ranges::count_if(locks, [](const auto& lock) { return lock.second != locked; }), 1);
+    EXPECT_EQ(ask("guide_unlock_status", {{"moduleIds", "2"}})["unlockList"][0]["desc"], "再玩5局解锁");
+
+    play(5);
+    locks = lockStates();
+    EXPECT_EQ(locks[2], guide);
+    EXPECT_EQ(locks[3], open);  // the hall has no button for it, so there is no guide
+    EXPECT_EQ(locks[15], locked);
+    EXPECT_EQ(locks[11], locked);  // until the player wins a skin
+    play(30);
+    EXPECT_EQ(lockStates()[5], locked);  // on the first day, nothing is offered for money
+    now += kDay;
+    EXPECT_EQ(lockStates()[5], guide);
+
+    // On a server for friends, the modes that they play together are unlocked.
+    auto friendsLocks = [&] {
+        Json states = Json::list();
+        const Json reply = ask("guide_unlock_status", {{"moduleIds", "2,27,3"}}, "friend");
+        for (const Json& lock : reply["unlockList"]) states.push(lock["state"]);
+        return states;
+    };
+    EXPECT_EQ(friendsLocks(), Json::list({locked, locked, locked}));
+    server->options().unlockSharedModes = true;
+    EXPECT_EQ(friendsLocks(), Json::list({guide, guide, locked}));
 }
