@@ -231,8 +231,8 @@ struct LocalServer::Body {
               [done = std::move(done), reply = std::move(reply)]() mutable { done(std::move(reply)); });
     }
 
-    // Calls a handler and refuses the request if it throws. An account that can't be read must not be
-    // replaced by a new one.
+    // Calls a handler and refuses the request if it throws. An account that can't be read must not be replaced by a new
+    // one.
     Json refuseOnError(const std::string& name, const std::function<Json()>& handler) const {
         try {
             return handler();
@@ -273,8 +273,8 @@ struct LocalServer::Body {
         return succeeded ? std::move(reply) : refused(kServerError, kTryLater);
     }
 
-    // Stores the reply to a numbered request. A game that gets no reply repeats the request with the same number, and the
-    // server doesn't execute it twice. Refusals have changed nothing, so they are not stored.
+    // Stores the reply to a numbered request. A game that gets no reply repeats the request with the same number, and
+    // the server doesn't execute it twice. Refusals have changed nothing, so they are not stored.
     static void storeReply(Call& call, const std::string& requestId, const Json& reply) {
         if (reply["code"].integer(-1) != 0) return;
         Json& answers = call.account.ensure(kAnswers);

@@ -53,7 +53,7 @@ struct Call {
     Json params;                // the parameters of a link, or the body of a message
     std::string nickname = {};  // the player's name as the game knows it; only for links
     // Returns whether data that the player saw, and that the game has sent as the parameter `shown`, is still the same.
-    // Returns true if the parameter is missing, because older games don't send it. Otherwise, return
+    // Returns true if the parameter is missing, because older games don't send it. If this is false, return
     // `outOfDate()`, and the game loads the data again.
     bool isUpToDate(const char* shown, const Json& now) const {
         return !params[shown].isSet() || params[shown].text() == now.text();

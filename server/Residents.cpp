@@ -119,8 +119,8 @@ double valueAt(const ScoreCurve& board, double place) {
 }
 
 // Returns a resident's place on a board of all time. On the dress board, the place is the number. On most others, the
-// same few residents share the first places, because good players are good in all modes. Only the places in ranked teams are independent of that. 127 and 301 have no common divisor, so no two
-// residents get the same place.
+// same few residents share the first places, because good players are good in all modes. Only the places in ranked
+// teams are independent of that. 127 and 301 have no common divisor, so no two residents get the same place.
 int placeOf(int number, std::string_view board) {
     if (board == "dress") return number;
     if (board == "teamStars") return number * 127 % (kResidents + 1);

@@ -15,7 +15,7 @@ constexpr size_t kLongestHead = 16 * 1024, kLargestBody = 64 * 1024, kLargestPic
 constexpr size_t kMostBytes = 128 << 20, kMostRequests = 4000, kMostSlow = 64;
 // The limit for the memory of all addresses. Beyond it, the address with the most bytes loses its oldest requests.
 constexpr size_t kMostForAll = 256 << 20;
-constexpr std::chrono::seconds kSlow{1};
+constexpr std::chrono::seconds kSlowAfter{1};
 constexpr std::chrono::seconds kArrivalTimeout{20};  // for each `kPiece` of a request
 // The time for the server to reply, and for the client to read each `kPiece` of the reply.
 constexpr std::chrono::seconds kReplyTimeout{60}, kClientReadTimeout{10};
@@ -82,11 +82,11 @@ public:
     }
 
     bool complete() const { return complete_; }
-    bool isSlow() const { return std::chrono::steady_clock::now() - startedAt_ > kSlow; }
+    bool isSlow() const { return std::chrono::steady_clock::now() - startedAt_ > kSlowAfter; }
     // Returns whether less than one `kPiece` per `kArrivalTimeout` arrives. Even a slow connection manages that.
     bool isTrickling() const {
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - startedAt_;
-        return time > kSlow && double(size_) < kPiece * (time / kArrivalTimeout);
+        return time > kSlowAfter && double(size_) < kPiece * (time / kArrivalTimeout);
     }
 
 private:
