@@ -16,11 +16,11 @@ struct Tier {
     Goods adGoods;  // besides the same amount of gold
 };
 struct ChestKind {
-    const char* field;
+    const char* recordKey;
     const char* goldField;  // in replies
     std::vector<Tier> tiers;
 
-    ChestKind(const char* name, const char* goldName) : field(name), goldField(goldName) {
+    ChestKind(const char* name, const char* goldName) : recordKey(name), goldField(goldName) {
         for (const Json& row : Economy::at("lengthChests")[name])
             tiers.push_back({row["at"].integer(), row["gold"].integer(), goodsIn(row["advert"].text())});
     }
@@ -38,7 +38,7 @@ void startNewDay(Call& call) {
     const int64_t today = gameDay(call.server.now());
     Goods unclaimed;
     for (const ChestKind* kind : {&kEndless, &kSurvival}) {
-        Json& day = call.account.ensure("dayTotals").ensure(kind->field);
+        Json& day = call.account.ensure("dayTotals").ensure(kind->recordKey);
         if (day["day"].integer() == today) continue;
         for (const Tier& tier : kind->tiers)
             if (day["total"].integer() >= tier.total && !isClaimed(day, "plain", tier)) unclaimed.gold += tier.gold;
@@ -50,7 +50,7 @@ const OnPeriodEnd startDay(startNewDay);
 
 Json& todayOf(Call& call, const ChestKind& kind) {
     startNewDay(call);
-    return call.account.ensure("dayTotals").ensure(kind.field);
+    return call.account.ensure("dayTotals").ensure(kind.recordKey);
 }
 
 Json list(Call& call, DayTotal total) {
