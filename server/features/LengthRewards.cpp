@@ -94,8 +94,8 @@ const int64_t kStep = Economy::amount("lengthEvent.step");
 const int kWaves = int(kDays.size()), kInWave = int(kDays[0].size());
 
 struct WavePrize {
-    Json item;        // {id, num}
-    int64_t adverts;  // to watch before the prize can be claimed
+    Json item;            // {id, num}
+    int64_t requiredAds;  // to watch before the prize can be claimed
 };
 // `id`: the number of the prize, from 1
 WavePrize prizeOf(int id) {
@@ -142,7 +142,7 @@ Json claimPrize(Call& call) {
     if (isPrizeClaimed(event, id)) return ok();  // the prize has already been paid, but the reply was lost
     if (!canClaim(event, id)) return refused(kNotClaimable, "还未达到领取条件");
     const WavePrize prize = prizeOf(id);
-    if (watchedAds(event, id) < prize.adverts && vipSeconds(call.account, call.server.now()) == 0)
+    if (watchedAds(event, id) < prize.requiredAds && vipSeconds(call.account, call.server.now()) == 0)
         return refused(kNotClaimable, "请先看完视频");
     event.ensure("claimed").set(std::to_string(id), 1);
     const Prop won{int(prize.item["id"].integer()), prize.item["num"].integer()};
@@ -200,7 +200,7 @@ Json lengthEvent(Call& call) {
                        {"length", id * kStep},
                        {"status", prizeStatus(event, id)},
                        {"dressNum", dressValueOf(int(prize.item["id"].integer()))},
-                       {"adNeed", prize.adverts},
+                       {"adNeed", prize.requiredAds},
                        {"adNum", watchedAds(event, id)}});
         }
         waves.push({{"day", wave + 1}, {"list", std::move(list)}});
