@@ -213,7 +213,7 @@ private:
         const int period = choice_.period, board = choice_.board;
         const bool wrong = (board == Dld && period > Week) ||
                            ((board == Devour || board == Baping) && period == Month) ||
-                           // also when the window opens with a season
+                           // Also when the window opens with a season.
                            (previousBoard_ == Family && period >= CurSeason) || (board == Family && period == Total);
         if (wrong) setPeriod(Day);
     }
