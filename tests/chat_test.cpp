@@ -717,8 +717,8 @@ protected:
     std::string broadcastsBy(const std::string& accid) {
         std::string texts;
         house.runOnServer([&](LocalServer& server) {
-            for (const Json& one : server.sharedRecord("chat area_1"))
-                if (one["sendUser"]["accid"] == accid) texts += one["content"][0].text() + "|";
+            for (const Json& message : server.sharedRecord("chat area_1"))
+                if (message["sendUser"]["accid"] == accid) texts += message["content"][0].text() + "|";
         });
         return texts;
     }

@@ -73,7 +73,10 @@ TEST_F(DivinationServer, RunLeftAtItsFirstCardStartsAgainForFree) {
 TEST_F(DivinationServer, NoRedDotAfterTheLastRunOfTheDay) {
     auto hasDot = [this] { return ask("refresh_hall")["data"]["divinationAct"]["tips"].flag(); };
     setCoins(kCoinsPerDay);
-    for (int run = 0; run < kRunsPerDay; ++run) draw(0), ask("divination_reward");
+    for (int run = 0; run < kRunsPerDay; ++run) {
+        draw(0);
+        ask("divination_reward");
+    }
     EXPECT_EQ(has(kCoin), 0);
     EXPECT_EQ(ask("divination_page")["data"]["advSurTimes"], 0);
     EXPECT_FALSE(hasDot());

@@ -234,8 +234,7 @@ TEST_F(Envelopes, LoadsTheStatesOfEnvelopesOnceAnHour) {
                 ElementsAre(State::open, State::allTaken, State::expired));
     EXPECT_EQ(unopenedCount(), 1);
 
-    // An hour later, the states are loaded again, for a limited number of envelopes. The others keep their state until
-    // the next time.
+    // An hour later, the states are loaded again, for a limited number of envelopes.
     for (int i = 0; i < 210; ++i)
         ChatHistory::updateChatTargetData(Group::Server, kDefaultId,
                                           {.msgType = Type::RedEnvelope, .redEnvelopeId = "old" + std::to_string(i)});
@@ -250,8 +249,7 @@ TEST_F(Envelopes, LoadsTheStatesOfEnvelopesOnceAnHour) {
     }
     EXPECT_EQ(envelope("a").over, State::open);
 
-    // After a night in standby, the request may fail because there is no connection yet. It is then sent again without
-    // waiting another hour.
+    // A request that fails, as after a night in standby, is repeated without waiting another hour.
     house.script("chat_red_envelopes_status", {ServerScript::Action::fail, {}, 0, 1});
     for (int seconds : {3600, 10}) {
         Clock::advance(seconds);

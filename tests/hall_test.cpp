@@ -95,7 +95,10 @@ protected:
     std::string closeWindows() {
         std::string names;
         std::vector<Ref<Node>> windows = layer()->children();
-        for (const Ref<Node>& window : windows) names += (names.empty() ? "" : " ") + window->name(), window->remove();
+        for (const Ref<Node>& window : windows) {
+            names += (names.empty() ? "" : " ") + window->name();
+            window->remove();
+        }
         return names;
     }
     void tap(const std::string& button) { EXPECT_TRUE(driver.tap(button)) << driver.why(); }
@@ -630,7 +633,11 @@ TEST_F(HallTest, RequestsOnlineStatesInBatchesOfTen) {
     int answers = 0, refreshed = 0;
     auto request = [&](bool changes) {
         AM::checkUserOnlineState({.ids = ids,
-                                  .update = [&, changes](const Json&) { return ++answers, changes; },
+                                  .update =
+                                      [&, changes](const Json&) {
+                                          ++answers;
+                                          return changes;
+                                      },
                                   .refresh = [&] { ++refreshed; },
                                   .isBlackHole = true});
         driver.wait(4);
@@ -984,14 +991,14 @@ TEST_F(HallTest, BackKeyClosesWindowsAndThenAsksToExit) {
     };
     auto asksToExit = [] { return MainScene::root()->child("DialogPanel") != nullptr; };
     // Each press taps the X of one window, the topmost first.
-    Panels::open("MailPanel"), Panels::open("MailPanel");
+    for (int i = 0; i < 2; ++i) Panels::open("MailPanel");
     driver.wait(1);
     press();
     EXPECT_EQ(layer()->children().size(), 1u);
     press();
     EXPECT_EQ(closeWindows(), "");
     // Some windows ask whether to leave the game. A press that has closed one of them doesn't ask.
-    Panels::open("ChangeFamilySetting"), Panels::open("ChangeFamilySetting");
+    for (int i = 0; i < 2; ++i) Panels::open("ChangeFamilySetting");
     driver.wait(1);
     for (const size_t remaining : {1u, 0u}) {
         press();
@@ -1086,7 +1093,9 @@ TEST_F(HallTest, BackKeyQuitsTheGameOnTheDesktop) {
 
 // The page only returns what it knows. The reward is for following the game's account there.
 TEST_F(HallTest, AppliesSettingsAndRewardFromThePhonesSettingsPage) {
-    PM.gameLeftOrRight = 0, PM.isGameLength = false, PM.redpacketFeedbackStatus = true;
+    PM.gameLeftOrRight = 0;
+    PM.isGameLength = false;
+    PM.redpacketFeedbackStatus = true;
     const double coins = PD::user.coin, diamonds = PD::user.diamond, cards = PD::packet.reviveCard;
     scriptReply("goToSetting", R"({"gameLeftOrRight":1,"isGameLength":true,"red_packet_feedback_status":false,
         "killEffectType":2,"concernWX":{"gold":"300","diamonds":4,"prop":[{"id":45001,"num":2}]}})");
@@ -1160,7 +1169,10 @@ TEST_F(HallTest, NothingOpensByItselfOverAWindow) {
              [] { return DialogMg::showDialog("?"); }, [] { return Panels::open("ChatPanel", {}, MainScene::root()); },
              [this] { return Panels::open("VistorRecrdPanel", {}, hall().child("PushUserMesPanel")); },
              [] { return Panels::open("FamilyZdyMainPanel", {}, MainScene::panel()); },
-             [] { return AM::propGetway({}), MainScene::root()->child("KillSkinGet").get(); }}) {
+             [] {
+                 AM::propGetway({});
+                 return MainScene::root()->child("KillSkinGet").get();
+             }}) {
         Node* window = open();
         ASSERT_TRUE(window);
         SCOPED_TRACE(window->name());

@@ -42,7 +42,9 @@ TEST_F(Login, NewAccountReachesTheHall) {
     game.start();
     std::string states;
     for (std::string last; last != "hall" && states.size() < 100; game.driver.wait(0.02)) {
-        if (game.house.state() != last) states += (last = game.house.state()) + " ";
+        if (game.house.state() == last) continue;
+        last = game.house.state();
+        states += last + " ";
     }
     EXPECT_EQ(states, "welcome login hall ");
     EXPECT_EQ(PD::user.accid, "100001");

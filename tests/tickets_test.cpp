@@ -1,5 +1,5 @@
-// Tests the ticket draws: a draw is paid and credited once, tickets are exchanged for diamonds or money by the rules of
-// the round, and no log contains the name or the account for a payment.
+// Tests the ticket draws: a draw is credited once, tickets are exchanged by the round's rules, and no log contains the
+// payee.
 #include "engine/base/Log.h"
 #include "src/base/settings/Setting.h"
 #include "src/parts/requests/Machine.h"
@@ -9,8 +9,8 @@
 #include "tests/looks.h"
 
 namespace {
-constexpr int kMatchDraw = 26, kFriendDraw = 27;  // types in the activity centre
-// Items: a film ticket pays for a draw. The others are won, and exchanged for diamonds or money.
+constexpr int kMatchDraw = 26, kFriendDraw = 27;  // activity types
+// Items. The first pays for a draw, the others are exchanged.
 constexpr const char *kFilmTicket = "62", *kDiamondTicket = "61", *kMoneyTicket = "60";
 
 class TicketDraws : public testing::Test, protected PlayedGame {
@@ -61,7 +61,7 @@ TEST_F(TicketDraws, PaysADrawOnceAndStopsAtItsPrize) {
     EXPECT_FALSE(driver.shown("slot_3/lit"));
     tap("sureBtn");
     driver.wait(1);
-    for (int ticketsLeft : {1, 0}) {  // after a free draw, and after one with the ticket
+    for (int ticketsLeft : {1, 0}) {  // after a free draw, and a paid one
         tap("btn_draw");
         driver.wait(7);
         while (driver.shown("sureBtn")) {
@@ -79,7 +79,7 @@ TEST_F(TicketDraws, ReloadsTheTicketsIfADrawGetsNoReply) {
     open(kMatchDraw);
     EXPECT_EQ(play("expect text left_num 4"), "");
     script("jlottery_raffle", {.action = ServerScript::Action::fail, .times = 1});
-    give(kFilmTicket, 2);  // as if the request had arrived and the reply was lost
+    give(kFilmTicket, 2);  // only the reply is lost
     tap("btn_draw");
     EXPECT_EQ(play("expect text left_num 3"), "");
     tap("btn_draw");
@@ -140,7 +140,7 @@ TEST_F(TicketDraws, ReloadsTheTicketsIfAnExchangeGetsNoReply) {
     tap("btn_exchange");
     driver.wait(1);
     script("withdraw", {.action = ServerScript::Action::fail, .times = 1});
-    give(kDiamondTicket, 15);  // as if the request had arrived and the reply was lost
+    give(kDiamondTicket, 15);  // only the reply is lost
     tap("MoneyExchangeDiamond/btn_confirm");
     EXPECT_EQ(play("expect text MoneyExchangeDiamond/owned 15"), "");
 }
@@ -171,7 +171,7 @@ TEST_F(TicketDraws, NeverLogsTheNameAndAccountOfAPayment) {
     }
 }
 
-// The task is to follow somebody. Following the same player again doesn't count.
+// Following the same player again doesn't count.
 TEST_F(TicketDraws, CountsEachFollowedPlayerOnce) {
     change([](Json& account) { account.ensure("follows").push("2000017"); });
     open(kFriendDraw);

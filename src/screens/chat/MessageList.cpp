@@ -16,7 +16,7 @@ namespace {
 using Type = ChatHistory::chatMsgType;
 constexpr int kTypesWithSender[] = {Type::Text, Type::Image, Type::Emogi, Type::Expression, Type::RedEnvelope};
 constexpr double kLoadDistance = 100, kEmptyRowHeight = 92;
-constexpr int kMaxDamagedPages = 3;  // so many damaged pages on disk are skipped at a time
+constexpr int kMaxDamagedPages = 3;  // skipped at a time
 }  // namespace
 
 void MessageList::build(TableView* table, Node* newTip, Node* layer) {

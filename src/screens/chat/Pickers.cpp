@@ -1,5 +1,4 @@
-// The drawers over the chat in which the player chooses a face or a large expression to send, and the bubble and the
-// title of their messages.
+// The drawers in which the player chooses a face or a large expression to send, and the bubble and title of messages.
 
 #include <algorithm>
 
@@ -25,11 +24,11 @@
 namespace {
 using Type = ChatHistory::chatMsgType;
 constexpr double kTapGapSeconds = 0.1;
-constexpr int kFromBelow = 2;          // for AM::nodeAction
-constexpr int kLargestUnitFormat = 3;  // format of the countdown: only the largest unit
+constexpr int kFromBelow = 2;  // for AM::nodeAction
+constexpr int kLargestUnitFormat = 3;
 constexpr double kTitleScale = 1.5;
 
-// An expression, a bubble or a title. The player may own it for ever, for a limited time, or not at all.
+// An expression, bubble or title. The player may own it for a limited time.
 struct ChatItem {
     explicit ChatItem(const Json& row)
         : id(row["id"].integer()),
@@ -54,7 +53,6 @@ struct ChatItem {
     int64_t endTime;  // server time in seconds; -1: never
 };
 
-// A list of such items. Items that the player doesn't own are locked; limited items show the time that is left.
 class ChatItemList {
 public:
     struct Para {
@@ -63,7 +61,7 @@ public:
         int columns = 1;
         std::function<void(ListCell& cell, const ChatItem& item)> fill;
         std::function<void(const ChatItem&item)> onChosen, onLockedTapped;
-        std::function<void()> onExpired;  // called when an item's time is up
+        std::function<void()> onExpired;
     };
     void build(Para para) {
         para_ = std::move(para);
@@ -93,7 +91,7 @@ private:
     ListOf<ChatItem> list_;
 };
 
-// The base class of both drawers. Each has two tabs.
+// Both drawers have two tabs.
 class PickerPanel : public BaseGame {
 protected:
     struct TabNodes {

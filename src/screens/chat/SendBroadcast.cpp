@@ -1,5 +1,5 @@
-// The window in which a player writes a broadcast. It costs a bugle, and a player without one can buy it here. A bugle
-// is spent only while the chat is connected. The text is then sent even if the window has closed in the meantime.
+// Sends a broadcast, which costs a bugle. A player without one can buy it here. A bugle is spent only while the chat is
+// connected, and the text is sent even if the window has closed.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
@@ -80,10 +80,10 @@ private:
                             {.changesAccount = true, .anyLogin = true});
     }
 
-    bool bugleMayBeSpent_ = false;  // the last request got no reply, and the text wasn't sent
+    bool bugleMayBeSpent_ = false;  // the last request got no reply
 };
 
-// Offers a bugle for diamonds or gold. Decides true if the player has bought one.
+// Offers a bugle. Decides true if the player has bought it.
 class BugleNoEnouth : public BaseGame {
 public:
     void onEnter() override {

@@ -1,4 +1,4 @@
-// The poster of the lucky draw, which the hall shows once a day. It leads to the pool that it is about.
+// The poster of the lucky draw, which the hall opens at most once a day. Its button opens the pool on the poster.
 
 #include "engine/widgets/Widgets.h"
 #include "src/features/shop/LuckLottery.h"
