@@ -46,7 +46,8 @@ Box boxOf(int theme, int64_t now) {
     const int best = qualityOf(*std::ranges::max_element(box.skins, {}, qualityOf));
     for (int skin : box.skins) {
         const int quality = qualityOf(skin);
-        addPieces(quality == best ? mystical : quality == kEpic ? rare : normal, skin);
+        if (quality == best) addPieces(mystical, skin);
+        else addPieces(quality == kEpic ? rare : normal, skin);
     }
     for (Skins::Kind kind : {Skins::killEffect, Skins::pendant})
         for (int item : Skins::all(kind))
@@ -62,7 +63,8 @@ const std::vector<Box>& boxes(Call& call) {
     static std::vector<Box> list;
     static int64_t listDay = -1;
     const int64_t now = call.server.now(), day = gameDay(now);
-    if (std::exchange(listDay, day) == day) return list;
+    if (listDay == day) return list;
+    listDay = day;
     list.clear();
     for (int theme = 1; theme <= kThemes; ++theme) list.push_back(boxOf(theme, now));
     return list;
@@ -120,7 +122,8 @@ int sureSkin(Call& call, const Box& box, int quality) {
     for (int skin : box.skins)
         if (qualityOf(skin) == quality) candidates.push_back(skin);
     auto missing = std::ranges::find_if(candidates, [&](int skin) { return !hasAlready(call.account, skin); });
-    return missing != candidates.end() ? *missing : candidates.empty() ? 0 : candidates.front();
+    if (missing != candidates.end()) return *missing;
+    return candidates.empty() ? 0 : candidates.front();
 }
 
 // Draws a prize. Only paid draws count towards a sure skin.

@@ -244,7 +244,10 @@ struct ShopItem {
     enum BuyType { diamonds = 1, gold, coins };
     explicit ShopItem(const Json& row) : id(int(row["id"].integer())), isShipped(row.has("name")), row(row) {
         for (auto [field, type] : {std::pair{"diamonds", diamonds}, {"gold", gold}, {"coins", coins}})
-            if (row.has(field)) buyType = type, price = row[field].integer();
+            if (row.has(field)) {
+                buyType = type;
+                price = row[field].integer();
+            }
         name = isShipped ? row["name"].text() : itemName(id);
         if (Skins::kindOf(id) == Skins::snake) name += "皮肤";  // otherwise, players take it for a toy
     }

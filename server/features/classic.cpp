@@ -404,7 +404,8 @@ Json settle(Call& call) {
     // The score of a first pass is already stored as the best one, although this run has set it.
     const bool isNew = !wasPassed || (*run)["isNew"].flag() || score > stageOf(call.account, stage)["best"].integer();
     keepScore(call, stage, score);
-    wasPassed ? endRun(call, run) : void(run->set("over", true));
+    if (wasPassed) endRun(call, run);
+    else run->set("over", true);
     const Json record = stageRecord(call, stage);
     return ok({{"first", record["first"]},
                {"info", {{"isNew", isNew}, {"rank", record["rank"]}, {"score", record["score"]}}}});
@@ -450,6 +451,18 @@ Json wearSkin(Call& call) {
     return ok();
 }
 
+Json scoreBoard(Call& call) {
+    const int64_t stage = call.params["stage"].integer();
+    if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
+    return ok({{"list", rows(call, scoresOf(call.server, stage), "score")}});
+}
+Json stageBoard(Call& call) {
+    const auto board = furthestStageBoard(call.server);
+    return ok({{"list", rows(call, board, "stage")},
+               {"stage", furthestStageOf(call.account)},
+               {"rank", placeOn(board, call.accid)}});
+}
+
 Feature classic("classic", [](Handlers& on) {
     on.enterLists([](const Json& account, const EnterList& enter) {
         for (const auto& [stage, record] : account["classic"]["stages"].members())
@@ -470,16 +483,7 @@ Feature classic("classic", [](Handlers& on) {
     on.link("classic_buy", buySkin);
     on.link("classic_set_skin", wearSkin);
     on.link("classic_chapter_reward", chapterReward);
-    on.link("classic_rank", [](Call& call) {
-        const int64_t stage = call.params["stage"].integer();
-        if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
-        return ok({{"list", rows(call, scoresOf(call.server, stage), "score")}});
-    });
-    on.link("barrier_rank", [](Call& call) {
-        const auto board = furthestStageBoard(call.server);
-        return ok({{"list", rows(call, board, "stage")},
-                   {"stage", furthestStageOf(call.account)},
-                   {"rank", placeOn(board, call.accid)}});
-    });
+    on.link("classic_rank", scoreBoard);
+    on.link("barrier_rank", stageBoard);
 });
 }  // namespace

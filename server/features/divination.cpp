@@ -63,7 +63,11 @@ bool isAtFirstCard(const Json& run) { return run["level"].integer() == 1; }
 
 // --- The house
 
-int medalOf(int exchangeId) { return kFirstMedal + (exchangeId <= 2 ? 0 : exchangeId <= 5 ? 2 : 1); }
+// Returns the kind of medals that an exchange takes.
+int medalOf(int exchangeId) {
+    if (exchangeId <= 2) return kFirstMedal;
+    return exchangeId <= 5 ? kFirstMedal + 2 : kFirstMedal + 1;
+}
 
 bool isOwned(Call& call, const Json& prize) { return !isOfUse(call.account, rewardIn(prize["goods"].text())[0].id); }
 

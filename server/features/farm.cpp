@@ -200,9 +200,8 @@ std::string applyReport(Call& call) {
         return knownGrants.exists() ? total - std::clamp<int64_t>(knownGrants[kind].integer(), 0, total) : 0;
     };
     // The report may be old. The time since then counts as an absence.
-    const int64_t seen = std::min(farm["seen"].integer(nowSeconds(call)), nowSeconds(call)),
-                  reportTime = std::clamp(report["at"].integer(nowSeconds(call)), seen, nowSeconds(call)),
-                  elapsed = reportTime - seen;
+    const int64_t seen = std::min(farm["seen"].integer(nowSeconds(call)), nowSeconds(call));
+    const int64_t reportTime = std::clamp(report["at"].integer(nowSeconds(call)), seen, nowSeconds(call));
     const int64_t level = farm["level"].integer(), dishes = int64_t(table("foodSundry").size());
     int64_t best = level, worst = 0;
     for (const Json& grade : site) {
@@ -210,18 +209,18 @@ std::string applyReport(Call& call) {
         worst = std::min(worst, grade.integer());
     }
     // Limits how fast better dishes appear. Each of them uses up some seconds, from a few before the last report on.
-    // `risesTaken` is the moment up to which the time is used up, so that more reports don't allow more dishes. If it
-    // is in the future, the clock has been set back.
-    const int64_t bestKnown = std::max(level, farm["bestDish"].integer()), usedBefore = farm["risesTaken"].integer(),
-                  usedUntil = std::max(usedBefore > reportTime ? 0 : usedBefore,
-                                       reportTime - elapsed - kNewDishesAtOnce * kSecondsPerNewDish) +
-                              std::max<int64_t>(0, best - bestKnown) * kSecondsPerNewDish;
+    // `risesTaken` is the moment up to which the time is used up, so that more reports don't allow more dishes.
+    const int64_t bestKnown = std::max(level, farm["bestDish"].integer());
+    int64_t usedUntil = farm["risesTaken"].integer();
+    if (usedUntil > reportTime) usedUntil = 0;  // the clock has been set back
+    usedUntil = std::max(usedUntil, seen - kNewDishesAtOnce * kSecondsPerNewDish);
+    usedUntil += std::max<int64_t>(0, best - bestKnown) * kSecondsPerNewDish;
     if (site.size() != kPlates || worst < kHighBox || best > dishes || (best > bestKnown && usedUntil > reportTime))
         return "这桌菜对不上，请重新进入";
     if (best > bestKnown) farm.set("bestDish", best).set("risesTaken", usedUntil);
     const Json& dish = dishRow(best);
-    const int64_t earned =
-        Whole::clampedProduct(kPlates * kSpeedUpFactor * dish["getCoinSpeed"].integer(), elapsed + kSlackSeconds);
+    const int64_t earned = Whole::clampedProduct(kPlates * kSpeedUpFactor * dish["getCoinSpeed"].integer(),
+                                                 reportTime - seen + kSlackSeconds);
     int64_t maxGold =
         Whole::clampedSum(farm["gold"].integer(), Whole::clampedSum(earned, kPlates * dish["salePrice"].integer()));
     if (report["gold"].integer() > maxGold) {  // may contain hours of this table's income, won at the wheel
@@ -430,6 +429,18 @@ Json guideReward(Call& call) {
     return ok({{"foodValue", rule("guideReward")}});
 }
 
+Json saveStep(Call& call) {
+    updateStep(call);
+    return ok();
+}
+
+Json countReportedTask(Call& call) {
+    const int64_t task = call.params["id"].integer();
+    if (task != buyDishes && task != mergeDishes && task != watchAds) return refused(notDue, "没有这项任务");
+    countFarmTask(call, int(task));
+    return ok();
+}
+
 Feature farm("farm", [](Handlers& on) {
     on.newAccount([](Json& account) {
         account.set("farm",
@@ -454,16 +465,8 @@ Feature farm("farm", [](Handlers& on) {
     farmLink(on, "foodMergeFreeUpgrade", [](Call& call) {
         return ok({{"free_num", countToday(farmOf(call), "freeMerges")}});
     });
-    on.link("hc_set_guide", [](Call& call) {
-        updateStep(call);
-        return ok();
-    });
-    on.link("set_daily_task", [](Call& call) {
-        const int64_t task = call.params["id"].integer();
-        if (task != buyDishes && task != mergeDishes && task != watchAds) return refused(notDue, "没有这项任务");
-        countFarmTask(call, int(task));
-        return ok();
-    });
+    on.link("hc_set_guide", saveStep);
+    on.link("set_daily_task", countReportedTask);
     on.link("pig_log", [](Call&) { return ok({{"status", 0}}); });
 });
 }  // namespace

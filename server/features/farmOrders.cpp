@@ -31,8 +31,10 @@ Json list(Call& call) {
     const Json& orders = Economy::at("farm.orders");
     std::vector<Json> sorted(orders.begin(), orders.end());
     std::ranges::stable_sort(sorted, {}, [&](const Json& order) {
+        if (order["id"] == finishTasks) return -1;
         const RewardState state = stateOf(farmOf(call)["today"], order);
-        return order["id"] == finishTasks ? -1 : state == claimable ? 0 : state == unmet ? 1 : 2;
+        if (state == claimable) return 0;
+        return state == unmet ? 1 : 2;
     });
     Json rows = Json::list();
     for (const Json& order : sorted)

@@ -35,25 +35,30 @@ int draw(Call& call) {
 
 Json turn(Call& call) {
     const bool forFoodValue = call.params["type"].integer() == byFoodValue;
-    const char* counter = forFoodValue ? "foodTurns" : freeLeft(call) ? "freeTurns" : "adTurns";
-    if (!(forFoodValue || freeLeft(call)) && timesToday(call, counter) >= amount("adsADay"))
-        return refused(kNotDue, "今日次数已用完");
+    const bool isFree = !forFoodValue && freeLeft(call) > 0, isForAd = !forFoodValue && !isFree;
+    const char* counter = "foodTurns";
+    if (isFree) counter = "freeTurns";
+    if (isForAd) counter = "adTurns";
+    if (isForAd && timesToday(call, counter) >= amount("adsADay")) return refused(kNotDue, "今日次数已用完");
     if (forFoodValue && timesToday(call, counter) >= amount("aDay")) return refused(kNotDue, "今日次数已用完");
     if (forFoodValue && !payFoodValue(call, amount("price"))) return refused(kNotDue, "美食值不足");
     farmOf(call).ensure("today").addTo(counter, 1);
     countFarmTask(call, turnWheel);
-    if (counter == std::string("adTurns")) countFarmTask(call, watchAds);
+    if (isForAd) countFarmTask(call, watchAds);
     const int slot = draw(call);
-    const int64_t value = slot == someFood ? amount("someFood") : slot == muchFood ? amount("muchFood") : 0;
-    const int64_t speedUpSeconds = slot == speed ? amount("speed") : 0;
-    addFoodValue(call, value);
+    int64_t foodValue = 0, speedUpSeconds = 0, goldSeconds = 0;
+    if (slot == someFood) foodValue = amount("someFood");
+    if (slot == muchFood) foodValue = amount("muchFood");
+    if (slot == speed) speedUpSeconds = amount("speed");
+    if (slot == hourOfGold) goldSeconds = kHourSeconds;
+    if (slot == dayOfGold) goldSeconds = kDaySeconds;
+    addFoodValue(call, foodValue);
     grantSpeedUp(farmOf(call), speedUpSeconds);
     // The game calculates the gold of its current table itself, and one of its next reports contains it.
-    const int64_t goldSeconds = slot == hourOfGold ? kHourSeconds : slot == dayOfGold ? kDaySeconds : 0;
     const int64_t gold = farmEarnings(farmOf(call), goldSeconds);
     grantGold(farmOf(call), gold);
     farmOf(call).addTo("wonSeconds", goldSeconds);
-    Json won{{"rewardId", slot}, {"foodValue", value}, {"spendTime", speedUpSeconds}, {"golds", gold}};
+    Json won{{"rewardId", slot}, {"foodValue", foodValue}, {"spendTime", speedUpSeconds}, {"golds", gold}};
     if (slot == boxes) {  // the game opens them at once
         Json& farm = farmOf(call);
         won.set("boxs", grantBoxes(farm, dishRow(farm["level"].integer(1))["juniorBoxOpenFood"].integer(), kBoxes));

@@ -16,21 +16,18 @@ const Json& rules() { return Economy::at("mengshe"); }
 Json dots(Call& call);
 Json taskRows(Call& call, Json& record);
 
-CentreEvent event({.type = 11,
-                   .title = "萌蛇宝箱",
-                   .place = 25,
-                   .fromDay = 2,
-                   .dots = dots,
-                   .settle = [](Call& call, const Json& record) {
-                       Json finalRecord = record;
-                       int64_t sweets = 0;
-                       for (const auto& [id, num] : record["props"].members()) sweets += num.integer();
-                       for (const Json& task : taskRows(call, finalRecord))
-                           if (task["state"] == int(claimable)) sweets += task["reward"]["prop"][0]["num"].integer();
-                       if (sweets == 0) return;
-                       sendMail(call, "糖果换金币", "萌蛇宝箱已收起，剩下的糖果已换成金币。",
-                                {.gold = sweets * rules()["goldForProp"].integer()});
-                   }});
+// Exchanges the sweets that are left for gold, including those of unclaimed tasks.
+void settle(Call& call, const Json& record) {
+    Json finalRecord = record;
+    int64_t sweets = 0;
+    for (const auto& [id, num] : record["props"].members()) sweets += num.integer();
+    for (const Json& task : taskRows(call, finalRecord))
+        if (task["state"] == int(claimable)) sweets += task["reward"]["prop"][0]["num"].integer();
+    if (sweets == 0) return;
+    sendMail(call, "糖果换金币", "萌蛇宝箱已收起，剩下的糖果已换成金币。",
+             {.gold = sweets * rules()["goldForProp"].integer()});
+}
+CentreEvent event({.type = 11, .title = "萌蛇宝箱", .place = 25, .fromDay = 2, .dots = dots, .settle = settle});
 
 int64_t ownedCount(Call& call, int64_t sweet) {
     return event.playerRecord(call)["props"][std::to_string(sweet)].integer();

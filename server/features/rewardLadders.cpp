@@ -135,14 +135,15 @@ const LadderEvent& ladderEventOf(int type) {
     return *std::ranges::find(ladderEvents(), type,
                               [](const LadderEvent& candidate) { return candidate.ladder->type; });
 }
+// Returns the flag for the event's red dot.
+Json dotsOf(Call& call, const LadderEvent& ladderEvent) {
+    for (const auto& [need, goods] : steps(*ladderEvent.ladder).members())
+        if (stateOf(call, ladderEvent, std::atoll(need.c_str())) == claimable) return Json::list({true});
+    return Json::list({false});
+}
 const bool registered = [] {
     for (const Ladder& ladder : kLadders) {
-        auto dots = [type = ladder.type](Call& call) {
-            const LadderEvent& ladderEvent = ladderEventOf(type);
-            for (const auto& [need, goods] : steps(*ladderEvent.ladder).members())
-                if (stateOf(call, ladderEvent, std::atoll(need.c_str())) == claimable) return Json::list({true});
-            return Json::list({false});
-        };
+        auto dots = [type = ladder.type](Call& call) { return dotsOf(call, ladderEventOf(type)); };
         auto settle = [type = ladder.type](Call& call, const Json& record) {
             endRound(call, ladderEventOf(type), record);
         };

@@ -127,9 +127,10 @@ Json history(Call& call, const Draw& draw) {
         Json row = records[i];
         const int64_t age = call.server.now() - row["opTime"].integer();  // below 0 if the clock was ahead
         const bool isInReview = row["isMoney"].flag() && age >= 0 && age < kReviewMillis;
-        rows.push(row.set("statusDesc", isInReview              ? "<font color='#E0700F'>审核中</font>"
-                                        : row["isMoney"].flag() ? "<font color='#E0700F'>体验结束，没有打款</font>"
-                                                                : "<font color='#0EA319'>已到账</font>"));
+        const char* status = "<font color='#0EA319'>已到账</font>";
+        if (isInReview) status = "<font color='#E0700F'>审核中</font>";
+        else if (row["isMoney"].flag()) status = "<font color='#E0700F'>体验结束，没有打款</font>";
+        rows.push(row.set("statusDesc", status));
     }
     return ok({{"ticketRecords", rows}, {"itemId", draw.ticket}});
 }
