@@ -158,26 +158,28 @@ public:
 private:
     void request(bool keepsPlace) {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg(
-                "fight_list", {}, ifValid(this, [this, keepsPlace](const Reply& reply) {
-                    if (!reply.ok()) return TipMg::showTip(reply.message());
-                    PD::clearSkinDatas();
-                    PD::addSkinList(reply.data()["list"], "skinShop_develop");
-                    std::vector<FightSkin> loaded;
-                    for (const Json& row : reply.data()["list"]) loaded.emplace_back(row);
-                    PD::skinTips.skin = std::ranges::any_of(loaded, &FightSkin::canEvolve);
-                    Events::dispatch(TM::UPDATE_SKINSHOP);
-                    if (loaded.empty()) return;
-                    // The default skin is chosen only if it is first in the list.
-                    const int64_t next = nextChosen_ ? std::exchange(nextChosen_, 0) : chosen_;
-                    const auto found =
-                        next == kFirstSkin ? loaded.end() : std::ranges::find(loaded, next, &FightSkin::id);
-                    const int index = found == loaded.end() ? 0 : int(found - loaded.begin());
-                    chosen_ = loaded[size_t(index)].id;
-                    skins_.show(std::move(loaded), keepsPlace ? UpdatePara{} : UpdatePara{.jumpTo = index});
-                    choose(chosen_);
-                }));
+            Machine::requestMsg("fight_list", {}, ifValid(this, [this, keepsPlace](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    applyList(reply.data()["list"], keepsPlace);
+                                }));
         });
+    }
+    void applyList(const Json& list, bool keepsPlace) {
+        PD::clearSkinDatas();
+        PD::addSkinList(list, "skinShop_develop");
+        std::vector<FightSkin> loaded;
+        for (const Json& row : list) loaded.emplace_back(row);
+        PD::skinTips.skin = std::ranges::any_of(loaded, &FightSkin::canEvolve);
+        Events::dispatch(TM::UPDATE_SKINSHOP);
+        if (loaded.empty()) return;
+        const int64_t next = nextChosen_ ? nextChosen_ : chosen_;
+        nextChosen_ = 0;
+        // The default skin is chosen only if it is first in the list.
+        const auto found = next == kFirstSkin ? loaded.end() : std::ranges::find(loaded, next, &FightSkin::id);
+        const int index = found == loaded.end() ? 0 : int(found - loaded.begin());
+        chosen_ = loaded[size_t(index)].id;
+        skins_.show(std::move(loaded), keepsPlace ? UpdatePara{} : UpdatePara{.jumpTo = index});
+        choose(chosen_);
     }
 
     // After a failure, loads the skins again, because the page may be outdated.
@@ -210,13 +212,15 @@ private:
     FightSkin& skin() { return *find(); }
 
     void choose(int64_t id) {
-        if (id != std::exchange(slotSkin_, id)) slotNumber_ = 1;
+        if (id != slotSkin_) slotNumber_ = 1;
+        slotSkin_ = id;
         chosen_ = id;
         skins_.refresh();
         setVisible("mid", true);
         setVisible("right", true);
         showLevel();
-        node("recast")->visible() ? openSlots() : showSlots();
+        if (node("recast")->visible()) openSlots();
+        else showSlots();
         showSnake();
     }
 
@@ -352,10 +356,12 @@ private:
         const PlainRow* attribute = attributeOf(recastSlot.entry["id"]);
         row.setVisible("open", attribute);
         row.setVisible("closed", !attribute);
-        row.setPicture("bg", !attribute                         ? "lotus/slot-closed"
-                             : recastSlot.number == slotNumber_ ? "lotus/slot-chosen"
-                                                                : "lotus/slot");
-        if (!attribute) return row.setText("lockTxt", AM::formatText(LG::skinHouse::opensAt, {recastSlot.unlockLevel}));
+        if (!attribute) {
+            row.setPicture("bg", "lotus/slot-closed");
+            row.setText("lockTxt", AM::formatText(LG::skinHouse::opensAt, {recastSlot.unlockLevel}));
+            return;
+        }
+        row.setPicture("bg", recastSlot.number == slotNumber_ ? "lotus/slot-chosen" : "lotus/slot");
         row.setPicture("quality", "img_xl_quality_" + (*attribute)["type"].text() + ".png");
         row.setPicture("icon", (*attribute)["icon"].text() + ".png");
         row.setText("desc", (*attribute)["describe"].text());
@@ -475,7 +481,10 @@ private:
     }
     void openStoneSource() {
         constexpr int kMarket = 7;
-        if (!onlySource_) return void(Panels::open("AttributeAcquire", {}, parent()));
+        if (!onlySource_) {
+            Panels::open("AttributeAcquire", {}, parent());
+            return;
+        }
         AM::playSound(TM::CLICK_BUT);
         if (onlySource_ == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
         if (onlySource_ == shop) Panels::open("revivePanel", {}, parent());

@@ -94,8 +94,10 @@ private:
             const std::string art = (*row)["imgID"].text() + "_" + Json(at(pieces, i)).text();
             Ref<Node> part;
             if (at(pictures, i) == 1) part = make<Image>("fight_pendant_" + art + ".png");
-            else if (Ref<Skeleton> bones = Skeleton::create("spine/fight/pendant/pendant_" + art))
-                bones->play("animation0", true), part = bones;
+            else if (Ref<Skeleton> bones = Skeleton::create("spine/fight/pendant/pendant_" + art)) {
+                bones->play("animation0", true);
+                part = bones;
+            }
             if (!part) part = make<Node>();
             const bool isLast = i + 1 == pieces.size();  // attached by its other end
             part->setAnchor({isLast ? 0. : 1., 0.5});

@@ -118,7 +118,8 @@ public:
         pendants_.show(std::vector<SkinHouse::Ornament>(kFirstRows));  // placeholders until the pendants are loaded
         // If the themes aren't loaded yet, a tap loads them again.
         node("btn_theme")->onClick([this] {
-            sets_.empty() ? requestSkins() : showThemes(!node("themeList")->visible());
+            if (sets_.empty()) requestSkins();
+            else showThemes(!node("themeList")->visible());
         });
         node("themeList")->onClick([this] { showThemes(false); });
         node("btn_view")->onClick([this] {
@@ -158,7 +159,9 @@ public:
         requestSkins();
     }
     void endTryOn() override {
-        if (std::exchange(set_, -1) >= 0) showSkin();
+        if (set_ < 0) return;
+        set_ = -1;
+        showSkin();
     }
 
 private:
@@ -170,6 +173,11 @@ private:
     }
     static void trackClick(const char* what, int64_t id) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
+    }
+
+    static const char* obtainCode(const SkinHouse::Ornament& pendant) {
+        if (pendant.unlock == SkinHouse::Ornament::byPieces) return "102";
+        return pendant.unlock == SkinHouse::Ornament::byGold ? "104" : "103";
     }
 
     void request() {
@@ -213,7 +221,8 @@ private:
         cell.setText("dress", "+" + std::to_string(pendant.dress));
         cell.setVisible("time", pendant.endTime > 0);
         auto time = cell.node<Text>("time/num");
-        pendant.endTime > 0 ? startCountDown(time, pendant.endTime, {.words = timeLeft}) : stopCountDown(time);
+        if (pendant.endTime > 0) startCountDown(time, pendant.endTime, {.words = timeLeft});
+        else stopCountDown(time);
         cell.setVisible("ticked", worn);
         SkinHouse::showActions(cell, pendant, worn);
         cell.onTap(
@@ -229,11 +238,7 @@ private:
                                                               if (got) pendants_.list()->jumpTo(0);
                                                               request();
                                                           });
-                    if (isSent)
-                        trackClick(pendant.unlock == SkinHouse::Ornament::byPieces ? "102"
-                                   : pendant.unlock == SkinHouse::Ornament::byGold ? "104"
-                                                                                   : "103",
-                                   pendant.id);
+                    if (isSent) trackClick(obtainCode(pendant), pendant.id);
                 },
                 0.5);
         for (const char* button : {"btn_pieces", "btn_source"})
@@ -307,7 +312,10 @@ private:
             const Set& set = sets_[size_t(i)];
             if (themedSkin && set.themedSkin == themedSkin) set_ = i;
             for (int k = 0; k < int(set.skins.size()); ++k)
-                if (set.skins[size_t(k)].id == PD::user.skinID) set_ = i, skin_ = k;
+                if (set.skins[size_t(k)].id == PD::user.skinID) {
+                    set_ = i;
+                    skin_ = k;
+                }
         }
     }
     bool hasChosenSet() const { return set_ >= 0 && set_ < int(sets_.size()); }

@@ -83,8 +83,9 @@ void showThemeSky(const ByName& page, int64_t theme) {
 
 void showLentTime(const ByName& page, int64_t endTime) {
     page.setVisible("time", endTime > 0);
-    endTime > 0 ? startCountDown(page.node<Text>("time"), endTime, {.words = timeLeft})
-                : stopCountDown(page.node<Text>("time"));
+    auto time = page.node<Text>("time");
+    if (endTime > 0) startCountDown(time, endTime, {.words = timeLeft});
+    else stopCountDown(time);
 }
 
 std::string dressBadge() { return "fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png"; }
@@ -168,7 +169,11 @@ bool obtain(Node* button, ListOf<Ornament> list, const char* link, const Ornamen
                     .show =
                         [showDressGain, list, id = ornament.id, row = Json::list({rewardKind, ornament.wornId}),
                          onReply = std::move(onReply)](const Reply& reply) mutable {
-                            if (!reply.ok()) return TipMg::showTip(reply.message()), onReply(false);
+                            if (!reply.ok()) {
+                                TipMg::showTip(reply.message());
+                                onReply(false);
+                                return;
+                            }
                             RewardMg::showReward({row}, {.callback = *showDressGain});
                             for (Ornament& each : list.records()) each.own |= each.id == id;
                             list.refresh();

@@ -40,8 +40,10 @@ int64_t firstSkinWon() {
     int64_t newest = 0;
     int newestPlace = 0;
     for (const auto& [id, skin] : PD::skinDatas)
-        if (id != kFirstSkin && id != PD::user.skinID && !isThemed(id) && skin.place > newestPlace)
-            newest = id, newestPlace = skin.place;
+        if (id != kFirstSkin && id != PD::user.skinID && !isThemed(id) && skin.place > newestPlace) {
+            newest = id;
+            newestPlace = skin.place;
+        }
     return newest;
 }
 
@@ -134,14 +136,24 @@ private:
     HousePage& page(int tab) {
         Ref<HousePage>& page = pages_[tab - 1];
         if (page) return *page;
-        page = tab == SkinHouse::skins      ? makeSkinsPage(firstSkin_, needsGuide_)
-               : tab == SkinHouse::effects  ? makeEffectsPage()
-               : tab == SkinHouse::evolve   ? makeEvolvePage()
-               : tab == SkinHouse::pendants ? makePendantsPage()
-                                            : makeThemedPage();
+        page = createPage(tab);
         static_cast<Node&>(*page).setVisible(tab == tab_);
         addChild(page, -1);
         return *page;
+    }
+    Ref<HousePage> createPage(int tab) const {
+        switch (tab) {
+            case SkinHouse::skins:
+                return makeSkinsPage(firstSkin_, needsGuide_);
+            case SkinHouse::effects:
+                return makeEffectsPage();
+            case SkinHouse::evolve:
+                return makeEvolvePage();
+            case SkinHouse::pendants:
+                return makePendantsPage();
+            default:
+                return makeThemedPage();
+        }
     }
     void choose(int tab) {
         if (tab == SkinHouse::evolve && nothingToEvolve()) return TipMg::showTip(LG::jinhuapifu);

@@ -437,16 +437,18 @@ void SkinsPage::showTotals() {
     for (const Json& row : list)
         for (const Json& source : row["suitList"]) hasSeasonBonus |= source["isNi"].integer() == 2;
     setVisible("family", PD::ownFamily());
-    setText("buff", !PD::user.seasonSwitch ? LG::skinHouse::buffWaits
-                    : hasSeasonBonus       ? LG::skinHouse::buffOn
-                                           : LG::skinHouse::buffOff);
+    if (!PD::user.seasonSwitch) setText("buff", LG::skinHouse::buffWaits);
+    else setText("buff", hasSeasonBonus ? LG::skinHouse::buffOn : LG::skinHouse::buffOff);
 }
 
 // On the first visit, shows how to put on the skin that the player has just got. Waits until nothing covers the page.
 void SkinsPage::guide() {
     auto button = node("wear");
     if (!needsGuide_ || !visibleInTree() || !button->visibleInTree()) return;
-    if (isCovered()) return void(after(Panels::kIdleCheckSeconds, [this] { guide(); }));
+    if (isCovered()) {
+        after(Panels::kIdleCheckSeconds, [this] { guide(); });
+        return;
+    }
     needsGuide_ = false;
     const Vec2 buttonCentre = button->worldPoint({button->width() / 2, button->height() / 2});
     GameGuidePanel* guide = AM::createGuide({.parent = parent(),

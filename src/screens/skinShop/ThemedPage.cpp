@@ -219,7 +219,8 @@ private:
         Events::dispatch(TM::UPDATE_SKINSHOP);
         if (loaded.empty()) return;
         UpdatePara position;
-        if (std::exchange(jumpToWorn_, false)) {
+        if (jumpToWorn_) {
+            jumpToWorn_ = false;
             const auto found = std::ranges::find_if(loaded, includesWorn);
             position.jumpTo = found == loaded.end() ? 0 : int(found - loaded.begin());
             chosen_ = loaded[size_t(*position.jumpTo)].id;
@@ -320,10 +321,11 @@ private:
         }
 
         setVisible("rule", !isFuture);  // the longer heading leaves no room for it
-        setText("heading", isFuture ? std::string(LG::niChangQuality::tip) + "(" +
-                                          LG::niChangQuality::name(shownForm().quality) + ")"
-                           : state == ThemedSkin::complete ? LG::skinHouse::currentAttributes
-                                                           : LG::skinHouse::afterAdvancing);
+        if (isFuture)
+            setText("heading",
+                    std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(shownForm().quality) + ")");
+        else if (state == ThemedSkin::complete) setText("heading", LG::skinHouse::currentAttributes);
+        else setText("heading", LG::skinHouse::afterAdvancing);
         if (isFuture)
             SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, shownForm().attributes,
                                       shownForm().dress);
@@ -357,7 +359,8 @@ private:
             view.setText("held", isGold ? "" : Json(held).text());
             view.setText("need", isGold ? needText : "/" + needText);
             auto amountText = view.node<Text>(isGold ? "need" : "held");
-            amountText->setColor(!enough ? kShort : isGold ? kPaid : kEnough);
+            amountText->setColor(isGold ? kPaid : kEnough);
+            if (!enough) amountText->setColor(kShort);
             if (!enough) amountText->setOutline(kPaid, 2);  // makes red readable on the dark ground
             view.onTap("tap", [this, item] { AM::awardDetails(parent(), item); });
             costs->addChild(cell);
