@@ -57,11 +57,11 @@ struct Ornament {
     enum Unlock { byDiamonds = 1, byGold, byPieces, elsewhere };
     Ornament() = default;
     explicit Ornament(const Json& row);
-    int64_t id = 0, wornId = 0;     // wornId: the id that PD::user.pendantID has while the player wears this pendant
-    std::string name, sourceText;   // sourceText: tells the player where to get it
-    int64_t dress = 0, price = 0;   // dress: what it adds to the dress value
-    int64_t theme = 0;              // the theme whose blind box holds the pieces; 0: none
-    int64_t endTime = 0;            // when a loan ends, by the server's clock; 0: not on loan
+    int64_t id = 0, wornId = 0;    // wornId: the id that PD::user.pendantID has while the player wears this pendant
+    std::string name, sourceText;  // sourceText: tells the player where to get it
+    int64_t dress = 0, price = 0;  // dress: what it adds to the dress value
+    int64_t theme = 0;             // the theme whose blind box holds the pieces; 0: none
+    int64_t endTime = 0;           // when a loan ends, by the server's clock; 0: not on loan
     int unlock = 0;
     Pieces pieces;
     bool own = false;
@@ -72,8 +72,8 @@ struct Ornament {
 std::function<void()> sourceOpener(const Ornament& ornament);
 // Shows those buttons of a cell that fit the ornament (layout skinshop/csb/actions).
 void showActions(const ByName& cell, const Ornament& ornament, bool worn);
-// Buys the ornament, or makes it from its pieces. Returns false if the player has too little money. `button` is in a row
-// of `list`, which is disabled until the reply. Then `onReply` is called if the list still exists: load it again.
+// Buys the ornament, or makes it from its pieces. Returns false if the player has too little money. `button` is in a
+// row of `list`, which is disabled until the reply. Then `onReply` is called if the list still exists: load it again.
 bool obtain(Node* button, ListOf<Ornament> list, const char* link, const Ornament& ornament, int rewardKind,
             std::function<void(bool got)> onReply);
 

@@ -1,6 +1,6 @@
 #pragma once
-// The first tab of the skin house: a wheel of themes, and a carousel with the skins of the chosen theme. The player puts
-// skins on here, and makes them from their pieces.
+// The first tab of the skin house: a wheel of themes, and a carousel with the skins of the chosen theme. The player
+// puts skins on here, and makes them from their pieces.
 
 #include <map>
 #include <vector>

@@ -1,6 +1,6 @@
 #pragma once
-// A themed skin as the server sends it. It has one or three forms. Within a form, the player advances it five times. Then
-// it awakens to the next form.
+// A themed skin as the server sends it. It has one or three forms. Within a form, the player advances it five times.
+// Then it awakens to the next form.
 
 #include <cstdint>
 #include <string>
@@ -19,9 +19,9 @@ struct ThemedSkin {
     };
     struct Step {
         explicit Step(const Json& row);
-        int64_t id, dress;                         // id: of the form to which the step belongs
+        int64_t id, dress;                          // id: of the form to which the step belongs
         int64_t stepStones, awakeningStones, gold;  // the price of leaving this step
-        int quality, number;                       // number: from 1, counted over all forms
+        int quality, number;                        // number: from 1, counted over all forms
         bool leadsToAwakening;
         Attributes attributes;
         int petals() const { return (number - 1) % 6; }  // how often it was advanced in this form, up to 5
