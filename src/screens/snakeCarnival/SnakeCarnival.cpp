@@ -127,7 +127,8 @@ void SnakeCarnival::fitScreen() {
 void SnakeCarnival::request() {
     loadWithRetry(this, [=, this] {
         Machine::requestMsg("carnival_index", Json::object(), ifValid(this, [this](const Reply& reply) {
-                                reply.ok() ? showIndex(reply.data()) : TipMg::showTip(reply.message());
+                                if (reply.ok()) showIndex(reply.data());
+                                else TipMg::showTip(reply.message());
                             }));
     });
     for (int tab : {wish, task, rank, shop})  // loads rank and shop only if they have been opened before

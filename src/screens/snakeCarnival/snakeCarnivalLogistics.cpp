@@ -16,6 +16,19 @@
 namespace {
 enum StatusText { notFound, notSent, noNews, failed, onItsWay };  // indexes in LG::wuliuChaxuntip
 
+StatusText statusTextOf(int64_t code) {
+    switch (code) {
+        case 202:
+            return notFound;
+        case 210:
+            return noNews;
+        case 211:
+            return notSent;
+        default:
+            return failed;
+    }
+}
+
 std::string stateName(const std::string& key) {
     auto found = std::ranges::find(LG::wuliuStateData, key, [](const auto& state) { return std::string(state.key); });
     return found == std::end(LG::wuliuStateData) ? LG::wuliuChaxuntip[onItsWay] : found->name;
@@ -33,11 +46,7 @@ public:
             Machine::requestMsg("carnival_getLogistics", {{"order_id", order_}},
                                 ifValid(this, [this](const Reply& reply) {
                                     if (reply.ok()) return show(reply.data());
-                                    const int64_t code = reply["code"].integer();
-                                    TipMg::showTip(LG::wuliuChaxuntip[code == 202   ? notFound
-                                                                      : code == 211 ? notSent
-                                                                      : code == 210 ? noNews
-                                                                                    : failed]);
+                                    TipMg::showTip(LG::wuliuChaxuntip[statusTextOf(reply["code"].integer())]);
                                 }));
         });
     }

@@ -101,10 +101,9 @@ private:
     static void showState(const ByName& cell, const Order& order, bool done) {
         const bool isActive = order.status == Order::inReview || order.status == Order::shipping,
                    isPositive = order.status == (done ? Order::completed : Order::shipping);
-        const char* text = done ? (isPositive ? LG::ordertip::yiwancheng : LG::ordertip::jujue)
-                                : (isPositive ? LG::ordertip::fahuozhong
-                                   : isActive ? LG::ordertip::shenhezhong
-                                              : LG::ordertip::jujue);
+        const char* text = LG::ordertip::jujue;
+        if (isPositive) text = done ? LG::ordertip::yiwancheng : LG::ordertip::fahuozhong;
+        else if (!done && isActive) text = LG::ordertip::shenhezhong;
         cell.setVisible("Text_state", !done || (!isActive && order.status <= Order::completed));
         cell.setText("Text_state", text);
         cell.node<Text>("Text_state")->setColor(isPositive ? kGreen : kRed);

@@ -115,7 +115,8 @@ private:
         row.setVisible("disc", place > kPodium);
         row.setVisible("Image_rank", hasMedal);
         if (hasMedal) row.setPicture("Image_rank", "hall/rank_" + std::to_string(place) + ".png");
-        row.setText("Text_rank", hasMedal ? "" : place < 1 ? LG::notInRank : std::to_string(place));
+        if (hasMedal) row.setText("Text_rank", "");
+        else row.setText("Text_rank", place < 1 ? LG::notInRank : std::to_string(place));
         row.node<Text>("Text_rank")->setFontSize(place < 1 ? kNotRankedSize : kRankSize);
         row.setText("txt_score", score.text("0"));
         row.setText("Text_count", std::to_string(coins));

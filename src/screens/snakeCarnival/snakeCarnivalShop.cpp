@@ -45,16 +45,28 @@ struct Offer {
           price(row["buyNeed"].number()) {}
 
     std::string currency() const {
-        return buyType == diamonds ? LG::carnival::diamond
-               : buyType == gold   ? LG::carnival::coin
-               : buyType == coins  ? LG::carnival::happyCoin
-                                   : "";
+        switch (buyType) {
+            case diamonds:
+                return LG::carnival::diamond;
+            case gold:
+                return LG::carnival::coin;
+            case coins:
+                return LG::carnival::happyCoin;
+            default:
+                return "";
+        }
     }
     const char* icon() const {
-        return buyType == diamonds ? "hall/money_2.png"
-               : buyType == gold   ? "hall/money_1.png"
-               : buyType == coins  ? "carnival/coin"
-                                   : nullptr;
+        switch (buyType) {
+            case diamonds:
+                return "hall/money_2.png";
+            case gold:
+                return "hall/money_1.png";
+            case coins:
+                return "carnival/coin";
+            default:
+                return nullptr;
+        }
     }
     // Subtracts what the server has charged, even if the shop has been closed since. Only the carnival's window shows
     // the carnival coins. If it has been opened again, it has already loaded their new number.
@@ -162,9 +174,9 @@ private:
     }
 
     double balance(const Offer& offer) {
-        return offer.buyType == Offer::diamonds ? PD::user.diamond
-               : offer.buyType == Offer::gold   ? PD::user.coin
-                                                : SnakeCarnival::of(this)->happyCoin();
+        if (offer.buyType == Offer::diamonds) return PD::user.diamond;
+        if (offer.buyType == Offer::gold) return PD::user.coin;
+        return SnakeCarnival::of(this)->happyCoin();
     }
 
     void pay(const Offer& offer) {
@@ -211,7 +223,10 @@ private:
         auto show = [this, offer, isShipped, isSoldOnce](const Reply& reply) {
             if (!reply.unanswered()) unanswered_.erase(offer.id.text());
             if (isSoldOnce) SnakeCarnival::of(this)->loadPage(SnakeCarnival::shop);
-            if (reply.ok()) return isShipped ? TipMg::showTip(LG::carnival::changeItemSuccessTip) : void();
+            if (reply.ok()) {
+                if (isShipped) TipMg::showTip(LG::carnival::changeItemSuccessTip);
+                return;
+            }
             TipMg::showTip(reply.message());
             if (!reply.unanswered()) return;  // the goods may have been exchanged nevertheless
             SnakeCarnival::of(this)->reloadCoins();

@@ -31,7 +31,10 @@ constexpr double kFlySeconds = 1.1, kBalloonInterval = 0.08, kFlyHeight = 560, k
 struct Task {
     explicit Task(const Json& row)
         : id(row["id"]), state(int(row["state"].integer())), type(int(row["type"].integer())), row(row) {}
-    int sortOrder() const { return state == claimable ? 0 : state == unmet ? 1 : 2; }
+    int sortOrder() const {
+        if (state == claimable) return 0;
+        return state == unmet ? 1 : 2;
+    }
     Json id;
     int state, type;
     Json row;
@@ -108,7 +111,8 @@ private:
                           {.relValue = kProgressX});
         row.setVisible("Button_join", running && task.state == unmet);
         row.setVisible("Button_lingqu", running && task.state == claimable);
-        showTip(row, !running ? LG::carnival::huodongJS : task.state == claimed ? LG::carnival::todayyiDC : nullptr);
+        if (!running) showTip(row, LG::carnival::huodongJS);
+        else showTip(row, task.state == claimed ? LG::carnival::todayyiDC : nullptr);
         row.onTap("Button_join", [this, task] {
             Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kCodesPerTask + kJoinCode));
             jumptoPanel(task.type);
@@ -148,13 +152,10 @@ private:
     // Opens the screen where the task is done, if there is one. Closes the carnival in any case.
     void jumptoPanel(int type) {
         using Way = TaskKeys::commonJumpType;
-        const bool hasScreen =
-            type == Way::endlessRank || type == Way::surviveRank || (type >= kFirstJumpType && type <= kLastJumpType);
-        if (hasScreen)
-            AM::jumpPanel(type == Way::endlessRank   ? int(Way::endlessLength)
-                          : type == Way::surviveRank ? int(Way::surviveScore)
-                          : type == Way::manghe      ? int(Way::anyManghe)
-                                                     : type);
+        if (type == Way::endlessRank) AM::jumpPanel(int(Way::endlessLength));
+        else if (type == Way::surviveRank) AM::jumpPanel(int(Way::surviveScore));
+        else if (type == Way::manghe) AM::jumpPanel(int(Way::anyManghe));
+        else if (type >= kFirstJumpType && type <= kLastJumpType) AM::jumpPanel(type);
         if (auto window = SnakeCarnival::of(this)) window->close();
     }
 };
