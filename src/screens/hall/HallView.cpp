@@ -37,7 +37,7 @@
 namespace {
 constexpr int kPopLayer = 100;
 constexpr double kHeadSize = 74, kFadeSeconds = 0.5, kTapGapSeconds = 0.5;
-// a value of `realName_popup`: new players are asked only after their first match
+// value of `realName_popup`: new players are asked after their first match
 constexpr int kCheckAfterFirstMatch = 2;
 
 // Groups of nodes that stay at an edge on larger screens. `edge`: see AM::setPos.
@@ -64,15 +64,15 @@ constexpr struct {
 // The entrances at the right are arranged in columns of five, from the upper right corner.
 constexpr double kColumnX = 1257, kColumnY = 580, kColumnStep = 110, kRowStep = 100;
 constexpr int kButtonsPerColumn = 5, kColumnsBesideModes = 2;
-constexpr double kShadeMargin = 160;  // how much wider than the columns the shade behind them is
-// the modes' right edge beside two columns; the first button of a third one is above them
+constexpr double kShadeMargin = 160;  // the shade is so much wider than the columns
+// the modes' right edge beside two columns; the first button of a third column is above them
 constexpr double kModesRight = 1084;
 constexpr double kPlayGap = 10;  // between the modes and the golden button of the endless mode
 
 constexpr Vec2 kMoonStartOffset{174, -29};  // from its final place
 constexpr double kMoonGlideSeconds = 1.4;
 
-// The buttons appear one after another each time the hall opens.
+// The buttons appear one after another.
 constexpr double kPopUpSeconds = 0.28, kPopUpInterval = 0.025;
 }  // namespace
 
@@ -222,7 +222,7 @@ void HallPanel::setDailyRewards(int endless, int live) {
 }
 
 // --- Entrances
-// The button of a screen that doesn't exist yet has no marks, so that it doesn't attract the player.
+// Without the screen, the button has no marks that attract the player.
 void HallPanel::wireEntrance(const Entrance& entrance, const char* button, double gapSeconds) {
     bg.onTap(
         button, [this, &entrance] { openEntrance(entrance); }, gapSeconds);
@@ -290,8 +290,7 @@ void HallPanel::showBar() {
     if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);
 }
 
-// Arranges the visible entrances. If there are more than two columns, the modes move to the left, and the golden button
-// beside them shrinks. A shade makes the background behind the columns darker.
+// If there are more than two columns, the modes move to the left, and the golden button beside them shrinks.
 void HallPanel::sortBtns() {
     int count = 0;
     for (const Ref<Node>& button : bg.node("Panel_right")->children()) {

@@ -41,8 +41,7 @@ bool isZero(const Json& value) { return value.exists() && !value.isNull() && val
 bool hasFields(const Json& record) { return record.isObject() && record.size() > 0; }
 std::string dayOfMonth() { return std::to_string(PD::gameTime().day); }
 
-// How the hall reminds the player of a reward. A reward that needs an ad only gets a red dot, and only if there are
-// ads.
+// A reward that needs an ad gets only a red dot, and only if there are ads.
 struct Reminder {
     Reminder(const Json& isDue, const Json& needsAd)
         : showsDot(isDue.flag() && (PM.advOpen || !needsAd.flag())), opensWindow(isDue.flag() && !needsAd.flag()) {}
@@ -50,8 +49,7 @@ struct Reminder {
     bool opensWindow;
 };
 
-// Returns whether a poster is due: the server requests it now, or it has not been shown since an earlier request. The
-// device stores "0" for a poster that is due.
+// A poster stays due from the server's request until it has been shown. Meanwhile, the device stores "0" for it.
 bool isPosterDue(const std::string& key, bool requested) {
     const std::string accountKey = key + PD::user.accid;
     const bool due = AM::getLocalData(accountKey, "1") == "0" || requested;
@@ -320,7 +318,7 @@ constexpr Step kSteps[] = {showBlackHoleSeason, showRank,
                            updateLuckyDraw,     queueTrackingQuestion,
                            updateMail};
 
-// Storage key of the ranking rewards that were already credited. The server sends a reward until a request names it.
+// Key of the ranking rewards that were credited. The server sends a reward until a request names it.
 std::string seenRewardsKey() { return "rankSeen_" + PD::user.accid; }
 
 // Credits the rewards now. The hall shows them later. After a login, the balance already includes them.

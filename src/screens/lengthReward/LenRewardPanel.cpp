@@ -1,6 +1,5 @@
-// The rewards for the day's total length. The chest at the left of the hall opens them. One tab adds up all matches of
-// the endless mode, the other those of the survival mode. Each total that the player reaches has two rewards. One can
-// be claimed at once, the other after an ad.
+// The rewards for the day's total length, behind the chest at the left of the hall. One tab is for the endless mode,
+// the other for the survival mode. Each total has two rewards: one at once, and one after an ad.
 
 #include <algorithm>
 
@@ -161,7 +160,7 @@ private:
 
     // The highest total of the tab is at the top of the scale beside the chest.
     void showScale() {
-        // Heights on the scale. The tag of the current total hides marks that are closer than `kUnderTag`.
+        // Heights on the scale. The tag hides marks that are closer than `kUnderTag`.
         constexpr double kZero = 16, kTop = 368, kUnderTag = 34;
         const Json& today = today_[mode_];
         double highest = 0;
