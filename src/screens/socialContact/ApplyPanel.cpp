@@ -59,7 +59,8 @@ void ApplyPanel::setSelectTag(int tab) {
 void ApplyPanel::fill(int tab) {
     const std::vector<Json>& list = *requests(tab);
     setVisible(numbered("redpoint_", tab), !list.empty());
-    if (!std::exchange(built_[tab - 1], true)) lists_[tab - 1].show(list);
+    if (!built_[tab - 1]) lists_[tab - 1].show(list);
+    built_[tab - 1] = true;
     setVisible(numbered("null_", tab), tab == tab_ && lists_[tab - 1].records().empty());
 }
 

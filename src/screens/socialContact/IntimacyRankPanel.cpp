@@ -125,7 +125,8 @@ public:
         kind_ = kind;
         Machine::trackPage(SocialContactPanel::analyticsPage(SocialContactPanel::board, kind), GPD::TYPE_SHOW);
         kinds_.choose(kind);
-        board(kind).dataDirty ? loadRankData() : showHeader();
+        if (board(kind).dataDirty) loadRankData();
+        else showHeader();
         showEmpty();
     }
 

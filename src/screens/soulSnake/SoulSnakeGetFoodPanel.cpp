@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TaskKeys.h"
 #include "src/features/modes/Routing.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/adverts/Ads.h"
@@ -63,8 +64,11 @@ private:
         AM::checkAdState(cell.node("btn_claim/line/icon"));
         cell.onTap("btn_claim", [this, &cell] { claim(cell); });
         cell.onTap("btn_go", [jump = source.jump] {
-            const bool isEndless = jump == 6 || jump == 8 || jump == 10,
-                       isSurvival = jump == 7 || jump == 9 || jump == 11;
+            using Way = TaskKeys::commonJumpType;
+            const bool isEndless =
+                jump == Way::endlessLength || jump == Way::endlessDouble || jump == Way::endlessRevive;
+            const bool isSurvival =
+                jump == Way::surviveScore || jump == Way::surviveDouble || jump == Way::surviveRevive;
             if (isEndless || isSurvival)
                 Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(isEndless ? endless : survival));
             AM::jumpPanel(jump);

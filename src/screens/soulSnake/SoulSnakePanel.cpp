@@ -212,7 +212,10 @@ private:
     void feedFood(Feeding feeding) {
         trackClick(feeding == one ? feed : feedAll);
         const int64_t chosenCount = chosen_ == kNone ? 0 : heldOf(food(chosen_));
-        if (firstHeld() == kNone) return void(Panels::open("SoulSnakeGetFoodPanel", {}, pops_));
+        if (firstHeld() == kNone) {
+            Panels::open("SoulSnakeGetFoodPanel", {}, pops_);
+            return;
+        }
         if (feeding == one && chosenCount == 0) return TipMg::showTip(LG::soulSnakeData::changeFood);
         Json params{{"type", int(feeding)}};
         if (feeding == one) params.set("num", 1).set("id", food(chosen_)["id"]);
