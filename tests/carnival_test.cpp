@@ -17,6 +17,7 @@
 
 namespace {
 constexpr int64_t kHour = 3600'000;
+const std::string kCoin = std::to_string(TM::ID_HAPPYCOIN);
 
 class CarnivalTest : public LoggedIn {
 protected:
@@ -27,7 +28,7 @@ protected:
         return answer;
     }
     void setCoins(int coins) {
-        change([&](Json& account) { account.ensure("bag").set("45009", coins); });
+        change([&](Json& account) { account.ensure("bag").set(kCoin, coins); });
     }
     void open(int tab) {
         Panels::open("snakeCarnival");
@@ -62,7 +63,7 @@ TEST_F(CarnivalTest, ChargesAnExchangeOnceIfTheWindowIsClosed) {
     driver.wait(2);
     EXPECT_EQ(PD::user.diamond, diamonds - 60);
     EXPECT_EQ(account()["wallet"]["diamonds"].number(), diamonds - 60);
-    EXPECT_EQ(account()["bag"]["45009"].integer(), 100);
+    EXPECT_EQ(account()["bag"][kCoin].integer(), 100);
 }
 
 TEST_F(CarnivalTest, OffersOnlySkinsThatThePlayerLacks) {
@@ -79,7 +80,7 @@ TEST_F(CarnivalTest, OffersOnlySkinsThatThePlayerLacks) {
     EXPECT_EQ(PD::user.dressVal, account()["user"]["dress_val"].number());
     EXPECT_FALSE(App::matchesPattern("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
     EXPECT_NE(ask("carnival_orderExchange", {{"propId", 213}})["code"].integer(), 0);
-    EXPECT_EQ(account()["bag"]["45009"].integer(), 820);
+    EXPECT_EQ(account()["bag"][kCoin].integer(), 820);
 }
 
 TEST_F(CarnivalTest, ShowsTheRewardIfTheReplyHasOnlyThePrice) {
@@ -104,7 +105,7 @@ TEST_F(CarnivalTest, OpensTheTasksIfThereAreTooFewCoins) {
     EXPECT_EQ(play("expect text TipPanel 欢乐币不足"), "");
     driver.wait(2);
     EXPECT_TRUE(driver.shown("snakeCarnivalTask"));
-    EXPECT_EQ(account()["bag"]["45009"].integer(), 29);
+    EXPECT_EQ(account()["bag"][kCoin].integer(), 29);
 }
 
 TEST_F(CarnivalTest, StartsTheMatchOfATask) {
@@ -152,7 +153,7 @@ TEST_F(CarnivalTest, DeliversAParcelInGameTime) {
     driver.wait(1);
     fillInAddress("123");
     driver.wait(1);
-    EXPECT_EQ(account()["bag"]["45009"].integer(), 2400);
+    EXPECT_EQ(account()["bag"][kCoin].integer(), 2400);
     // The player can exchange it only once a month.
     EXPECT_FALSE(App::matchesPattern("*小熊玩偶*", driver.text("snakeCarnivalShop")));
     const Json id = account()["carnival"]["orders"][0]["id"];
@@ -275,7 +276,7 @@ TEST_F(CarnivalTest, KeepsAnUnansweredOfferInItsPlace) {
              "expect text Text_myHpGold 0"});
     playAll({"wait 4", "expect text Text_myHpGold 0", "expect sums"});
     EXPECT_FALSE(App::matchesPattern("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
-    EXPECT_EQ(account()["bag"]["45009"].integer(), 0);
+    EXPECT_EQ(account()["bag"][kCoin].integer(), 0);
     EXPECT_EQ(account()["carnival"]["orders"].size(), 1u);
 }
 
@@ -325,7 +326,7 @@ TEST_F(CarnivalTest, PaysTheRankingWhenThePointsHaveEnded) {
     });
     const Json reward = ask("userInfo")["data"]["carnival"]["reward"];
     EXPECT_EQ(reward["prop"].size(), 2U) << reward.dump();
-    EXPECT_EQ(account()["bag"]["45009"].integer(), 5000);
+    EXPECT_EQ(account()["bag"][kCoin].integer(), 5000);
     EXPECT_TRUE(account()["skins"]["owned"].contains(16));
     EXPECT_EQ(ask("userInfo")["data"]["carnival"]["reward"].size(), 0U);
     EXPECT_EQ(ask("carnival_carnivalWallet", {{"type", 1}, {"page", 1}})["data"]["list"][0]["coin"].integer(), 5000);
@@ -345,7 +346,7 @@ TEST_P(CarnivalMonths, AreAllPaidAtALaterLogin) {
     ask("userInfo", {{"afresh", true}});
     for (int coins : {5000, 10'000, 10'000}) {
         ask("userInfo");
-        EXPECT_EQ(has(45009), coins);
+        EXPECT_EQ(has(TM::ID_HAPPYCOIN), coins);
     }
 }
 

@@ -446,7 +446,8 @@ TEST_F(Relations, AreAcceptedByOnlySomeResidents) {
         if (!apply("anna", accid, 1 + resident.number % 3)) continue;
         pass(60);
         EXPECT_EQ(listOf(accid, "relation_request_list").size(), 0u);
-        ++(listOf("anna", "my_relationship").size() > before ? yes : no);
+        if (listOf("anna", "my_relationship").size() > before) ++yes;
+        else ++no;
     }
     EXPECT_GT(yes, 0);
     EXPECT_GT(no, 0);

@@ -495,8 +495,10 @@ TEST_F(SkinHouse, MakesASkinOnlyOnce) {
         driver.wait(3);
         play("try tap sureBtn");
         driver.wait(0.5);
-        for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"})
-            play("try tap " + std::string(popup) + "/touch"), driver.wait(0.5);
+        for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"}) {
+            play("try tap " + std::string(popup) + "/touch");
+            driver.wait(0.5);
+        }
         play("try tap " + std::string(button));
         driver.wait(1);
         int requests = 0;

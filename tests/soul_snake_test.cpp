@@ -1,5 +1,6 @@
 // The pet snake: its food, the rewards for its levels, and that the game always shows what the server has stored.
 
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
@@ -13,7 +14,7 @@ protected:
     void open(const std::vector<int>& foods, int metres = 0) {
         change([&](Json& account) {
             for (int i = 0; i < int(foods.size()); ++i)
-                account.ensure("bag").set(std::to_string(45019 + i), foods[size_t(i)]);
+                account.ensure("bag").set(std::to_string(TM::ID_SNAKE_FOOD_FIRST + i), foods[size_t(i)]);
             account.ensure("soulSnake").set("metres", metres).set("more", 0);
         });
         AM::getSoulSnakeData();
@@ -35,7 +36,8 @@ protected:
     std::string storedFoods() {
         std::string counts;
         const Json bag = account()["bag"];
-        for (int id = 45019; id <= 45022; ++id) counts += bag[std::to_string(id)].text("0") + " ";
+        for (int id = TM::ID_SNAKE_FOOD_FIRST; id <= TM::ID_SNAKE_FOOD_LAST; ++id)
+            counts += bag[std::to_string(id)].text("0") + " ";
         return counts;
     }
     static double length() { return PD::soulSnakeData["snakeInfo"]["len"].number(); }
