@@ -67,7 +67,7 @@ private:
 
     const int page_;
     bool decided_ = false,
-         statusRequested_ = false;  // ignores answers to requests of other screens
+         statusRequested_ = false;  // by this screen; replies to other requests are ignored
 };
 
 class TrackingPanel : public TrackingScreen {
@@ -93,7 +93,7 @@ public:
 private:
     void tryShowRewardOrHit() override {
         if (PM.tracking.trackingStatus) return AM::getTrackAuthorizedRewards();
-        const std::string key = "tracking_" + PD::user.accid;
+        const std::string key = "tracking_" + PD::user.accid;  // false after the player has declined once
         if (Json(AM::getLocalData(key, true)).text() != "false") return AM::saveLocalData(key, false);
         if (Ref<BaseGame> reminder = Panels::create("trackingHintPanel")) MainScene::root()->addChild(reminder);
     }
@@ -153,7 +153,7 @@ private:
     void track(const std::string& action, const std::string& material = {}) const {
         if (isKnown()) Machine::trackPage(1613000 + kind_, action, material);
     }
-    const int kind_;
+    const int kind_;  // 1: album, 2: microphone
 };
 
 Panels::Entry prompt("trackingPanel", [](const Json& para) { return make<TrackingPanel>(para); });

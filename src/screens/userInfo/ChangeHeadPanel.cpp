@@ -117,7 +117,7 @@ public:
                     kSnakePath);
         onTap("btn_close", [this] { close(); });
         tabs_.build({.host = *this, .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
-        for (const char* list : {"avatars", "frames"}) {  // extend to the lower edge of the screen
+        for (const char* list : {"avatars", "frames"}) {  // down to the lower edge of the screen
             AM::setSize(node(list), 3, {0, 1});
             AM::setPos(node(list), {0, -0.5});
         }
@@ -144,7 +144,7 @@ private:
         Machine::trackPage(kPages[tab], GPD::TYPE_SHOW);
         showMirror();
     }
-    // On the avatars' tab, shows what the player wears. On the frames' tab, previews the chosen frame.
+    // Shows what the player wears, or on the frames' tab, how the chosen frame would look.
     void showMirror() {
         const bool frames = tab_ == kFrames;
         const double size = node("portrait")->width();
@@ -207,7 +207,7 @@ private:
         Panels::open("HeadFromTIpPanel",
                      {{"x", rightEdge.x + kBubbleGap}, {"y", rightEdge.y}, {"content", avatar.source}}, this);
     }
-    // `id` is that of an avatar of the game, 0 for an own picture. `index` is its index in the list.
+    // `index` is the avatar's in the list. `id` is 0 for an own picture.
     void wear(const std::string& url, AvatarType type, int64_t endTime, int index, int64_t id = 0) {
         std::function<void()> onWorn = ifValid(this, [this, index] {
             chosenAvatar_ = index;
@@ -276,7 +276,7 @@ private:
             if (std::exchange(wornFrame_, PD::user.picFrameId) != PD::user.picFrameId) choose(PD::user.picFrameId);
         });
     }
-    // Frames that the server has added since the window was opened are not listed until it opens again.
+    // Leaves out frames that the server has added since the window was opened.
     void listFrames() {
         orderFrames();
         if (listedFrames_.empty())
@@ -359,7 +359,7 @@ private:
     int chosenAvatar_ = kOwnSlot;  // index in the list
     int64_t chosenFrame_ = PD::user.picFrameId, wornFrame_ = chosenFrame_;
     std::set<int64_t> listedFrames_;  // the ids that the list shows
-    int64_t expiringFrames_ = 0;      // number of frames that will expire
+    int64_t expiringFrames_ = 0;      // frames that will expire
     ListOf<int> avatars_;             // indices in PD::headListData, which may be replaced
     ListOf<int64_t> frames_;
 };
