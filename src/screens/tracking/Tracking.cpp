@@ -22,6 +22,7 @@
 
 namespace {
 constexpr int kPromptPage = 1606001, kReminderPage = 1606002, kGranted = 200;
+constexpr int kExplanationPages = 1613000;  // plus the kind
 
 class TrackingScreen : public BaseGame {
 public:
@@ -56,7 +57,8 @@ protected:
 
 private:
     void decideOnce() {
-        if (std::exchange(decided_, true)) return;
+        if (decided_) return;
+        decided_ = true;
         tryShowRewardOrHit();
         leave();
     }
@@ -111,7 +113,8 @@ public:
 private:
     void tryShowRewardOrHit() override {
         if (!PM.tracking.trackingStatus) return;
-        PM.tracking.trackingAuthorizedReward ? AM::showNextPop() : AM::getTrackAuthorizedRewards();
+        if (PM.tracking.trackingAuthorizedReward) AM::showNextPop();
+        else AM::getTrackAuthorizedRewards();
     }
 };
 
@@ -151,7 +154,7 @@ public:
 private:
     bool isKnown() const { return kind_ == 1 || kind_ == 2; }
     void track(const std::string& action, const std::string& material = {}) const {
-        if (isKnown()) Machine::trackPage(1613000 + kind_, action, material);
+        if (isKnown()) Machine::trackPage(kExplanationPages + kind_, action, material);
     }
     const int kind_;  // 1: album, 2: microphone
 };

@@ -124,20 +124,20 @@ public:
         buildAvatars();
         buildFrames();
         changeTab(tab_);
-        after(kRequestDelay, [this] {
-            auto loadAvatars = [this] { AM::getHeadList(ifValid(this, [this] { showAvatars(); })); };
-            auto loadFrames = [this] {
-                AM::getHeadBoxList(ifValid(this, [this] {
-                    listFrames();
-                    every(1, [this](double) { countDown(); });
-                }));
-            };
-            loadWithRetry(this, loadAvatars, "avatars", [this] { return !avatars_.records().empty(); });
-            loadWithRetry(this, loadFrames, "frames", [this] { return !frames_.records().empty(); });
-        });
+        after(kRequestDelay, [this] { loadLists(); });
     }
 
 private:
+    void loadLists() {
+        auto loadAvatars = [this] { AM::getHeadList(ifValid(this, [this] { showAvatars(); })); };
+        auto onFrames = [this] {
+            listFrames();
+            every(1, [this](double) { countDown(); });
+        };
+        auto loadFrames = [this, onFrames] { AM::getHeadBoxList(ifValid(this, onFrames)); };
+        loadWithRetry(this, loadAvatars, "avatars", [this] { return !avatars_.records().empty(); });
+        loadWithRetry(this, loadFrames, "frames", [this] { return !frames_.records().empty(); });
+    }
     void changeTab(Tab tab) {
         tab_ = tab;
         tabs_.choose(tab);
@@ -195,7 +195,8 @@ private:
         avatars_.show(std::move(indices));
     }
     void showAvatars() {
-        avatars_.records().empty() ? listAvatars() : avatars_.refresh();
+        if (avatars_.records().empty()) listAvatars();
+        else avatars_.refresh();
         showOwnPicture();
     }
     void onAvatarTapped(int index, Vec2 rightEdge) {
@@ -273,7 +274,9 @@ private:
         listFrames();
         onTap("Button_use", [this] { setHeadBox(chosenFrame_); });
         listen(TM::UPDATE_HEAD_BOX, [this] {
-            if (std::exchange(wornFrame_, PD::user.picFrameId) != PD::user.picFrameId) choose(PD::user.picFrameId);
+            if (wornFrame_ == PD::user.picFrameId) return;
+            wornFrame_ = PD::user.picFrameId;
+            choose(wornFrame_);
         });
     }
     // Leaves out frames that the server has added since the window was opened.
@@ -336,7 +339,11 @@ private:
     void countDown() {
         const auto expiring =
             std::ranges::count_if(PD::headBoxData, [](const Json& record) { return Frame(record).secondsLeft > 0; });
-        if (std::exchange(expiringFrames_, expiring) == expiring) return expiring > 0 ? showFrame() : void();
+        if (expiringFrames_ == expiring) {
+            if (expiring > 0) showFrame();
+            return;
+        }
+        expiringFrames_ = expiring;
         const Frame wornFrame = frameOf(PD::user.picFrameId);
         if (wornFrame.endTime > 0 && wornFrame.isExpired())
             PD::setHeadBox(PM.defaultPicFrameId, frameOf(PM.defaultPicFrameId).endTime);

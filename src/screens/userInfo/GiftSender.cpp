@@ -38,7 +38,10 @@ void addToBag(const Json& gift) {
     const int64_t id = gift["id"].integer();
     auto& bag = PD::bagGiftData;
     const auto existing = std::ranges::find_if(bag, [id](const Json& entry) { return entry["id"].integer() == id; });
-    if (existing != bag.end()) return void(existing->addTo("num", gift["num"].integer()));
+    if (existing != bag.end()) {
+        existing->addTo("num", gift["num"].integer());
+        return;
+    }
     const PlainRow* row = GD::giftData[id];
     if (!row) return;
     Json entry{{"id", id}, {"end_time", 0}, {"endTime", -1}, {"num", gift["num"].integer()}};

@@ -100,7 +100,8 @@ public:
             AM::setPos(node(button), {1, 0});
         for (const char* button : {"headBoxBtn", "setTitleBtn", "editBtn"}) setVisible(button, own_);
         setVisible("blackBtn", !own_);
-        own_ ? setUpOwnProfile() : setUpOtherProfile();
+        if (own_) setUpOwnProfile();
+        else setUpOtherProfile();
         onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
         node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
         voice_.build(this, accid_);
@@ -198,19 +199,7 @@ private:
         node<TextField>("TextField_sig")->setReadOnly(true);
         onTap("head", [this] { Panels::open("HeadDetailPanel", {{"url", card_.figureUrl}}, this); });
         onTap("focusBtn", [this] { AM::reqAttentionTarget(accid_, ifValid(this, [this] { showFollowed(0); })); });
-        onTap("haveFocusBtn", [this] {
-            auto onUnfollowed = [this] {
-                showFollowed(1);
-                Events::dispatch(TM::UPDATE_INFO_CANCELFOCUS);
-            };
-            auto unfollow = [accid = accid_, onUnfollowed = ifValid(this, onUnfollowed)] {
-                AM::reqCancelAttentionTarget(accid, onUnfollowed);
-            };
-            DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom,
-                                                                .func = unfollow,
-                                                                .cofirmText = LG::userinfoTip::unfollow,
-                                                                .cancelText = LG::userinfoTip::goBack});
-        });
+        onTap("haveFocusBtn", [this] { askToUnfollow(); });
         onTap("chatBtn", [this] { openChat(); });
         onTap("blackBtn", [this] {
             showBlocked();
@@ -221,6 +210,20 @@ private:
             setVisible("img", false);
             Panels::open("InformPanel", {{"accid", accid_}, {"nickname", card_.nickname}}, this);
         });
+    }
+
+    void askToUnfollow() {
+        auto onUnfollowed = [this] {
+            showFollowed(1);
+            Events::dispatch(TM::UPDATE_INFO_CANCELFOCUS);
+        };
+        auto unfollow = [accid = accid_, onUnfollowed = ifValid(this, onUnfollowed)] {
+            AM::reqCancelAttentionTarget(accid, onUnfollowed);
+        };
+        DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom,
+                                                            .func = unfollow,
+                                                            .cofirmText = LG::userinfoTip::unfollow,
+                                                            .cancelText = LG::userinfoTip::goBack});
     }
 
     void showFollowed(int followed) {
@@ -288,9 +291,8 @@ private:
             const int row = i >= upperCount, rowCount = row ? count - upperCount : upperCount;
             const double shift = small ? (kTitleColumns - rowCount) / 2. : 0;
             place->setScale(small ? kSmallTitleScale : kTitleScale);
-            place->setPosition({kTitleX + (i - row * upperCount + shift) * step, middleY + (!small ? 0
-                                                                                            : row  ? -kTitleRowOffset
-                                                                                                   : kTitleRowOffset)});
+            const double rowY = row ? -kTitleRowOffset : kTitleRowOffset;
+            place->setPosition({kTitleX + (i - row * upperCount + shift) * step, middleY + (small ? rowY : 0)});
             showTitle(place, titles[size_t(i)]);
         }
     }
@@ -318,9 +320,11 @@ private:
     }
 
     void showPlayer() {
-        if (std::exchange(shownSkin_, card_.skin) != card_.skin)
+        if (shownSkin_ != card_.skin) {
+            shownSkin_ = card_.skin;
             showSnakeAt(node("skin"), {.skinID = card_.skin, .radius = 27, .headRadius = 45, .taperLength = 350},
                         kSnakePath);
+        }
         AM::addHead(node("head"), card_.figureUrl, {.isClip = true, .clipSize = kAvatarSize});
         AM::addHeadBox(node("head"), card_.picFrameId, kAvatarSize);
         AM::showDressBadge(node("img_zhuangban"), card_.dressLv);

@@ -59,7 +59,10 @@ std::string weightText(const Json& grams) {
     if (weight > 1000) {
         weight /= 1000;
         unit = "千克";
-        if (weight >= 1000) weight /= 1000, unit = "吨";
+        if (weight >= 1000) {
+            weight /= 1000;
+            unit = "吨";
+        }
     }
     char text[48];
     std::snprintf(text, sizeof text, "%.2f%s", weight, unit);

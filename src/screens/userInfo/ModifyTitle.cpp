@@ -29,11 +29,10 @@ namespace {
 enum Tab { kTitles = 1, kGongs };
 enum Action { putUp = 1, takeDown };
 constexpr int kGongPage = 1600110;
-constexpr int kSlots = 8, kColumns = 5,
-              // the bubble is at the right of cards in these columns, otherwise at the left
-    kColumnsWithBubbleAtRight = 3;
-constexpr double kMinDragDistance = 10,
-                 kMaxTapDistance = 100;  // in points; below the first, the title stays in place
+constexpr int kSlots = 8, kColumns = 5;
+constexpr int kRightBubbleColumns = 3;   // the first columns, whose cards have the bubble at their right
+constexpr double kMinDragDistance = 10;  // points that the finger moves before the title follows it
+constexpr double kMaxTapDistance = 100;  // points up to which a touch is still a tap
 constexpr Vec2 kDropDistance{125, 30};   // a title dropped this near to another one changes places with it
 // The path of the player's snake on the sign, from tail to head.
 const std::vector<Vec2> kSnakePath{{1150, 632}, {1142, 636}, {1132, 642}, {1118, 649}, {1107, 653},
@@ -128,7 +127,8 @@ private:
         auto onReply = [this, tab](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             loaded_[tab - 1] = true;
-            tab == kTitles ? applyTitles(reply.data()) : applyGongs(reply.data()["list"]);
+            if (tab == kTitles) applyTitles(reply.data());
+            else applyGongs(reply.data()["list"]);
         };
         auto load = [=, this] {
             Machine::requestMsg(tab == kTitles ? "titleList" : "gong_list", Json::object(), ifValid(this, onReply));
@@ -172,8 +172,12 @@ private:
     }
 
     void fill(ListCell& cell, const Decoration& decoration, Tab tab) {
-        if (tab == kTitles) showTitle(cell.node("icon"), decoration.title, decoration.owned && decoration.endTime > 0);
-        else cell.setPicture("icon", gongPicture(decoration.title)), cell.setText("name", decoration.name);
+        if (tab == kTitles) {
+            showTitle(cell.node("icon"), decoration.title, decoration.owned && decoration.endTime > 0);
+        } else {
+            cell.setPicture("icon", gongPicture(decoration.title));
+            cell.setText("name", decoration.name);
+        }
         cell.setText("time", decoration.timeLeft());
         cell.node("icon")->setGrey(!decoration.owned);
         cell.node("icon")->setOpacity(decoration.owned || tab == kGongs ? 255 : 127);
@@ -185,7 +189,7 @@ private:
         cell.onTap("btn_take", [this, tab, id = decoration.title.id] { change(tab, id, takeDown); });
         auto card = cell.node("card");
         card->onTouch([this, card = card.get(), source = decoration.source,
-                       atRight = cell.idx % kColumns < kColumnsWithBubbleAtRight](TouchPhase phase, const Touch&) {
+                       atRight = cell.idx % kColumns < kRightBubbleColumns](TouchPhase phase, const Touch&) {
             if (phase == TouchPhase::began) showSource(source, card, atRight);
             else if (phase != TouchPhase::moved) setVisible("bubble", false);
         });
@@ -227,7 +231,8 @@ private:
             for (Decoration& decoration : list.records()) {
                 std::string text = decoration.timeLeft();
                 hasExpired |= decoration.endTime > 0 && text.empty() && !decoration.shownTimeLeft.empty();
-                changed |= text != std::exchange(decoration.shownTimeLeft, text);
+                changed |= text != decoration.shownTimeLeft;
+                decoration.shownTimeLeft = text;
             }
             if (changed) list.refresh();
         }

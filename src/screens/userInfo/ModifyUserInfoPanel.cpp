@@ -139,24 +139,26 @@ private:
             });
             return;
         }
+        auto applyReply = [sex = sex_](const Reply& reply) {
+            if (!reply.ok()) return;
+            trackChange("4");
+            chargeDiamonds(reply.data());
+            PD::setModifySexData(false, PD::user.modifySexData.costDiamond);
+            PD::setSex(sex);
+        };
         Machine::claim(node("btn_ok"), "modifyAgeSex", {{"sex", sex_}},
-                       {.apply =
-                            [sex = sex_](const Reply& reply) {
-                                if (!reply.ok()) return;
-                                trackChange("4");
-                                chargeDiamonds(reply.data());
-                                PD::setModifySexData(false, PD::user.modifySexData.costDiamond);
-                                PD::setSex(sex);
-                            },
-                        .show =
-                            [this](const Reply& reply) {
-                                if (reply.unanswered())  // the gender may have been changed all the same
-                                    return AM::reloadProfile(ifValid(this, [this, message = reply.message()] {
-                                        PD::user.sex == sex_ ? close() : TipMg::showTip(message);
-                                    }));
-                                TipMg::showTip(reply.ok() ? std::string(LG::genderModifySuccess) : reply.message());
-                                if (reply.ok()) close();
-                            }});
+                       {.apply = applyReply, .show = [this](const Reply& reply) { showResult(reply); }});
+    }
+    void showResult(const Reply& reply) {
+        if (reply.unanswered()) {  // the gender may have been changed all the same
+            auto onReloaded = [this, message = reply.message()] {
+                if (PD::user.sex == sex_) close();
+                else TipMg::showTip(message);
+            };
+            return AM::reloadProfile(ifValid(this, onReloaded));
+        }
+        TipMg::showTip(reply.ok() ? std::string(LG::genderModifySuccess) : reply.message());
+        if (reply.ok()) close();
     }
     const int sex_;
 };

@@ -183,11 +183,14 @@ private:
         auto screen = node<ScrollView>("screen");
         const Vec2 offset = screen->offset() + drift_;
         const Vec2 minOffset{kScreen.width - screen->innerSize().width, kScreen.height - screen->innerSize().height};
-        if (drift_.x != 0)
-            drift_.x = offset.x <= minOffset.x ? kDriftPerTick : offset.x >= 0 ? -kDriftPerTick : drift_.x;
-        if (drift_.y != 0)
-            drift_.y = offset.y <= minOffset.y ? kDriftPerTick : offset.y >= 0 ? -kDriftPerTick : drift_.y;
+        drift_ = {nextDrift(drift_.x, offset.x, minOffset.x), nextDrift(drift_.y, offset.y, minOffset.y)};
         screen->shift(drift_);
+    }
+    // Along one axis: turns back at both ends.
+    static double nextDrift(double drift, double offset, double minOffset) {
+        if (drift == 0) return 0;
+        if (offset <= minOffset) return kDriftPerTick;
+        return offset >= 0 ? -kDriftPerTick : drift;
     }
 
     // --- Adding and deleting photos
@@ -221,14 +224,16 @@ private:
         BaseGame* dialog = Panels::open("PhotoDeletePanel", {}, this);
         if (!dialog) return;
         dialog->whenDecided([this, index = chosen_, url = shownPhoto()->url](const Json& confirmed) {
-            if (!confirmed.isSet()) return;
-            auto onReply = [this](const Reply& reply) {
-                if (reply.ok()) return applyList(reply.data()["list"]);
-                TipMg::showTip(reply.message());
-                request();  // the server may have deleted it all the same
-            };
-            Machine::requestMsg("delete_album_picture", {{"albumIdx", index}, {"img", url}}, ifValid(this, onReply));
+            if (confirmed.isSet()) deletePhoto(index, url);
         });
+    }
+    void deletePhoto(int index, const std::string& url) {
+        auto onReply = [this](const Reply& reply) {
+            if (reply.ok()) return applyList(reply.data()["list"]);
+            TipMg::showTip(reply.message());
+            request();  // the server may have deleted it all the same
+        };
+        Machine::requestMsg("delete_album_picture", {{"albumIdx", index}, {"img", url}}, ifValid(this, onReply));
     }
 
     const std::string accid_;

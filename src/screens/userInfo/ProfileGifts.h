@@ -11,7 +11,10 @@ class ProfileGifts {
 public:
     void build(BaseGame* page, const std::string& accid);
     // No gift can be sent before this call.
-    void setPlayer(const ChatPlayer& player, int64_t skin) { player_ = player, skin_ = skin; }
+    void setPlayer(const ChatPlayer& player, int64_t skin) {
+        player_ = player;
+        skin_ = skin;
+    }
 
 private:
     ByName view() const { return ByName(static_cast<Node*>(page_)); }

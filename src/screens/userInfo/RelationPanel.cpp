@@ -195,16 +195,17 @@ private:
     void onPlaceTapped(int place) {
         if (!acceptTap(place)) return;
         if (place == kPartnerPlace) return TipMg::showTip(LG::userinfoTip::noLover);
-        auto openChooser = [this, place] {
-            if (candidates_->size() == 0) return TipMg::showTip(LG::userinfoTip::noEveryrelation);
-            auto onDecided = [this](const Json& isPlaced) {
-                if (isPlaced.flag()) loadShown();
-            };
-            if (auto* chooser = Panels::open("RelationShowPanel", {{"location", place}, {"list", *candidates_}},
-                                             ProfileWindow::popupParent(this)))
-                chooser->whenDecided(ifValid(this, onDecided));
+        if (candidates_) openChooser(place);
+        else loadCandidates([this, place] { openChooser(place); });
+    }
+    void openChooser(int place) {
+        if (candidates_->size() == 0) return TipMg::showTip(LG::userinfoTip::noEveryrelation);
+        auto onDecided = [this](const Json& isPlaced) {
+            if (isPlaced.flag()) loadShown();
         };
-        candidates_ ? openChooser() : loadCandidates(openChooser);
+        if (auto* chooser = Panels::open("RelationShowPanel", {{"location", place}, {"list", *candidates_}},
+                                         ProfileWindow::popupParent(this)))
+            chooser->whenDecided(ifValid(this, onDecided));
     }
 
     void clear(int place) {

@@ -163,14 +163,14 @@ private:
         const bool inShop = tab_ == shop, isSold = gift.costType != kNeverSold;
         const Item* item = GD::items[gift.id];
         if (item) cell.setPicture("icon", item->icon + ".png");
-        cell.setText("name", !gift.name.empty() ? gift.name : item ? AM::plainName(item->itemName) : "");
+        const std::string itemName = item ? AM::plainName(item->itemName) : "";
+        cell.setText("name", gift.name.empty() ? itemName : gift.name);
         cell.setText("charm", LG::userinfoTip::mlValueAdd + std::to_string(gift.charm));
         cell.setVisible("chosen", cell.idx == page().chosen);
         cell.setVisible("coin", inShop && isSold);
         cell.setPicture("coin", gift.costType == kGold ? "kit/icon-coin" : "kit/icon-diamond");
-        cell.setText("cost", !inShop  ? std::to_string(gift.num) + LG::playGiftTip::pieces
-                             : isSold ? Json(gift.price).text()
-                                      : std::string(LG::userinfoTip::activeGet));
+        if (!inShop) cell.setText("cost", std::to_string(gift.num) + LG::playGiftTip::pieces);
+        else cell.setText("cost", isSold ? Json(gift.price).text() : std::string(LG::userinfoTip::activeGet));
         cell.setVisible("left", gift.expires);
         if (gift.expires) cell.setText("left/time", timeLeft(gift.id));
     }
@@ -187,7 +187,8 @@ private:
                                                              : std::min(bagPage.chosen, int(bagPage.gifts.size()) - 1);
         }
         bagPage.preselect();
-        tab_ == bag ? showPage() : resetCount();
+        if (tab_ == bag) showPage();
+        else resetCount();
     }
 
     void changeTab(int tab) {

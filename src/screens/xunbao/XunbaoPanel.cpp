@@ -186,7 +186,8 @@ private:
             if (reply.unanswered()) loadHunt();  // the server may have drawn all the same
         });
         auto drawAgain = [self = Weak<XunbaoPanel>(this)] {
-            self && self->isValid() ? self->drawLot() : void(Panels::open("XunbaoPanel"));
+            if (self && self->isValid()) self->drawLot();
+            else Panels::open("XunbaoPanel");
         };
         turning_ = true;
         auto onReply = [=, this, self = Weak<Node>(this), price = hunt_.price](const Reply& reply) mutable {
