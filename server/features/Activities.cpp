@@ -124,7 +124,7 @@ CentreEvent::CentreEvent(CentreEventPara para) : para_(std::move(para)) {
     events().push_back(this);
 }
 
-// Returns the weeks before and after this moment in which the event runs without a pause, or pauses.
+// Returns the weeks around this moment in which the event runs without a break, or in which it pauses.
 CentreEvent::Weeks CentreEvent::weeks(int64_t now) const {
     const auto* found = std::ranges::find(kCalendar, para_.type, [](const auto& row) { return row.type; });
     const char* marks = found == std::end(kCalendar) ? kAlways : found->weeks;

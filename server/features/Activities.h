@@ -53,7 +53,7 @@ public:
 private:
     struct Weeks {
         int64_t first, last;
-        bool open;
+        bool open;  // whether the event runs in these weeks
     };
     Weeks weeks(int64_t now) const;
     bool isOpen(Call& call) const;
@@ -70,9 +70,8 @@ struct CentreRedDotsPart {
 };
 
 // What the player paid (in yuan) and spent (in diamonds) in a range of days.
-struct Spending {  // The total of all payments, and the largest one
-    // total of all payments, and the largest one
-    int64_t paidYuan = 0, largestYuan = 0;
+struct Spending {
+    int64_t paidYuan = 0, largestYuan = 0;  // the total of all payments, and the largest one
     int64_t spentDiamonds = 0;
 };
 // Stores the total of spent diamonds at the day's first call. Call this before charging diamonds in a match: it may

@@ -1,10 +1,10 @@
 #pragma once
-// How a match of the black hole changes the player's season. Call both functions after the player has left the room.
+// How a match of the black hole changes the player's season.
 
 struct Call;
 
 // For a match that was played to its end. The call's parameters are its result: `stars`, `place`, `kill`. `together`:
 // the player was in a team of friends.
 void settleBlackHoleMatch(Call& call, bool together);
-// For a match that the player left early. It costs stars, once for each match.
+// Leaves the running match of the black hole early, if there is one. That costs stars.
 void abandonBlackHoleMatch(Call& call);

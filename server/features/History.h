@@ -16,8 +16,9 @@ void countPaidMatch(Call& call);
 int64_t paidMatchesToday(Call& call);
 int64_t matchesOf(const Json& account);
 int64_t loginDaysOf(const Json& account);
-bool isFirstDay(const Json& account);  // a new player's; their hall opens step by step
-// for so long, a new player has the tasks of the first seven days, and no offers for money
+// Returns true on a new player's first day of login. Their hall opens step by step.
+bool isFirstDay(const Json& account);
+// Returns true in a new player's first seven days of login. They have special tasks then, and see no offers for money.
 bool isFirstWeek(const Json& account);
 
 // The result of a match, limited to what is possible. All rewards and boards use this instead of the game's own report.

@@ -231,7 +231,7 @@ std::string Matches::updateSince(const Match& match, int64_t from) {
            ",\"orders\":[" + orders + "]" + match.checksum + (match.finished ? ",\"over\":true}" : "}");
 }
 
-// Ends a match after an error. Its players learn that it is over. They neither win nor lose anything.
+// Ends a match without a result, after an error or if nobody has joined it. Its players neither win nor lose anything.
 void Matches::cancel(int64_t id) {
     const auto match = matches_.extract(id);
     for (const Seat& seat : match.mapped().seats) {
@@ -287,7 +287,7 @@ void Matches::join(Call& call) {
                 return call.answer(
                     Messages::CrossLogin,
                     {{"roomId", id}, {"state", kMatchGone}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
-            // An ignored game asks again by itself.
+            // The rate of joins is limited. An ignored game asks again by itself.
             const int64_t now = call.server.steadyNow(), limitTime = std::max(seat.joinLimitTime, now) + kJoinMillis;
             if (limitTime > now + kJoinBurst * kJoinMillis) return;
             seat.joinLimitTime = limitTime;
@@ -317,7 +317,7 @@ void Matches::steer(Call& call) {
         const auto seat = std::ranges::find(match.seats, call.connection, &Seat::connection);
         if (seat == match.seats.end() || match.settled) continue;
         const size_t player = size_t(seat - match.seats.begin());
-        const int64_t now = match.field->world().ticks();
+        const int64_t currentTick = match.field->world().ticks();
         seat->lastMessageAt = std::max(call.server.steadyNow(), match.startsAt);
         if (match.paused) return;  // the player still sees an earlier moment
         Order order{.kind = Order::steer, .player = uint8_t(player), .boost = call.params["boost"].flag()};
@@ -333,7 +333,7 @@ void Matches::steer(Call& call) {
             seat->steeredByPlayer = true;
             queueOrder(match, player, Order::steerByPlayer);
         }
-        const int64_t tick = std::clamp(call.params["tick"].integer(), now, now + kMaxTicksEarly);
+        const int64_t tick = std::clamp(call.params["tick"].integer(), currentTick, currentTick + kMaxTicksEarly);
         // one order a tick, so that nobody can flood the others
         std::erase_if(match.pendingOrders, [&](const TimedOrder& one) {
             return one.tick == tick && one.order.player == player && one.order.kind == Order::steer;

@@ -34,7 +34,7 @@ void closeSharedPeriods(LocalServer& server);  // call this before a new period'
 // Stores how such a period ended, by its number in the shared record `recordName`. Players are paid by it when they
 // return.
 void keepResult(LocalServer& server, const std::string& recordName, int64_t number, Json result);
-// call this before the player's mail is read, and before a new day counts (countLogin)
+// Call this before the player's mail is read, and before a new day counts (countLogin).
 void closeEndedPeriods(Call& call);
 
 void sendUnclaimed(Call& call, const std::string& feature, const Goods& goods);  // sends no mail if there are no goods

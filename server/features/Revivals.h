@@ -3,7 +3,7 @@
 
 #include "server/LocalServer.h"
 
-inline constexpr int kVipRevivals = 3;  // more in each match for players with ad-free time
+inline constexpr int kVipRevivals = 3;  // additional ones in each match, for players with ad-free time
 
 // A player who dies so soon after the start, or after watching an ad for a revival, revives without an ad.
 inline constexpr int kFreeSecondsAtStart = 30, kFreeSecondsAfterAd = 60;

@@ -25,7 +25,7 @@ constexpr int kNotOwner = 1241;  // error code
 constexpr double kRetrySeconds = 3;
 
 struct RoomMode {
-    const char* name;
+    const char* name;  // the game calls it `gameModel`
     int teams, seats;  // `seats`: of each team
     int mapId;
     double soonest, latest;  // seconds until a search opens a room
@@ -50,7 +50,7 @@ struct Search {
     std::string owner = {};
     std::vector<std::string> members = {};
 };
-// A search is given up at the time `until`. Old servers stored searches without it. They have ended, too.
+// A search is given up at the time `until`. Searches of older servers have no such time, and count as given up.
 bool isActive(LocalServer& server, const Json& search) { return server.now() < search["until"].integer(); }
 Search searchOf(LocalServer& server, const std::string& accid) {
     for (const RoomMode& mode : kRoomModes) {
@@ -235,7 +235,7 @@ void openRoom(Call& call, const RoomMode& mode, const std::vector<std::vector<st
 }
 
 // Called some seconds after a search has begun. Opens a room for all parties that search. If the caller's party isn't
-// among them because a connection was lost, tries again later.
+// among them because a connection was lost or the room was full, tries again later.
 Json tryOpenRoom(Call& call) {
     const RoomMode& mode = roomModeOf(call.params["gameModel"].text());
     auto isStillSearching = [&] { return searchesFor(call.server, mode)[call.accid]["since"] == call.params["since"]; };

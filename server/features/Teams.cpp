@@ -25,7 +25,7 @@ enum TeamError {
     notUnlocked = 1240,
     matchBegun = 1242
 };
-// The pause between two invitations of the same guest, and the longest one after a refusal
+// A player must wait so long before inviting the same guest again, and at most so long after a refusal.
 constexpr int64_t kInvitationPauseMillis = 15'000, kMaxShieldMillis = 300'000;
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
@@ -74,7 +74,7 @@ bool needsGuide(const Json& guest, const std::string& mode) {
 
 std::string requestedMode(const Call& call) { return call.params["gameModel"].text() == "devour" ? "devour" : "rank"; }
 
-// The caller as the others of a team see them.
+// Returns what the other members of a team see of the caller.
 Json memberInfo(Call& call, const std::string& mode) {
     const Json &user = call.account["user"], &skins = call.account["skins"];
     const Json tier = mode == "devour" ? blackHoleTierOf(call.server, call.accid) : tierOf(call.server, call.accid);
@@ -217,8 +217,8 @@ void kick(Call& call) {
 // --- Residents. When they are invited, three of four accept. They never leave a team for another one.
 
 void considerInvitation(Call& call) {
-    constexpr int kShieldSeconds = 60;     // seconds in which they can't be invited again after a refusal
-    constexpr int kTalkAfterSeconds = 10;  // seconds until a resident who has joined says something
+    constexpr int kShieldSeconds = 60;  // after a refusal, the same player can't invite the resident again for so long
+    constexpr int kTalkAfterSeconds = 10;  // then a resident who has joined says something
     const Resident resident = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
     const bool accepts =

@@ -6,7 +6,7 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kSeasonsBegan = 2025 * 12 + 8;  // the month before the first season, September 2025
+constexpr int kSeasonsBegan = 2025 * 12 + 8;  // September 2025; the first season began one month later
 constexpr const char* kMetals[] = {"青铜", "白银", "黄金", "铂金", "钻石", "星耀", "大师", "王者"};
 constexpr const char* kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
 constexpr int kFirstTier = 30101, kStepCount = int(std::size(kSteps)), kHighestMetal = int(std::size(kMetals)) - 1,

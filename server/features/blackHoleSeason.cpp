@@ -110,7 +110,7 @@ const OnPeriodEnd ending([](Call& call) {
     if (hasSeasonEnded(call) && !hasPlayed(call.account["blackHole"])) startSeason(call);
 });
 
-// the tier in which the player begins the new season
+// Returns the tier in which the player begins the new season.
 int64_t nextTier(Call& call) { return blackHoleTierOf(call.server, call.accid)["newRank"].integer(); }
 
 Json rewardOf(Call& call) {

@@ -14,7 +14,7 @@ constexpr int kNothingToClaim = 1;  // error code
 constexpr int kFamilyCoin = 64;
 // The factor for the reward of a match after an ad, and the number of paid revivals
 constexpr int kAdFactor = 2, kMaxRevivals = 3;
-// A new player's first match is guided. The snake is protected for so long in the next ones.
+// A new player's first match is guided. In the next ones, up to this number, the snake is protected at the start.
 constexpr int64_t kProtectedMatches = 5, kShieldSeconds = 6;
 // Every few matches, a match offers a lucky prize or a mystery reward.
 const int64_t kLuckyMatch = Economy::amount("match.endlessLuck.eachMatch"),
@@ -49,7 +49,7 @@ int64_t familyCoins(Call& call) {
     return Economy::amount(member ? "match.familyCoins" : "match.withoutFamily");
 }
 
-// as a text for the game
+// Returns family coins as the game reads them, such as "64:20".
 std::string familyPrize(int64_t coins) { return std::to_string(kFamilyCoin) + ":" + std::to_string(coins); }
 
 Json start(Call& call) {

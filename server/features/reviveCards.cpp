@@ -72,7 +72,7 @@ Json offers(Call& call) {
     return ok(list);
 }
 
-// `type`: the offers for which the link is meant
+// Gives an offer's goods. `type`: the kind of offer that the link handles.
 Json take(Call& call, int type) {
     for (const Offer& offer : kOffers) {
         if (offer.id != call.params["id"].integer() || offer.type != type) continue;

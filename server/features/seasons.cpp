@@ -13,7 +13,7 @@
 
 namespace {
 constexpr int kNothingDue = 311;  // error code
-// matchmaking is closed for the end of a season, so that matches end in time
+// Matchmaking closes so long before the end of a season, so that running matches still count for it.
 constexpr int64_t kClosedMillis = 10 * 60'000;
 
 bool hasSeasonEnded(Call& call) {
