@@ -275,7 +275,7 @@ private:
     Page pages_[2];
     ListOf<Gift> list_;
     CountStepper count_;
-    bool canBack_ = true;
+    bool canBack_ = true;  // false while the player types a number
 };
 Panels::Entry entry("SendGiftPanel", [](const Json& para) { return make<SendGiftPanel>(para); });
 }  // namespace

@@ -173,7 +173,7 @@ private:
     }
 
     void request() {
-        // The prize and the price are credited at once. The popup opens when the wheel has stopped.
+        // The prize is credited and the price is charged at once. The popup opens when the wheel has stopped.
         auto showAward = std::make_shared<std::function<bool()>>();
         auto showResult = ifValid(this, [this, showAward](const Reply& reply) {
             requesting_ = false;
