@@ -742,7 +742,7 @@ TEST_F(ServerPages, RefusalsHaveTheExpectedCodes) {
 TEST_F(ServerPages, CountsWhatTasksAskFor) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("gold", 500'000);
     own({1, 501});
-    bag("45023", 100), bag("45024", 10), bag("45025", 5);
+    for (const auto& [item, num] : {std::pair{"45023", 100}, {"45024", 10}, {"45025", 5}}) bag(item, num);
     ask("userInfo");
     account().ensure("skins").set("forms", {{"501", 5}});
     const auto play = [this](const char* start, const char* settle, Json result, Json mode = Json::object()) {
@@ -824,7 +824,8 @@ TEST_F(ServerPages, CountsWhatTasksAskFor) {
         {"a revival for an advert", [&] { ask("zq_task_callback"); }, {{"progress.revivals", 1}}},
         {"diamonds that are spent",
          [&] {
-             ask("refreshQianNeng"), ask("buy_prop", {{"propId", 45011}, {"propNum", 1}});
+             ask("refreshQianNeng");
+             ask("buy_prop", {{"propId", 45011}, {"propNum", 1}});
          },
          {{"spentDiamonds", 20}}},
     };
