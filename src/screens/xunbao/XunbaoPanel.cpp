@@ -80,7 +80,7 @@ public:
             Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
             drawLot();
         });
-        listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // the hall has received a hunt
+        listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // there may be another hunt
             if (PD::treasureData.data["activity_id"] != PD::treasureData.baseData["activity_id"]) loadHunt();
         });
         startPulsing();
