@@ -50,6 +50,8 @@ private:
 
     std::string file_, currentAccid_;
     std::vector<Account> accounts_;
-    Json settings_, fileSettings_, orders_ = Json::list();
+    Json settings_;      // those of the file at the start, with this window's changes
+    Json fileSettings_;  // as they are in the file
+    Json orders_ = Json::list();
     std::vector<std::function<void()>> unwritten_;  // changes that could not be saved yet
 };

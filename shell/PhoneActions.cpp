@@ -50,8 +50,12 @@ PhoneAction ad() {
         return phone.options.ads ? Json() : result(1, "暂时没有广告，请稍后再试");
     };
     ad.ask = [refusal = ad.refusal](Body& phone, const Json&, JsonCallback answer, std::function<void()> succeed) {
-        phone.pages.showAd([=](bool watched) { watched ? succeed() : answer(refusal); },
-                           phone.offersVip ? [&phone] { phone.self.push("vip"); } : std::function<void()>());
+        phone.pages.showAd(
+            [=](bool watched) {
+                if (watched) succeed();
+                else answer(refusal);
+            },
+            phone.offersVip ? [&phone] { phone.self.push("vip"); } : std::function<void()>());
     };
     return ad;
 }
@@ -85,7 +89,10 @@ PhoneAction payment() {
         if (phone.findOpenOrder(&params)) return succeed();  // already paid
         phone.pages.showPayment(params["name"].text("商品"), params["price"].text(),
                                 phone.options.limitedMoney ? std::optional(phone.accounts.playMoney()) : std::nullopt,
-                                [=](bool paid) { paid ? succeed() : answer(refusal); });
+                                [=](bool paid) {
+                                    if (paid) succeed();
+                                    else answer(refusal);
+                                });
     };
     return pay;
 }
@@ -211,7 +218,10 @@ PhoneAction tracking() {
     tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, JsonCallback answer,
                                                 std::function<void()> succeed) {
         phone.pages.showChoices("允许跟踪", "允许“Morvane”跟踪你，用来推荐广告吗？", {"要求不跟踪", "允许"},
-                                [=](int choice) { choice == 1 ? succeed() : answer(refusal); });
+                                [=](int choice) {
+                                    if (choice == 1) succeed();
+                                    else answer(refusal);
+                                });
     };
     return tracking;
 }
@@ -244,7 +254,9 @@ PhoneAction picture() {
                                               std::function<void()>) {
         auto choose = [=, &phone] {
             phone.pages.showChoices("选择照片", "", {"熊猫", "狐狸", "兔子", "取消"}, [=, &phone](int choice) {
-                choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
+                const bool isPhoto = choice >= 0 && choice < 3;
+                if (isPhoto) upload(phone, params, choice, answer);
+                else answer(refusal);
             });
         };
         withPermission(phone, kPhotos, choose, [=] { answer(refusal); });
@@ -300,7 +312,10 @@ void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> do
     ids.erase(ids.begin(), ids.begin() + int(from));
     names.erase(names.begin(), names.begin() + int(from));
     const bool more = ids.size() > kAccountsPerPage;
-    if (more) names.resize(kAccountsPerPage), names.emplace_back("更多账号");
+    if (more) {
+        names.resize(kAccountsPerPage);
+        names.emplace_back("更多账号");
+    }
     names.emplace_back("新账号");
     const auto createAccount = [=, &phone](int choice) {
         if (choice != 1) return chooseAccount(phone, from, done);
@@ -414,7 +429,10 @@ std::map<std::string, PhoneAction> allActions() {
     all["share"] = simpleAction([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
     all["share"].ask = [](Body& phone, const Json& card, JsonCallback answer, std::function<void()> succeed) {
         phone.pages.showChoices("分享", shareText(card) + "\n（不会真的发到微信或QQ）", {"发给好友", "取消"},
-                                [=](int choice) { choice == 0 ? succeed() : answer(Json::object()); });
+                                [=](int choice) {
+                                    if (choice == 0) succeed();
+                                    else answer(Json::object());
+                                });
     };
     all["toWX"] = simpleAction([](Body& phone, const Json&) {
         if (phone.followOrderId.empty()) phone.followOrderId = std::to_string(Clock::millis());
@@ -467,9 +485,13 @@ void DesktopShell::Body::runAction(const std::string& name, const Json& params, 
     PhoneScript script;
     if (takeScript(name, script)) {
         if (script.behavior == Behavior::never) return;
-        bool replaced = script.body.exists() && !script.body.isNull();
-        Json body = replaced ? script.body : script.behavior == Behavior::refuse ? action.refusal : Json();
-        auto finish = [=] { body.exists() ? answer(body) : succeed(); };
+        Json body;
+        if (script.body.exists() && !script.body.isNull()) body = script.body;
+        else if (script.behavior == Behavior::refuse) body = action.refusal;
+        auto finish = [=] {
+            if (body.exists()) answer(body);
+            else succeed();
+        };
         if (!action.opensOtherApp) return after(script.seconds, finish);
         return later([=, this] {
             visitOtherApp(script.seconds);
@@ -504,7 +526,8 @@ void DesktopShell::Body::bindAccount() {
     auto bind = [this] {
         self.setVisitor(false);
         self.push("bindAccount", {{"isVisitor", false}});
-        if (std::exchange(isPaymentPending, false)) self.push("rePay");
+        if (isPaymentPending) self.push("rePay");
+        isPaymentPending = false;
     };
     if (!options.showPages) return bind();
     pages.showChoices("绑定账号", "绑定后，换了手机也能找回你的小蛇", {"绑定", "以后再说"}, [=, this](int choice) {

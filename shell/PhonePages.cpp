@@ -56,6 +56,23 @@ void fillAd(Node& page, const Ad& ad) {
     write(page, "title", ad.title);
     write(page, "line", ad.line);
 }
+
+// Shows one setting and adds its change to `changed`. The player hears a change of the sounds at once.
+void showSwitch(Node& row, const Switch& option, const Json& settings, const std::shared_ptr<Json>& changed,
+                const std::string& music) {
+    write(row, "label", option.label);
+    auto box = row.find<CheckBox>("switch");
+    const bool isNumber = settings[option.key].isNumber();
+    box->setTicked(settings[option.key].flag());
+    box->onChange([=](bool on) {
+        changed->set(option.key, isNumber ? Json(int(on)) : Json(on));
+        if (option.key == kSwitches[1].key) Sound::setEffectsOn(on);
+        if (option.key == kSwitches[0].key) {
+            Sound::setMusicOn(on);
+            Sound::playMusic(music);
+        }
+    });
+}
 }  // namespace
 
 PhonePages::~PhonePages() {
@@ -136,10 +153,12 @@ void PhonePages::showAd(std::function<void(bool)> done, std::function<void()> no
 void PhonePages::showPayment(const std::string& goods, const std::string& price, std::optional<double> balance,
                              std::function<void(bool)> done) {
     const bool enough = !balance || *balance >= Json(price).number();
-    const std::string monthly = "￥" + std::to_string(PhoneAccounts::kMonthlyMoney);
-    const std::string balanceText = !balance ? ""
-                                             : (enough ? "零花钱有￥" : "零花钱只有￥") + Json(*balance).text() +
-                                                   (enough ? "，每月多" : "，下个月再来") + monthly;
+    std::string balanceText;
+    if (balance) {
+        const std::string amount = Json(*balance).text(), monthly = std::to_string(PhoneAccounts::kMonthlyMoney);
+        if (enough) balanceText = "零花钱有￥" + amount + "，每月多￥" + monthly;
+        else balanceText = "零花钱只有￥" + amount + "，下个月再来￥" + monthly;
+    }
     open(
         "phone/payment",
         [=, this](Node& page) {
@@ -180,25 +199,14 @@ void PhonePages::showChoices(const std::string& title, const std::string& text, 
 
 void PhonePages::showSettings(const Json& now, std::function<void(const Json&)> done, SettingsActions actions) {
     auto changed = std::make_shared<Json>(Json::object());
-    auto music = std::make_shared<std::string>();
     const bool opensNow = !page_;
     open(
         "phone/settings",
         [=, this](Node& page) {
-            *music = Sound::currentMusic();
+            const std::string music = Sound::currentMusic();
             int row = 0;
-            for (const Switch& option : kSwitches) {
-                auto rowNode = page.find("row_" + std::to_string(++row));
-                write(*rowNode, "label", option.label);
-                auto box = rowNode->find<CheckBox>("switch");
-                bool number = now[option.key].isNumber();
-                box->setTicked(now[option.key].flag());
-                box->onChange([=](bool on) {
-                    changed->set(option.key, number ? Json(int(on)) : Json(on));
-                    if (option.key == kSwitches[1].key) Sound::setEffectsOn(on);
-                    if (option.key == kSwitches[0].key) Sound::setMusicOn(on), Sound::playMusic(*music);
-                });
-            }
+            for (const Switch& option : kSwitches)
+                showSwitch(*page.find("row_" + std::to_string(++row)), option, now, changed, music);
             setCloseButton(page, "close", [=] { done(*changed); });
             for (const auto& [button, action] :
                  {std::pair{"account", actions.otherAccount}, {"subscriptions", actions.subscriptions}})
