@@ -40,13 +40,13 @@ void initSignData(const Json& data) {
     SchedulerUtils::runWithNextFrame([] { Events::dispatch(TM::UPDATE_SIGN); });
 }
 
-bool open() { return PD::state.sign_status == nothing; }
+bool open() { return PD::state.sign_status == unclaimed; }
 bool hasRedDot() {
     auto hasBonusToday = [](const Json& day) { return isToday(day) && hasAdBonus(day); };
-    return open() || (PD::state.sign_status == once && std::ranges::any_of(signData["sign"], hasBonusToday));
+    return open() || (PD::state.sign_status == claimedOnce && std::ranges::any_of(signData["sign"], hasBonusToday));
 }
 
 bool isToday(const Json& day) { return day["today"].integer() == kToday; }
 bool hasAdBonus(const Json& day) { return PM.advOpen && day["video"].integer() == kVideo; }
-bool isClaimed(const Json& day) { return day["status"].integer() != nothing; }
+bool isClaimed(const Json& day) { return day["status"].integer() != unclaimed; }
 }  // namespace SignDataMg

@@ -14,7 +14,7 @@ bool open();       // today's reward hasn't been claimed
 bool hasRedDot();  // today's reward can still be claimed, or multiplied by watching an ad
 
 // --- A day of `signData`
-enum ClaimProgress { nothing, once, all };  // `status` of a day: `once` without the ad bonus, `all` with it
+enum ClaimProgress { unclaimed, claimedOnce, claimedFully };  // `status` of a day; fully: with the ad bonus
 bool isToday(const Json& day);
 bool hasAdBonus(const Json& day);  // an ad multiplies the day's reward
 bool isClaimed(const Json& day);   // with or without the ad bonus

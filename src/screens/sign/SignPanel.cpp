@@ -242,7 +242,7 @@ private:
         const Json& reward = day["reward"][0];
         view.setVisible("tip", reward["type"].integer() == killSkin);
         showPrize(view, reward, kKillSkinCellScale);
-        if (PD::state.sign_status == SignDataMg::once && isMoney(reward))
+        if (PD::state.sign_status == SignDataMg::claimedOnce && isMoney(reward))
             view.setText("prop_num", times(reward["val"].integer() * std::max<int64_t>(1, multiple_ - 1)));
         if (isToday) addMultipliedAmount(view, reward);
     }
@@ -301,8 +301,8 @@ private:
     // --- What can be claimed now
 
     void showClaims() {
-        const bool hasBonusLeft = hasAdBonus_ && PD::state.sign_status != SignDataMg::all;
-        const bool isUnclaimed = PD::state.sign_status == SignDataMg::nothing;
+        const bool hasBonusLeft = hasAdBonus_ && PD::state.sign_status != SignDataMg::claimedFully;
+        const bool isUnclaimed = PD::state.sign_status == SignDataMg::unclaimed;
         showButton(isUnclaimed    ? (hasBonusLeft && checked_ ? kMultiple.button : kPlain.button)
                    : hasBonusLeft ? kAgain.button
                                   : "btn_tomorrow");
