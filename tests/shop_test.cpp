@@ -60,7 +60,10 @@ TEST_F(ShopTest, CreditsAPaymentOnceEvenIfTheScreenHasClosed) {
         tap("pack_1/buyBtn");
         driver.tap("pack_2/buyBtn");  // ignored, because a purchase is in progress
         driver.wait(test.closedAfter);
-        if (test.relogs) PD::init(), PD::setDiamond(before);
+        if (test.relogs) {
+            PD::init();
+            PD::setDiamond(before);
+        }
         if (test.closedAfter > 0) shop()->remove();
         driver.wait(4);
         EXPECT_EQ(PD::user.diamond, before + test.bought * pack.sum());
@@ -77,7 +80,10 @@ struct RepeatingPhone : PhoneShell {
     ~RepeatingPhone() { useShell(&phone_); }
     Platform platform() const override { return phone_.platform(); }
     bool postMessage(const std::string& envelope, std::function<void(const std::string&)> reply) override {
-        return phone_.postMessage(envelope, [reply](const std::string& text) { reply(text), reply(text); });
+        return phone_.postMessage(envelope, [reply](const std::string& text) {
+            reply(text);
+            reply(text);
+        });
     }
     void uploadDot(const std::string&, const std::string&, const std::string&, const std::string&, const std::string&,
                    const std::string&) override {}
@@ -189,7 +195,7 @@ TEST_F(ShopTest, ShowsTheNewBalanceAfterALostReplyToAnExchange) {
 
 TEST_F(ShopTest, TheFamilyShopShowsPricesAndAvailability) {
     const auto commodity = [](int item, const char* kind, int status, int bought, int discount = 100) {
-        const auto price = [](int num) { return Json::list({{{"itemId", 64}, {"itemNum", num}}}); };
+        const auto price = [](int num) { return Json::list({{{"itemId", TM::ID_FAMILY_COIN}, {"itemNum", num}}}); };
         return Json{{"index", item},
                     {"status", status},
                     {"limitType", 1},
@@ -201,19 +207,20 @@ TEST_F(ShopTest, TheFamilyShopShowsPricesAndAvailability) {
                     {"items", Json::list({{{"itemId", item}, {"itemNum", 1}, {"itemType", kind}}})}};
     };
     enum { normal = 1, soldOut, got };
-    house.script(
-        "#" + std::to_string(Messages::ITEM_SHOP_LIST),
-        {.body = {{"shopType", 1},
-                  {"commodities",
-                   Json::list({commodity(45002, "OTHER", normal, 1), commodity(45002, "OTHER", normal, 3),
-                               commodity(41001, "AVATAR_FRAME", got, 0), commodity(45001, "OTHER", normal, 0, 70)})}}});
+    house.script("#" + std::to_string(Messages::ITEM_SHOP_LIST),
+                 {.body = {{"shopType", 1},
+                           {"commodities", Json::list({commodity(TM::ID_TICKET, "OTHER", normal, 1),
+                                                       commodity(TM::ID_TICKET, "OTHER", normal, 3),
+                                                       commodity(41001, "AVATAR_FRAME", got, 0),
+                                                       commodity(TM::ID_REVIVECARD, "OTHER", normal, 0, 70)})}}});
     for ([[maybe_unused]] int time : {1, 2}) Panels::open("ItemShopPanel");  // only one opens
     driver.wait(1);
     tap("ItemShopPanel/btn_close");
     EXPECT_FALSE(driver.shown("ItemShopPanel"));
     Panels::open("ItemShopPanel");
     driver.wait(1);
-    tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({{{"itemId", 64}, {"itemNum", 21}}})}});
+    tell(Messages::GAME_PUSH_INVENTORY_CHG,
+         {{"items", Json::list({{{"itemId", TM::ID_FAMILY_COIN}, {"itemNum", 21}}})}});
     driver.wait(1);
     EXPECT_EQ(driver.text("ItemShopPanel/cell_0"), "奖券 可购2次 30");
     EXPECT_EQ(driver.text("ItemShopPanel/cell_1"), "奖券 售罄");
@@ -229,7 +236,8 @@ TEST_F(ShopTest, TheFamilyShopShowsPricesAndAvailability) {
 TEST_F(ShopTest, TheFamilyShopSellsAgainAfterARefusalAndALostConnection) {
     const std::string purchases = "game " + std::to_string(Messages::ITEM_SHOP_BUY) + "*";
     const std::string link = "#" + std::to_string(Messages::ITEM_SHOP_BUY);
-    tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({{{"itemId", 64}, {"itemNum", 900}}})}});
+    tell(Messages::GAME_PUSH_INVENTORY_CHG,
+         {{"items", Json::list({{{"itemId", TM::ID_FAMILY_COIN}, {"itemNum", 900}}})}});
     playAll({"account bag.64 0", "open ItemShopPanel", "wait 1", "tap 奖券/btn_buy", "wait 1", "expect no sureBtn",
              "account bag.64 900"});
     EXPECT_EQ(play("delay " + link + " 60"), "");
@@ -290,7 +298,8 @@ TEST_F(ShopTest, TheQuickPurchaseOffersTheSmallestSufficientPack) {
     EXPECT_EQ(PD::user.diamond, balance("diamonds"));
     tap("BuyDiamondPanel/closeBtn");
     // The player has 70 colourful diamonds, which can be exchanged only if they are enough.
-    PM.isColor = true, PM.colorfulDiamonds = 70;
+    PM.isColor = true;
+    PM.colorfulDiamonds = 70;
     Panels::open("BuyDiamondPanel", {{"need", 71}});
     driver.wait(1);
     tap("BuyDiamondPanel/closeBtn");

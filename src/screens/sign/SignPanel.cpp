@@ -148,7 +148,9 @@ private:
     }
 
     void update() {
-        if (std::exchange(isPop_, false) && !SignDataMg::open()) return leave();
+        const bool openedByItself = isPop_;
+        isPop_ = false;
+        if (openedByItself && !SignDataMg::open()) return leave();
         if (!visible()) AM::nodeAction(node("bg"));
         setVisible(true);
         render();
@@ -224,15 +226,9 @@ private:
         for (const char* light : {"aniNode1", "aniNode2"}) view.setVisible(light, isToday && !isClaimed);
         view.setPicture("flower", (isPast || isToday ? "sign/open-" : "sign/bud-") + std::to_string(number));
         cell->setScale(isToday ? kTodayScale : 1);
-        if (isToday && !std::exchange(flowerOpened_, true)) {  // the player sees the flower open
-            auto flower = view.node<Image>("flower");
-            const double scale = flower->scaleX();
-            flower->setPicture("sign/bud-" + std::to_string(number));
-            flower->run(Act::sequence({Act::wait(kOpenDelay), Act::call([flower = flower.get(), number, scale] {
-                                           flower->setPicture("sign/open-" + std::to_string(number));
-                                           flower->setScale(scale * kOpeningScale, scale);
-                                       }),
-                                       Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, scale))}));
+        if (isToday && !flowerOpened_) {
+            flowerOpened_ = true;
+            openFlower(view.node<Image>("flower"), number);
         }
         view.setPicture("bg", isToday ? "sign/yellow_bg.png" : "sign/blue_bg.png");
         view.setPicture("img_day", isToday ? "sign/yello_day.png" : "sign/blue_day.png");
@@ -245,6 +241,18 @@ private:
         if (PD::state.sign_status == SignDataMg::claimedOnce && isMoney(reward))
             view.setText("prop_num", times(reward["val"].integer() * std::max<int64_t>(1, multiple_ - 1)));
         if (isToday) addMultipliedAmount(view, reward);
+    }
+
+    // The player sees today's flower open.
+    static void openFlower(CheckedPtr<Image> flower, int number) {
+        const double scale = flower->scaleX();
+        flower->setPicture("sign/bud-" + std::to_string(number));
+        auto open = [flower = flower.get(), number, scale] {
+            flower->setPicture("sign/open-" + std::to_string(number));
+            flower->setScale(scale * kOpeningScale, scale);
+        };
+        flower->run(Act::sequence(
+            {Act::wait(kOpenDelay), Act::call(open), Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, scale))}));
     }
 
     void showLastDay(const Json& day) {
@@ -303,9 +311,10 @@ private:
     void showClaims() {
         const bool hasBonusLeft = hasAdBonus_ && PD::state.sign_status != SignDataMg::claimedFully;
         const bool isUnclaimed = PD::state.sign_status == SignDataMg::unclaimed;
-        showButton(isUnclaimed    ? (hasBonusLeft && checked_ ? kMultiple.button : kPlain.button)
-                   : hasBonusLeft ? kAgain.button
-                                  : "btn_tomorrow");
+        const char* button = "btn_tomorrow";
+        if (isUnclaimed) button = hasBonusLeft && checked_ ? kMultiple.button : kPlain.button;
+        else if (hasBonusLeft) button = kAgain.button;
+        showButton(button);
         if (signData["reward_multiple"].exists()) {
             ByName(node(kMultiple.button)).setText("numText", std::to_string(multiple_));
             ByName(node(kAgain.button)).setText("numText", std::to_string(multiple_ - 1));

@@ -26,7 +26,8 @@ constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
 RoomLoadingPanel::RoomLoadingPanel(FightMode mode) : mode_(mode) {
     setName("SkipPanel_" + std::to_string(mode));
     listen(TM::getID(Messages::CreateRoom), [this](const Event& event) {
-        if (std::exchange(hasRoom_, true)) return;
+        if (hasRoom_) return;
+        hasRoom_ = true;
         Rooms::store(Rooms::read(event), mode_, Rooms::From::loading);
         onRoomReady();
     });

@@ -135,7 +135,8 @@ private:
 
     void gotoFight() {
         cancel(std::exchange(timeoutTimer_, 0));
-        if (std::exchange(ready_, true)) return;  // after a retry, two replies may come
+        if (ready_) return;  // after a retry, two replies may come
+        ready_ = true;
         PreloadPara para{.speedField = mode_.speedField};
         if (!mode_.computerSnakes->rows().empty()) {
             for (auto skin : AM::splitStrI(mode_.computerSnakes->rows().front()["snakeSkin"].text())) {
@@ -154,7 +155,9 @@ private:
         startWhenReady();
     }
     void startWhenReady() {
-        if (loaded_ && hintRead_ && !std::exchange(started_, true)) MainScene::switchLater(MainScene::fight);
+        if (!loaded_ || !hintRead_ || started_) return;
+        started_ = true;
+        MainScene::switchLater(MainScene::fight);
     }
 
     // After a while without success, lets the player try again or leave, even if the game is still retrying.

@@ -86,6 +86,11 @@ private:
         }
     }
 
+    static const CardStyle& styleOf(int column, const std::string& accid) {
+        if (column != kOwnColumn) return kRival;
+        return accid == PD::user.accid ? kSelf : kMate;
+    }
+
     static void fill(const ByName& cell, const Json& player, int column) {
         const TeamUser user(player);
         AM::PlayerCard card;
@@ -95,7 +100,7 @@ private:
         card.tier = Rooms::tier(Rooms::ranked, user.rankId);
         AM::showPlayer(cell, card);
         cell.setText("tier", card.tier.name);
-        const CardStyle& style = column != kOwnColumn ? kRival : user.accid == PD::user.accid ? kSelf : kMate;
+        const CardStyle& style = styleOf(column, user.accid);
         cell.setPicture("bg", style.background);
         cell.node<Text>("txt_nickname")->setColor(style.name);
         cell.node<Text>("tier")->setColor(style.tier);
