@@ -56,13 +56,12 @@ Json newResidentFamily(int number) {
     if (!random.pick("well dressed", 4)) family.set("dressLv", random.pick("dress", 3) == 0 ? 30 : 10);
     const int64_t deputies = 1 + familyLevels()[level]["deputies"].integer(),
                   elders = deputies + familyLevels()[level]["elders"].integer();
-    for (size_t i = 0; i < members.size(); ++i) {
-        const int64_t place = int64_t(i);
-        family.ensure("members").set(members[i], place == 0         ? leader
-                                                 : place < deputies ? deputy
-                                                 : place < elders   ? elder
-                                                                    : member);
-    }
+    const auto positionAt = [&](int64_t place) {
+        if (place == 0) return leader;
+        if (place < deputies) return deputy;
+        return place < elders ? elder : member;
+    };
+    for (size_t i = 0; i < members.size(); ++i) family.ensure("members").set(members[i], positionAt(int64_t(i)));
     return family;
 }
 
@@ -107,7 +106,8 @@ struct AllFamilies {
         for (const std::string& id : std::exchange(changed, {})) {
             const Json& family = readFamily(server, id);
             const auto members = family["members"].members();
-            names.erase(id), idsWithResidents.erase(id);
+            names.erase(id);
+            idsWithResidents.erase(id);
             if (members.size() > 0) names[id] = family["name"].text();
             if (std::ranges::any_of(members, [](const auto& one) { return bool(Resident::byId(one.first)); }))
                 idsWithResidents.insert(id);

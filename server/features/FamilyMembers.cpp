@@ -171,7 +171,9 @@ Json familyInfo(Call& call, const FamilyScore& familyScore, int64_t rank) {
     const int level = familyLevel(family);
     const int64_t exp = family["exp"].integer(), from = familyLevels()[level - 1]["needs"].integer();
     const std::string head = leaderOf(family);
-    const bool applied = call.account["family"]["applied"].contains(familyScore.id);
+    enum Membership { none, applied, joined };
+    Membership membership = call.account["family"]["applied"].contains(familyScore.id) ? applied : none;
+    if (familyIdOf(call.account) == familyScore.id) membership = joined;
     Json dismiss = Json::list();
     for (const auto& [position, rights] : family["dismisses"].members())
         dismiss.push({{"pos", std::stoi(position)}, {"permission", rightsOf(rights)}});
@@ -186,9 +188,7 @@ Json familyInfo(Call& call, const FamilyScore& familyScore, int64_t rank) {
             {"leaderAccid", head},
             {"leaderNickname", nameOf(call.server, head)},
             {"activationWeekly", familyScore.score},
-            {"status", familyIdOf(call.account) == familyScore.id ? 2
-                       : applied                                  ? 1
-                                                                  : 0},
+            {"status", int(membership)},
             {"totalExp", exp},
             {"currExp", exp - from},
             {"maxExp", level < int(familyLevels().size()) ? familyLevels()[level]["needs"].integer() - from : 0},

@@ -64,11 +64,13 @@ Standings playerStandings(LocalServer& server, int64_t at) {
 
 int groupOf(const std::string& id) { return int(Json(id).integer()) % kGroups; }
 
+int64_t familyScore(LocalServer& server, const std::string& id, int64_t week) {
+    return ownScore(readFamily(server, id)["event"], week);
+}
+
 // Returns the families of a group that have a score, the best first.
 std::vector<FamilyScore> familiesInGroup(LocalServer& server, int group, int64_t at) {
-    static constexpr FamilyMetric kScore{"event", [](LocalServer& of, const std::string& id, int64_t week) {
-                                             return ownScore(readFamily(of, id)["event"], week);
-                                         }};
+    static constexpr FamilyMetric kScore{"event", familyScore};
     std::vector<int64_t> residentScores = simulatedScores("activity", Period::week, at);
     for (int64_t& score : residentScores) score /= kActivityPerScore;
     std::vector<FamilyScore> families = familiesByMetric(server, kScore, weekOf(at), residentScores);
@@ -200,11 +202,9 @@ Json milestonesOf(const Json& own, int64_t score) {
         Json milestone{{"level", list.size() + 1}, {"familyScore", needs[0]}, {"personalScore", needs[1]}};
         bool reached = score >= needs[0].integer();
         for (const MilestoneKind& kind : kMilestones) {
-            const bool wasClaimed = own["claimed"].contains(kind.name + milestone["level"].text());
-            milestone.set(kind.status, int(wasClaimed ? claimed
-                                           : reached  ? ready
-                                                      : notReached))
-                .set(kind.rewards, messageItems(kind.rewardOf(milestone)));
+            Reward state = reached ? ready : notReached;
+            if (own["claimed"].contains(kind.name + milestone["level"].text())) state = claimed;
+            milestone.set(kind.status, int(state)).set(kind.rewards, messageItems(kind.rewardOf(milestone)));
             reached &= own["score"].integer() >= needs[1].integer();
         }
         list.push(milestone);
@@ -515,14 +515,13 @@ Json buyAccept(Call& call) {
             {"buyAcceptTimesCosts", costs("familyEvent.accept", bought + 1)}};
 }
 
-// Adds progress to a task. A completed task adds its score and is replaced by a new one. Returns true if it is
-// completed.
-bool advance(Call& call, Json& task, int64_t progress) {
+// Adds progress to a task. A completed task adds its score and is replaced by a new one.
+void advance(Call& call, Json& task, int64_t progress) {
     const int64_t target = rules()["tasks"][int(task["row"].integer())]["need"].integer();
     task.set("current", std::min(target, task["current"].integer() + progress));
     if (task["current"].integer() < target) {
         call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_CHANGED, taskRow(call.server, task));
-        return false;
+        return;
     }
     const int64_t score = task["score"].integer() * task["scoreRatio"].integer() / kUsualScoreRatio;
     const Json done = taskRow(call.server, task);
@@ -536,7 +535,6 @@ bool advance(Call& call, Json& task, int64_t progress) {
     }
     call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_FINISHED, done);
     if (kind == common) sendTaskToFamily(call, task);
-    return true;
 }
 
 OnMatch played([](Call& call, const MatchResult& match) {

@@ -56,14 +56,11 @@ Json boxesOf(const Json& account, const Json& claims, int64_t activity) {
     Json boxes = Json::list();
     for (const Json& target : table("families")["boxes"]) {
         const int64_t number = int64_t(boxes.size()) + 1;
-        const bool wasClaimed = claims["claimed"].contains(number), reached = activity >= target.integer();
-        boxes.push({{"idx", number},
-                    {"target", target},
-                    {"status", int(wasClaimed ? Box::claimed
-                                   : !reached ? Box::notReached
-                                   : helped   ? Box::open
-                                              : Box::notEntitled)},
-                    {"items", messageItems(boxGoods(number))}});
+        Box::State state = helped ? Box::open : Box::notEntitled;
+        if (activity < target.integer()) state = Box::notReached;
+        if (claims["claimed"].contains(number)) state = Box::claimed;
+        boxes.push(
+            {{"idx", number}, {"target", target}, {"status", int(state)}, {"items", messageItems(boxGoods(number))}});
     }
     return boxes;
 }
@@ -158,7 +155,8 @@ Json ownFamilyInfo(Call& call) {
     Json self;
     for (const Json& row : members)
         if (row["accid"].text() == call.accid) self = row;
-    const bool greeted = std::exchange(call.account.ensure("family").ensure("greeted"), Json(true)).flag();
+    const bool greeted = call.account["family"]["greeted"].flag();
+    call.account.ensure("family").set("greeted", true);
     const Goods price = renamePrice(family);
     return {{"myInfo", self},
             {"familyInfo", info},

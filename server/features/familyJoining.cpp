@@ -17,9 +17,12 @@ namespace {
 using namespace FamilyPosition;
 enum JoinStatus { inReview, access };
 constexpr int64_t kMinuteMillis = 60'000, kFastApplyMillis = 10 * kMinuteMillis, kInviteAllMillis = 30 * kMinuteMillis;
-constexpr int kFastApplies = 5, kGuestsPerPage = 10, kGuestPages = 3, kRestlessOneIn = 6;
-constexpr int kFamilyFunction = 26;  // the families' number among the functions that unlock (Locks.h)
-constexpr size_t kMaxFound = 50, kMaxCandidates = 300;
+constexpr int kFastApplies = 5;  // families that a fast application goes to
+constexpr int kGuestsPerPage = 10, kGuestPages = 3;
+constexpr int kRestlessOneIn = 6;       // one in so many residents would leave their family for another one
+constexpr int kFamilyFunction = 26;     // the families' number among the functions that unlock (Locks.h)
+constexpr size_t kMaxFound = 50;        // families that a search shows
+constexpr size_t kMaxCandidates = 300;  // families that are checked for a fast application
 constexpr size_t kMaxRequests = 100, kMaxApplications = 50;  // open requests of a family and of a player
 constexpr size_t kMaxInvited = 30;                           // players whom one request can invite
 
@@ -157,7 +160,9 @@ Json fastApply(Call& call) {
     if (families.size() > kMaxCandidates) families.resize(kMaxCandidates);
     for (const FamilyScore& family : families) {
         if (sent >= kFastApplies) break;
-        if (acceptsFastApply(call, family.id)) apply(call, family.id), ++sent;
+        if (!acceptsFastApply(call, family.id)) continue;
+        apply(call, family.id);
+        ++sent;
     }
     const int64_t next = call.server.now() + kFastApplyMillis;
     call.account.ensure("family").set("nextFastApply", next);
@@ -272,9 +277,11 @@ Json invite(Call& call, const Json& asked) {
     sendFamilyCard(call, kServerChannel, kInvitation);
     constexpr int kMaxResidents = 4;  // residents who react to the card
     int invitedResidents = 0;
-    for (Resident who{1}; who.number <= kResidents && invitedResidents < kMaxResidents; ++who.number)
-        if (!initialFamilyOf(who) && who.isOnline(call.server.now()) && wouldJoin(call, who))
-            inviteOne(call, who.accid()), ++invitedResidents;
+    for (Resident who{1}; who.number <= kResidents && invitedResidents < kMaxResidents; ++who.number) {
+        if (initialFamilyOf(who) || !who.isOnline(call.server.now()) || !wouldJoin(call, who)) continue;
+        inviteOne(call, who.accid());
+        ++invitedResidents;
+    }
     return {{"inviteAllNextTs", next}};
 }
 

@@ -24,6 +24,10 @@ int64_t workIn(const Json& season, int64_t month) {
     return season["lastMonth"].integer() == month ? season["lastWork"].integer() : 0;
 }
 
+int64_t familyWork(LocalServer& server, const std::string& id, int64_t month) {
+    return workIn(readFamily(server, id)["season"], month);
+}
+
 // Returns the family's record for this month. A new one starts with the family's place in the last month.
 Json& seasonOf(LocalServer& server, const std::string& id) {
     const int64_t now = server.now();
@@ -86,9 +90,7 @@ Feature seasons("familySeasons", [](Handlers& on) {
 }  // namespace
 
 std::vector<FamilyScore> familiesBySeasonWork(LocalServer& server, int64_t at) {
-    static constexpr FamilyMetric kWork{"season", [](LocalServer& of, const std::string& id, int64_t month) {
-                                            return workIn(readFamily(of, id)["season"], month);
-                                        }};
+    static constexpr FamilyMetric kWork{"season", familyWork};
     std::vector<FamilyScore> families =
         familiesByMetric(server, kWork, monthOf(at), simulatedScores("activity", Period::month, at));
     std::erase_if(families, [](const FamilyScore& one) { return one.score <= 0; });

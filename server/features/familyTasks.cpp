@@ -1,6 +1,8 @@
 // The daily, weekly and one-time tasks of family members. Matches fulfil them. Each has a reward and an additional one
 // for watching an ad.
 
+#include <algorithm>
+
 #include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Families.h"
@@ -64,7 +66,7 @@ void showDots(Call& call) {
 Json taskRow(Call& call, const Json& task) {
     const std::string kind = task["kind"].text();
     const Json& done = progress(call, kind);
-    const int type = kind == "day" ? 1 : kind == "week" ? 2 : 3;
+    const auto type = std::ranges::find(kKinds, kind) - kKinds + 1;
     return {{"taskId", task["id"]},
             {"type", 0},
             {"taskType", type},
@@ -98,7 +100,8 @@ Json claim(Call& call) {
         Json& done = progress(call, task["kind"].text());
         const Status status = statusOf(task, done);
         if (status == unfinished) throw Refusal{"任务还没完成"};
-        if (advert ? done["adverts"].contains(task["id"]) : status == rewarded) throw Refusal{"奖励已领取"};
+        const bool wasClaimed = advert ? done["adverts"].contains(task["id"]) : status == rewarded;
+        if (wasClaimed) throw Refusal{"奖励已领取"};
         if (advert) {
             done.ensure("adverts").push(task["id"]);
             reward(call, goodsOf(task, "advert"));
