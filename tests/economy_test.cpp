@@ -26,8 +26,8 @@ TEST(Economy, WorthFollowsFromShopPrices) {
     } cases[] = {
         {"6,1000;4,5", 15}, {"45002,2", 60},
         {"10,1", 900},      {"1010,2", 45},  // a skin, and two of the forty pieces that make it
-        {"2506,5", 50},     {"3504,4", 40},
-        {"44017,1", 60},  // a pack with pieces of an effect and of a pendant, and gold
+        {"2506,5", 50},     {"3504,4", 40},  // pieces of an effect and of a pendant
+        {"44017,1", 60},                     // a pack with 2000 gold and other items
     };
     for (const auto& [goods, diamonds] : cases) EXPECT_EQ(worthOf(goodsIn(goods)), diamonds) << goods;
     EXPECT_THROW(worthOf(goodsIn("44101,1")), std::out_of_range);  // the player chooses one of its items

@@ -56,7 +56,7 @@ TEST_F(BlackHoleSeason, LeavingAMatchEarlyCostsStarsOnce) {
     }
     EXPECT_EQ(ask("devour_info").at("activityInfo.conf.base.seeNum"), 2);
 
-    // the season has ended; the player hasn't played in it and keeps the tier's stars
+    // This season has ended, so the penalty is taken from the stars of the new one.
     server->account("me").ensure("blackHole").set("stars", 46).set("season", 1);
     server->account("me").set("room", {{"model", "devour"}});
     me.send(Messages::JoInRoom);

@@ -157,7 +157,7 @@ TEST_F(Residents, AcceptPlayersInTheirFamiliesAndJoinThoseOfPlayers) {
     EXPECT_GT(family["members"].size(), 2u);
     const Json tasks = family["event"]["tasks"];
     EXPECT_TRUE(std::ranges::any_of(tasks, [](const Json& task) { return bool(Resident::byId(task["by"].text())); }))
-        << "they take some of its work: " << family.dump();
+        << "residents accept some of its tasks: " << family.dump();
 }
 
 TEST_F(Residents, AnswerMessagesFittinglyWithoutRepeating) {
@@ -308,8 +308,8 @@ TEST_F(Residents, AnswerMessagesFittinglyWithoutRepeating) {
         }
     }
     std::set<std::string> replies;
-    int messagesSinceAdvice =
-        0;  // messages since the last one that mentioned a grown-up; players in need must read that soon
+    // since the last message that mentioned a grown-up; players in need must read that soon
+    int messagesSinceAdvice = 0;
     for (int i = 0; i < 20; ++i) {
         const std::string reply = answerTo(("下雨" + std::to_string(i)).c_str());
         replies.insert(reply);
@@ -635,9 +635,9 @@ TEST_F(Residents, LeadTeams) {
 }
 
 TEST_F(Residents, CantBeImpersonated) {
-    Visitor me(*server, Channel::game);
-    me.logIn(Resident{1}.accid());
-    EXPECT_EQ(me.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
+    Visitor impostor(*server, Channel::game);
+    impostor.logIn(Resident{1}.accid());
+    EXPECT_EQ(impostor.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
     EXPECT_FALSE(ask("userInfo", {}, Resident{1}.accid()).has("nickname"));
     const Resident onlineResident = findResident([this](const Resident& one) { return one.isOnline(now); });
     Visitor fightClient(*server, Channel::fight);

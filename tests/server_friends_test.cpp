@@ -119,15 +119,15 @@ TEST_F(ServerChat, LatecomersGetTheLatestMessages) {
                 lines += body["content"][0].text() + body["bizId"].text() + " ";
         return lines;
     };
-    const std::string home = familyChannel("1");
+    const std::string family = familyChannel("1");
     ask("userInfo");
     for (const char* accid : {"me", "mate"}) server->account(accid).set("familyId", "1");
     Visitor me(*server, Channel::chat);
     me.logIn("me", {}, Messages::LoginInChat);
-    for (const std::string& channel : {std::string(kServerChannel), home})
+    for (const std::string& channel : {std::string(kServerChannel), family})
         for (const char* line : {"one", "two"})
             me.send(Messages::SendChatMsg, {{"chatId", channel}, {"msgId", "1001"}, {"content", Json::list({line})}});
     EXPECT_EQ(readMessages("mate", kServerChannel), "one3 two3 ");
-    EXPECT_EQ(readMessages("mate", home), "one3 two3 ");
-    EXPECT_EQ(readMessages("stranger", home), "");
+    EXPECT_EQ(readMessages("mate", family), "one3 two3 ");
+    EXPECT_EQ(readMessages("stranger", family), "");
 }

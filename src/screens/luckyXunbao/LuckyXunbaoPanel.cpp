@@ -237,7 +237,8 @@ private:
             image->setScale(kSnakeScale);
             showSkinIn(image, id, 0.8);
         } else if (icon) {
-            AM::showItemIcon(image, *icon, !isGreat ? 0.55 : inRow_ ? 1.6 : 1.25);
+            const double greatScale = inRow_ ? 1.6 : 1.25;
+            AM::showItemIcon(image, *icon, isGreat ? greatScale : 0.55);
         }
         onTap(cell, [this, id] {
             if (id) AM::awardDetails(this, id);
@@ -316,25 +317,29 @@ private:
     void sweepBuoys() {
         if (results_.empty()) return showWon();
         const int last = 60 + results_.front().buoy;
+        auto onStopped = [this, last] {
+            lightStart_ = bouncePlace(last + 1, kBuoys);
+            stopOnBuoy();
+        };
         runLight(this, {.first = lightStart_,
                         .last = last,
                         .paces = kBuoyPaces,
-                        .light =
-                            [this](int count) {
-                                resetBuoys();
-                                if (skipsAnimation_) return showWon(), false;
-                                const std::string buoy = numbered("small_item_", bouncePlace(count, kBuoys));
-                                AM::playSound(TM::LUCKYXUNBAO_SOUND);
-                                setVisible(buoy + "/state", true);
-                                raiseBuoy(node(buoy));
-                                pointBeamAt(buoy);
-                                return true;
-                            },
-                        .stopped =
-                            [this, last] {
-                                lightStart_ = bouncePlace(last + 1, kBuoys);
-                                stopOnBuoy();
-                            }});
+                        .light = [this](int count) { return lightBuoy(count); },
+                        .stopped = onStopped});
+    }
+    // Returns false if the player has skipped the animation.
+    bool lightBuoy(int count) {
+        resetBuoys();
+        if (skipsAnimation_) {
+            showWon();
+            return false;
+        }
+        const std::string buoy = numbered("small_item_", bouncePlace(count, kBuoys));
+        AM::playSound(TM::LUCKYXUNBAO_SOUND);
+        setVisible(buoy + "/state", true);
+        raiseBuoy(node(buoy));
+        pointBeamAt(buoy);
+        return true;
     }
 
     void stopOnBuoy() {
@@ -344,7 +349,7 @@ private:
         after(kShakeSeconds, [this, buoy, isGreat = result.greatPrize > 0 && greatCount() > 0] {
             setVisible(buoy + "/endState", true);
             if (isGreat) sweepSail();
-            else after(kPauseSeconds, [this] { showNextResult(); });
+            else showNextAfterPause();
         });
     }
 
@@ -363,40 +368,46 @@ private:
         // Among three prizes, the light goes back and forth, so it is back at the first one after four steps.
         const int count = greatCount(), stepsPerRound = count == 3 ? 4 : count;
         const int won = std::min(results_.front().greatPrize, count);
+        auto onStopped = [this, won] {
+            shake(node(greatCell(won) + "/Image_icon"));
+            after(kShakeSeconds, [this, cell = greatCell(won)] {
+                setVisible(cell + "/big_small_select_mask", true);
+                stopOnGreat();
+            });
+        };
         runLight(this, {.last = 25 + (stepsPerRound - 25 % stepsPerRound) + won,
                         .paces = kSailPaces,
-                        .light =
-                            [this, count](int step) {
-                                clearGreatMarks();
-                                if (skipsAnimation_) return showWon(), false;
-                                const std::string cell =
-                                    greatCell(inRow_ ? bouncePlace(step, count) : loopPlace(step, count));
-                                AM::playSound(TM::LUCKYXUNBAO_SOUND);
-                                setVisible(cell + "/big_small_select", true);
-                                node<Text>(cell + "/Text_name")->setOutline(kRed, 2.5);
-                                pointBeamAt(cell);
-                                return true;
-                            },
-                        .stopped =
-                            [this, won] {
-                                shake(node(greatCell(won) + "/Image_icon"));
-                                after(kShakeSeconds, [this, cell = greatCell(won)] {
-                                    setVisible(cell + "/big_small_select_mask", true);
-                                    stopOnGreat();
-                                });
-                            }});
+                        .light = [this, count](int step) { return lightGreatPrize(step, count); },
+                        .stopped = onStopped});
+    }
+    // Returns false if the player has skipped the animation.
+    bool lightGreatPrize(int step, int count) {
+        clearGreatMarks();
+        if (skipsAnimation_) {
+            showWon();
+            return false;
+        }
+        const std::string cell = greatCell(inRow_ ? bouncePlace(step, count) : loopPlace(step, count));
+        AM::playSound(TM::LUCKYXUNBAO_SOUND);
+        setVisible(cell + "/big_small_select", true);
+        node<Text>(cell + "/Text_name")->setOutline(kRed, 2.5);
+        pointBeamAt(cell);
+        return true;
     }
 
     void stopOnGreat() {
         results_.front().applyTo(pool_);
-        if (!results_.front().hasWonAll) return void(after(kPauseSeconds, [this] { showNextResult(); }));
+        if (!results_.front().hasWonAll) return showNextAfterPause();
         DialogMg::showDialog(LG::luckyXunbao::switchXunbao,
                              {.showType = DialogMg::okOnly, .func = ifValid(this, [this] {
                                                                 showPool(true);
-                                                                after(kPauseSeconds, [this] { showNextResult(); });
+                                                                showNextAfterPause();
                                                             })});
     }
 
+    void showNextAfterPause() {
+        after(kPauseSeconds, [this] { showNextResult(); });
+    }
     void showNextResult() {
         const Result shown = results_.front();
         shown.applyTo(pool_);
@@ -418,10 +429,12 @@ private:
         showDiamonds();
         resetBuoys();
         clearGreatMarks();
-        if (auto show = std::exchange(showReward_, {})) show();
+        const std::function<bool()> showReward = std::exchange(showReward_, {});
+        if (showReward) showReward();
     }
     void announceNewPrizes() {
-        if (!std::exchange(prizesReplaced_, false)) return;
+        if (!prizesReplaced_) return;
+        prizesReplaced_ = false;
         DialogMg::showDialog(LG::luckyXunbao::switchXunbao,
                              {.showType = DialogMg::okOnly, .func = ifValid(this, [this] { showPool(true); })});
     }

@@ -255,7 +255,10 @@ private:
         show(chest, true);
     }
 
-    const char* bottomButton() const override { return isShow_ ? "btnClose" : chest_.num > 0 ? "btnOk" : "btnGo"; }
+    const char* bottomButton() const override {
+        if (isShow_) return "btnClose";
+        return chest_.num > 0 ? "btnOk" : "btnGo";
+    }
     std::vector<std::string> header() const override {
         if (isShow_) return {};
         if (chest_.num <= 0) return {LG::mail::noChest};

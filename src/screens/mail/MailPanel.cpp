@@ -132,7 +132,8 @@ private:
 
     void updateCellShow(ListCell& cell, const PD::Mail& mail) {
         const bool chosen = cell.idx == shown_, done = mail.done();
-        cell.setPicture("bg", chosen ? "mail_listItemBg.png" : done ? "mail_listItemBg2.png" : "mail_listItemBg1.png");
+        const char* background = done ? "mail_listItemBg2.png" : "mail_listItemBg1.png";
+        cell.setPicture("bg", chosen ? "mail_listItemBg.png" : background);
         const char* closed = chosen ? "mail_icon_unread1.png" : "mail_icon_unread.png";
         const char* opened = chosen ? "mail_icon_read1.png" : "mail_icon_read.png";
         cell.setPicture("icon", done ? opened : closed);
@@ -279,7 +280,8 @@ private:
         auto onSuccess = [this, isComplete] {
             willRefreshBag_ = true;
             justClaimed_ = isComplete;
-            isComplete ? choose(chosen_) : reload();
+            if (isComplete) choose(chosen_);
+            else reload();
             justClaimed_ = false;
         };
         AM::claimAward(

@@ -51,6 +51,11 @@ std::vector<BlindBox> blindBoxes() {
     return boxes;
 }
 
+const char* currencyPicture(BlindBox::Currency currency) {
+    if (currency == BlindBox::tickets) return "prop_45002.png";
+    return currency == BlindBox::gold ? "hall/money_1.png" : "hall/money_2.png";
+}
+
 void applyBlindBoxDraw(int64_t id, BlindBox::DrawKind kind, int draws, const Json& won) {
     if (Json* box = PD::mangheData.ensure("list").find("id", id)) {
         if (kind == BlindBox::ad) box->addTo("advTimes", -1);

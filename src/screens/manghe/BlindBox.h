@@ -32,6 +32,7 @@ struct BlindBox {
 };
 
 std::vector<BlindBox> blindBoxes();
+const char* currencyPicture(BlindBox::Currency currency);
 void updateBlindBoxDot();  // tells the hall whether a box can be opened for free or for an ad
 // Credits the prizes of a draw, subtracts its price and updates the box. Call it even if the screen has closed.
 void applyBlindBoxDraw(int64_t id, BlindBox::DrawKind kind, int draws, const Json& won);

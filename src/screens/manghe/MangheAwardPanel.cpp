@@ -27,6 +27,11 @@ constexpr double kStageTapSeconds = 1;
 constexpr double kLightSize = 1.35;  // so large that its star is visible all around a card
 constexpr int kColumns = 5, kPurpleQuality = 4, kGoldenQuality = 5, kBehindCard = -1;
 
+const char* lightAnimation(int quality) {
+    if (quality == kPurpleQuality) return "animation_zi";
+    return quality == kGoldenQuality ? "animation_huang" : "";
+}
+
 // The card appears at twice its size, shrinks a little too far, and returns to its size.
 void playLanding(Node* card) {
     const double size = card->scaleX();
@@ -43,9 +48,7 @@ void MangheAwardPanel::onEnter() {
     if (HallPanel* hall = HallPanel::current(); hall && PD::day7Icon.onoff) hall->refushHall();
     load("manghe/mangheAwardpanel.csb");
     AM::setPos(node("buttons"), {0, -1});
-    setPicture("Button_chou10/line/Image_3", drawn_.nextPrice.pay == BlindBox::tickets ? "prop_45002.png"
-                                             : drawn_.nextPrice.pay == BlindBox::gold  ? "hall/money_1.png"
-                                                                                       : "hall/money_2.png");
+    setPicture("Button_chou10/line/Image_3", currencyPicture(drawn_.nextPrice.pay));
     setText("Button_chou10/line/Text_count", Json(drawn_.nextPrice.amount).text());
     setText("Button_chou10/line/BitmapFontLabel_1", AM::formatText(LG::choujiangBuyTip, {drawn_.draws}));
     node("Button_confirm")->setTag(KeyNavigation::dismissButton);
@@ -118,13 +121,15 @@ void MangheAwardPanel::addCard(const Json& prize) {
     slot->setPosition(positionOf(int(dealt_)));
     if (PrizeStage::fits(prizes_.size())) slot->setScale(PrizeStage::size);
     const int quality = item ? item->quality : 0;
-    Skeleton* light = AM::addSpine(slot, kLight,
-                                   {.loop = false,
-                                    .thenLoop = quality == kPurpleQuality   ? "animation_zi"
-                                                : quality == kGoldenQuality ? "animation_huang"
-                                                                            : ""});
-    if (light) light->setOrder(kBehindCard), light->setScale(kLightSize);
-    if (!item) return void(slot->add<Text>(std::to_string(id), 24, Color{}));
+    Skeleton* light = AM::addSpine(slot, kLight, {.loop = false, .thenLoop = lightAnimation(quality)});
+    if (light) {
+        light->setOrder(kBehindCard);
+        light->setScale(kLightSize);
+    }
+    if (!item) {
+        slot->add<Text>(std::to_string(id), 24, Color{});
+        return;
+    }
     if (AM::getItemIcon(id)) showPrize(slot, *item, prize);
     if (item->itemTpye != BD::SKIN_FIGHT) return;
     paused_ = true;

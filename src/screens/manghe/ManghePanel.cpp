@@ -107,10 +107,12 @@ private:
         if (fromPopQueue_) AM::showNextPop();
     }
 
-    void track(const std::string& action, const std::string& what = {}) {
-        if (const BlindBox* box = chosen()) Machine::trackPage(int((*box->look)["pointid"].integer()), action, what);
+    // `buttonCode` is the button's code in analytics.
+    void track(const std::string& action, const std::string& buttonCode = {}) {
+        if (const BlindBox* box = chosen())
+            Machine::trackPage(int((*box->look)["pointid"].integer()), action, buttonCode);
     }
-    void trackClick(const char* what) { track(GPD::TYPE_CLICK, what); }
+    void trackClick(const char* buttonCode) { track(GPD::TYPE_CLICK, buttonCode); }
 
     // --- The tabs, one for each box
 
@@ -240,9 +242,7 @@ private:
         const BlindBox* box = chosen();
         if (!box) return;
         const BlindBox::Price price = box->price(draws);
-        setPicture(button + "/line/Image_icon", price.pay == BlindBox::tickets ? "prop_45002.png"
-                                                : price.pay == BlindBox::gold  ? "hall/money_1.png"
-                                                                               : "hall/money_2.png");
+        setPicture(button + "/line/Image_icon", currencyPicture(price.pay));
         setText(button + "/line/Text_count", amount(price.amount));
         if (draws == 1) return;
         const bool usesSomeTickets = price.tickets > 0 && price.tickets < draws;
@@ -334,9 +334,7 @@ private:
         const bool ticket = price.pay == BlindBox::tickets;
         auto target = node(button + "/line/Image_icon"), source = node(ticket ? "tickets/icon" : "ImageCoinBg/icon");
         auto middle = [](Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); };
-        auto* flyingIcon = add<Image>(ticket                        ? "prop_45002.png"
-                                      : price.pay == BlindBox::gold ? "hall/money_1.png"
-                                                                    : "hall/money_2.png");
+        auto* flyingIcon = add<Image>(currencyPicture(price.pay));
         flyingIcon->setSize({kCostSize, kCostSize});
         flyingIcon->setPosition(localPoint(middle(source)));
         flyingIcon->run(Act::sequence({Act::moveTo(kFlySeconds, localPoint(middle(target))), Act::removeSelf()}));

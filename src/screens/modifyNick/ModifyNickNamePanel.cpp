@@ -66,11 +66,12 @@ private:
         if (!PD::user.modifyNickData.isFree &&
             AM::isTooExpensive(AM::Money::diamonds, PD::user.modifyNickData.costDiamond)) {
             TipMg::showTip(LG::diamondbuzu);
-            if (!std::exchange(openingShop_, true))
-                after(kShopDelay, [this] {
-                    openingShop_ = false;
-                    Panels::open("ShopPanel", {}, this);
-                });
+            if (openingShop_) return;
+            openingShop_ = true;
+            after(kShopDelay, [this] {
+                openingShop_ = false;
+                Panels::open("ShopPanel", {}, this);
+            });
             return;
         }
         auto apply = [name](const Reply& reply) {
@@ -82,7 +83,8 @@ private:
         };
         auto show = [this, name](const Reply& reply) {
             if (reply.unanswered()) return verifyNick(name);
-            reply.ok() ? close() : TipMg::showTip(reply.message());
+            if (reply.ok()) close();
+            else TipMg::showTip(reply.message());
         };
         Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}}, {.apply = apply, .show = show});
     }

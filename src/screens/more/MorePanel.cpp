@@ -75,7 +75,8 @@ private:
     // --- Screen domination and the pipe: the player may get a skin on trial, then the match starts
 
     void requestFight(Variant variant) {
-        if (std::exchange(starting_, true)) return;
+        if (starting_) return;
+        starting_ = true;
         PM.baping_mode = variant;
         const TrialSkin trialOffer{
             .model = PD::model_before::pipeline,

@@ -56,12 +56,11 @@ private:
     static void fill(Node* card, const Json& game) {
         auto image = ByName(card).node<Image>("picture");
         Skeleton* spinner = AM::addSpine(card, "spine/loading/ggloading");
-        if (AM::loadImage(image, game["icon"].text(), {},
-                          [spinner = Weak<Node>(spinner)] {
-                              if (::isValid(spinner)) spinner->remove();
-                          }) &&
-            spinner)
-            spinner->setVisible(false);
+        auto onLoaded = [spinner = Weak<Node>(spinner)] {
+            if (::isValid(spinner)) spinner->remove();
+        };
+        const bool isCached = AM::loadImage(image, game["icon"].text(), {}, onLoaded);
+        if (isCached && spinner) spinner->setVisible(false);
         card->onClick([game] {
             AM::playSound(TM::CLICK_BUT);
             Machine::trackPage(kPage, GPD::TYPE_CLICK, game["name"].text());

@@ -131,8 +131,10 @@ private:
         if (claiming_) return;
         setClaiming(true);
         if (type == plain) return reqGetReward(type);
-        Machine::watchAd(this, TM::AD_VIDHSJSBJ,
-                         [this, type](bool seen) { seen ? reqGetReward(type) : setClaiming(false); });
+        Machine::watchAd(this, TM::AD_VIDHSJSBJ, [this, type](bool seen) {
+            if (seen) reqGetReward(type);
+            else setClaiming(false);
+        });
     }
 
     // The player can't close the panel while a claim is running.

@@ -64,7 +64,8 @@ public:
             Events::dispatch(TM::UPDATE_TXZ_UNLOCK);
             close();
         });
-        PD::TXZshopListData.size() > 0 ? showPrice() : requestPrice();
+        if (PD::TXZshopListData.size() > 0) showPrice();
+        else requestPrice();
     }
 
 private:

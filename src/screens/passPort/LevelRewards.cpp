@@ -75,7 +75,9 @@ void LevelRewards::build(Look look) {
     onOutdated([this] { reload(false); });
     every(0, [this](double) {
         const double newLeft = viewLeft();
-        if (std::exchange(lastViewLeft_, newLeft) != newLeft) onTrackMoved(newLeft);
+        if (newLeft == lastViewLeft_) return;
+        lastViewLeft_ = newLeft;
+        onTrackMoved(newLeft);
     });
     after(0, [this] {
         Events::dispatch(TM::UPDATE_TXZ_LEVEL);
@@ -113,7 +115,8 @@ void LevelRewards::show(bool jumps) {
     if (jumps) jumpToOwnLevel();
     else table().setOffset(offset);
     lastViewLeft_ = -1;
-    if (!std::exchange(levelsFadedIn_, true)) fadeLevelsIn();
+    if (!levelsFadedIn_) fadeLevelsIn();
+    levelsFadedIn_ = true;
     Events::dispatch(TM::UPDATE_TXZVIEW_REDPOINT);
 }
 

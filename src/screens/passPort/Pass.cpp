@@ -118,7 +118,8 @@ void Flower::show() {
 void Flower::show(int openPetals) {
     for (int i = 0; i < kPetals; ++i) {
         const CheckedPtr<Image>& petal = petals_[size_t(i)];
-        petal->setPicture(i < openPetals ? "passtasks/petal" : i == openPetals ? "passtasks/next" : "passtasks/bud");
+        const char* closed = i == openPetals ? "passtasks/next" : "passtasks/bud";
+        petal->setPicture(i < openPetals ? "passtasks/petal" : closed);
         if (i >= openPetals || i < openPetals_ || openPetals_ < 0) continue;
         petal->setScale(kPetalStartScale);
         petal->run(Act::ease(Ease::backOut, Act::scaleTo(kPetalSeconds, 1)));

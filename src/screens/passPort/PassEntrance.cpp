@@ -7,6 +7,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/features/shop/SeasonPass.h"
+#include "src/parts/goods/ClaimState.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"
@@ -66,23 +67,24 @@ public:
 private:
     void showKing() { setVisible("unLockKing", !PD::passCheckConfig.isBuy); }
 
-    void request(bool first) {
-        Machine::requestMsg("txz_task_list", Json::object(),
-                            ifValid(this,
-                                    [this, first](const Reply& reply) {
-                                        if (!first && AM::isOtherSeason(reply)) return AM::nextPassPort();
-                                        if (reply.ok()) {
-                                            PD::passTaskList = reply.data();
-                                            return showTasks();
-                                        }
-                                        const bool over = reply["code"].integer() == kSeasonOverCode;
-                                        if (AM::isOtherSeason(reply))  // the season began during a match
-                                            return void(after(kRetrySeconds, AM::nextPassPort));
-                                        if (first && over) return Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
-                                        if (!over) after(kRetrySeconds, [this] { request(false); });
-                                        if (first) TipMg::showTip(reply.message());
-                                    }),
-                            {.withAnimi = false});
+    void request(bool isFirst) {
+        auto onReply = [this, isFirst](const Reply& reply) { onTasksLoaded(reply, isFirst); };
+        Machine::requestMsg("txz_task_list", Json::object(), ifValid(this, onReply), {.withAnimi = false});
+    }
+    void onTasksLoaded(const Reply& reply, bool isFirst) {
+        if (!isFirst && AM::isOtherSeason(reply)) return AM::nextPassPort();
+        if (reply.ok()) {
+            PD::passTaskList = reply.data();
+            return showTasks();
+        }
+        const bool isOver = reply["code"].integer() == kSeasonOverCode;
+        if (AM::isOtherSeason(reply)) {  // the next season has begun during a match
+            after(kRetrySeconds, AM::nextPassPort);
+            return;
+        }
+        if (isFirst && isOver) return Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+        if (!isOver) after(kRetrySeconds, [this] { request(false); });
+        if (isFirst) TipMg::showTip(reply.message());
     }
 
     void showTasks() {
@@ -107,8 +109,8 @@ private:
         row.setText("name", text);
         row.setText("points", "x" + task["integral"].text("0"));
         row.node<Bar>("bar")->setPercent(AM::percent(double(done), double(times)));
-        row.setVisible("ready", state == 2);
-        row.setVisible("done", state == 1);
+        row.setVisible("ready", state == claimable);
+        row.setVisible("done", state == claimed);
     }
 };
 

@@ -8,6 +8,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/shop/SeasonPass.h"
+#include "src/parts/goods/ClaimState.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
@@ -19,7 +20,6 @@ namespace {
 constexpr int kPages[] = {0, 1600802, 1600806, 1600805};
 constexpr const char* kDotsKey = "6";  // of the season pass in PD::activityTips
 constexpr double kUnlockDelay = 0.1, kOfferDelay = 0.2;
-constexpr int kClaimable = 2;
 
 // Creates the content of a tab. The server chooses the look of the level rewards.
 Ref<BaseGame> contentOf(int tab) {
@@ -89,11 +89,11 @@ void PassPortPanel::openBuyPassPort() {
 
 void PassPortPanel::showDots() {
     const bool hasReward = std::ranges::any_of(PD::passLvrewardList["list"], [](const Json& row) {
-        return row["cReceive"].integer() == kClaimable || row["kReceive"].integer() == kClaimable;
+        return row["cReceive"].integer() == claimable || row["kReceive"].integer() == claimable;
     });
     const bool hasFinishedTask =
         !PD::isPassComplete() && std::ranges::any_of(PD::passTaskList["list"], [](const Json& row) {
-            return row["state"].integer() == kClaimable;
+            return row["state"].integer() == claimable;
         });
     setVisible("tab_1/dot", hasReward);
     setVisible("tab_2/dot", hasFinishedTask);

@@ -105,9 +105,8 @@ private:
 
     void showLevel(ListCell& cell, const PassLevel& level) override {
         const bool reached = level.lv <= PD::passCheckConfig.level;
-        cell.setPicture("base", level.base.state == PassLevel::claimable ? "pass/base-lit"
-                                : level.base.state == PassLevel::locked  ? "pass/base-locked"
-                                                                         : "pass/base");
+        const char* unlockedBase = level.base.state == PassLevel::claimable ? "pass/base-lit" : "pass/base";
+        cell.setPicture("base", level.base.state == PassLevel::locked ? "pass/base-locked" : unlockedBase);
         cell.setPicture("king", reached ? "pass/king" : "pass/king-locked");
         cell.setVisible("fruit", level.lv > snakeLevel_);
         cell.setPicture("fruit", "pass/fruit-" + std::to_string(1 + level.lv % kFruits));

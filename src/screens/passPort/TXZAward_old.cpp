@@ -72,7 +72,8 @@ private:
             auto goods = cell.node(prefix + std::to_string(i + 1));
             goods->setVisible(i < count);
             if (i >= count) continue;
-            goods->setPosition({count == 1 ? kOnlyX : i == 0 ? kFirstX : kSecondX, circle->height() / 2});
+            const double pairX = i == 0 ? kFirstX : kSecondX;
+            goods->setPosition({count == 1 ? kOnlyX : pairX, circle->height() / 2});
             AM::showItem(goods, reward.goods[i].id, reward.goods[i].num, Pass::windowOf(this));
             goods->setTouchEnabled(!reward.isClaimable());
         }

@@ -45,7 +45,10 @@ public:
 
 private:
     void requestRewards() {
-        auto onLoaded = [this] { PD::passCheckConfig.level == level_ ? show(count_.count()) : suggest(); };
+        auto onLoaded = [this] {
+            if (PD::passCheckConfig.level == level_) show(count_.count());
+            else suggest();
+        };
         loadWithRetry(
             this, [this, onLoaded] { AM::getLevelrewardList(ifValid(this, onLoaded)); }, "preview#");
     }
@@ -83,7 +86,9 @@ private:
             const int shown = reached - i;
             setText("bead_" + std::to_string(i + 1), shown > level ? std::to_string(shown) : "");
         }
-        if (std::exchange(reached_, reached) >= reached) return;
+        const bool isHigher = reached > reached_;
+        reached_ = reached;
+        if (!isHigher) return;
         node("lion")->stopActions();
         node("lion")->run(
             Act::sequence({Act::scaleTo(0.08, 1.04, 0.95), Act::scaleTo(0.1, 0.98, 1.02), Act::scaleTo(0.1, 1)}));

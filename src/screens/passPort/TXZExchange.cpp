@@ -144,7 +144,10 @@ private:
             Events::dispatch(TM::UPDATE_TXZ_COIN);
         };
         auto show = [this, offer](const Reply& reply) {
-            for (Offer& same : goods_.records()) same.exchanged += Pass::isCurrentReply(reply) && same.id == offer.id;
+            if (Pass::isCurrentReply(reply)) {
+                for (Offer& other : goods_.records())
+                    if (other.id == offer.id) ++other.exchanged;
+            }
             request();
         };
         Machine::claim(nullptr, "txz_exchange", {{"exchangeId", offer.id}},

@@ -50,7 +50,11 @@ struct Task {
           cost(row["refreshCoin"].number()),
           type(row["type"]),
           row(row) {}
-    int rank() const { return state == claimed ? 1 : state == unmet ? 0 : -1; }
+    // Claimable tasks come first, and claimed ones last.
+    int rank() const {
+        if (state == claimed) return 1;
+        return state == unmet ? 0 : -1;
+    }
     int64_t id, state;
     double cost;
     Json type, row;
@@ -59,7 +63,7 @@ struct Task {
 constexpr const char* kEffects = "spine/passPort/qlv_tongxingzhen_renwu";
 constexpr double kChangeSeconds = 0.3;  // until the new task replaces the old one
 
-// The server chooses who can finish tasks for diamonds.
+// The server chooses who can finish tasks for diamonds, see PassCheckConfig::oneClickFinish.
 bool canFinishForDiamonds() {
     const PassCheckConfig& pass = PD::passCheckConfig;
     return pass.oneClickFinish == 1 || (pass.oneClickFinish == 2 && !pass.isBuy) ||
@@ -127,7 +131,10 @@ private:
                                                    Act::scaleTo(kSunFlySeconds, kSunEndScale)}),
                                     Act::removeSelf()}));
         }
-        after(kSunFlySeconds, [this, isNewLevel] { isNewLevel ? flower_.bloom() : flower_.show(); });
+        after(kSunFlySeconds, [this, isNewLevel] {
+            if (isNewLevel) flower_.bloom();
+            else flower_.show();
+        });
     }
 
     void request() {
@@ -158,7 +165,8 @@ private:
         const Json& row = task.row;
         const bool isClaimable = task.state == claimable, isOpen = task.state == unmet,
                    canFinish = isOpen && canFinishForDiamonds();
-        cell.setPicture("back", isClaimable ? "passtasks/claim" : isOpen ? "passtasks/open" : "passtasks/done");
+        const char* unclaimable = isOpen ? "passtasks/open" : "passtasks/done";
+        cell.setPicture("back", isClaimable ? "passtasks/claim" : unclaimable);
         cell.setPicture("quality", "itembg_" + row["quality"].text() + ".png");
         cell.setText("score", "x" + row["integral"].text());
         cell.setText("name",
@@ -210,25 +218,26 @@ private:
         const double cost = PD::passTaskList["changeTaskCost"].number();
         const std::string question =
             cost > 0 ? LG::txzData::willCost[0] + Json(cost).text() + LG::txzData::willCost[1] : LG::txzData::currFree;
-        confirmCost(question, cost, [this, task, cost, button] {
-            auto apply = [task, cost](const Reply& reply) {
-                if (!Pass::checkReply(reply)) return;
-                PD::setDiamond(-cost, true);
-                PD::passTaskList.set("changeTaskCost", reply.data()["nextChangeCost"]);
-                if (Json* old = PD::passTaskList.ensure("list").find("id", task.id)) *old = reply.data()["taskInfo"];
-                Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
-            };
-            auto show = [this, task, button](const Reply& reply) {
-                if (!Pass::isCurrentReply(reply)) return request();
-                trackClick(taskChanged, task);
-                TipMg::showTip(LG::txzData::refreshSuccess);
-                if (button)
-                    AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
-                after(kChangeSeconds, [this] { this->show(); });
-            };
-            Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
-                           {.apply = apply, .show = show, .others = node("list")});
-        });
+        confirmCost(question, cost, [this, task, cost, button] { sendChange(task, cost, button); });
+    }
+    void sendChange(const Task& task, double cost, Weak<Node> button) {
+        auto apply = [task, cost](const Reply& reply) {
+            if (!Pass::checkReply(reply)) return;
+            PD::setDiamond(-cost, true);
+            PD::passTaskList.set("changeTaskCost", reply.data()["nextChangeCost"]);
+            if (Json* old = PD::passTaskList.ensure("list").find("id", task.id)) *old = reply.data()["taskInfo"];
+            Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
+        };
+        auto show = [this, task, button](const Reply& reply) {
+            if (!Pass::isCurrentReply(reply)) return request();
+            trackClick(taskChanged, task);
+            TipMg::showTip(LG::txzData::refreshSuccess);
+            if (button)
+                AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
+            after(kChangeSeconds, [this] { this->show(); });
+        };
+        Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
+                       {.apply = apply, .show = show, .others = node("list")});
     }
 
     void finish(const Task& task, Weak<Node> button) {
