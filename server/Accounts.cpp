@@ -18,10 +18,10 @@
 namespace {
 constexpr size_t kMaxIdLength = 64;
 constexpr size_t kMaxGuests = 1000;
-constexpr size_t kMaxLoaded = 1000;        // in memory, besides those of players who are online
+constexpr size_t kMaxLoaded = 1000;        // besides those of players who are online
 constexpr size_t kRescueBatchSize = 1000;  // records per transaction when a file is rescued
 constexpr const char* kOwner = "owner";    // field of an account with the hash of its token
-constexpr const char* kShared = "";        // stands in place of an accid for shared records
+constexpr const char* kShared = "";        // in place of an accid
 
 constinit const Json kNothing;
 
@@ -50,7 +50,7 @@ void removeWithLog(const std::string& file) {
     for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(file + part, ignored);
 }
 
-// Throws if the database `made` still has a log after it was closed. Then the disk had no room for all of its data.
+// Throws if the database `made` still has a log after it was closed. Then the disk is full.
 void requireNoLog(const std::string& made) {
     if (std::filesystem::exists(made + "-wal")) throw std::runtime_error(made + " cannot be written");
 }
@@ -213,8 +213,7 @@ void Accounts::rescue() {
     options_.log(report + (lost.hasUnnamed ? "; there may be more, whose names cannot be read" : ""));
 }
 
-// Converts the file of an earlier server. It was a JSON text with all records, and a journal beside it with a line for
-// each change.
+// Converts the file of an earlier server: a JSON text with all records, and a journal with a line for each change.
 void Accounts::migrateOldFile() {
     std::map<Store::Name, std::string> records;
     const auto readRecords = [&records](const Json& saved) {

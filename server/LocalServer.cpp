@@ -40,10 +40,10 @@ constexpr const char* kHost = "{host}";
 const std::string kStoredAvatarPath = "/avatar/", kSentAvatarPath = "/portrait/";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
-constexpr const char* kAnswers = "answers";  // field of an account with the replies to its last numbered requests
+constexpr const char* kAnswers = "answers";  // replies to an account's last numbered requests
 constexpr size_t kMaxReplies = 60, kMaxFullReplies = 20, kMaxReplyBytes = 40'000, kLongestRequestId = 64;
-constexpr uint32_t kLargestMessage = 64 * 1024;  // longest frame that a client may send
-constexpr size_t kMaxUnhandled = 1000;           // links and messages to remember
+constexpr uint32_t kLargestMessage = 64 * 1024;
+constexpr size_t kMaxUnhandled = 1000;
 
 using LinkHandler = std::function<Json(Call&)>;
 using MessageHandler = std::function<void(Call&)>;
@@ -231,8 +231,8 @@ struct LocalServer::Body {
               [done = std::move(done), reply = std::move(reply)]() mutable { done(std::move(reply)); });
     }
 
-    // Calls a handler and refuses the request if it throws. This happens, for example, if an account can't be read at
-    // the moment. Such an account must not be replaced by a new one.
+    // Calls a handler and refuses the request if it throws. An account that can't be read must not be replaced by a new
+    // one.
     Json refuseOnError(const std::string& name, const std::function<Json()>& handler) const {
         try {
             return handler();
@@ -273,9 +273,8 @@ struct LocalServer::Body {
         return succeeded ? std::move(reply) : refused(kServerError, kTryLater);
     }
 
-    // Stores the reply to a numbered request. A game that gets no reply sends the request again with the same number.
-    // The server then returns the stored reply and doesn't execute the request twice. Refusals are not stored: they
-    // have changed nothing, and the next try may succeed.
+    // Stores the reply to a numbered request. A game that gets no reply repeats the request with the same number, and
+    // the server doesn't execute it twice. Refusals have changed nothing, so they are not stored.
     static void storeReply(Call& call, const std::string& requestId, const Json& reply) {
         if (reply["code"].integer(-1) != 0) return;
         Json& answers = call.account.ensure(kAnswers);
@@ -475,7 +474,6 @@ struct LocalServer::Body {
 
     // ---- Residents
 
-    // Saves a link, or a message as "#id", that a player or resident is to send later.
     void plan(const std::string& accid, double seconds, const std::string& linkOrMessage, Json params) {
         const int64_t dueAt = self.now() + int64_t(seconds * 1000);
         const std::string number = accounts.shared(kLastPlan).addTo("number", 1)["number"].text();
@@ -503,8 +501,7 @@ struct LocalServer::Body {
                 else linkReply(linkOrMessage, accid, plan["params"]);
             }
             if (wasDeleted) accounts.deleteAccount(accid);  // the plan has created the account again
-            // A plan runs only once, even if it fails. It stays, and is tried again later, only if the database has
-            // failed.
+            // A plan runs only once, even if it fails. Only after a failure of the database is it tried again.
             accounts.shared(name) = commitFailed ? plan : Json();
             if (commitFailed) later(kPollSeconds, [this, name] { runWhenDue(name); });
         });
@@ -516,7 +513,7 @@ struct LocalServer::Body {
                   [this, accid, id, body, &act = handler->second] { runOnBehalfOf(accid, id, body, act); });
     }
 
-    // Runs a handler for a player or resident who has sent no request, so nobody gets an error message.
+    // Runs a handler for a player or resident who has sent no request.
     void runOnBehalfOf(const std::string& accid, int id, const Json& body, const MessageHandler& handler) {
         const std::string name = "on behalf of " + accid;
         refuseOnError(name, [&] {
@@ -687,20 +684,20 @@ struct LocalServer::Body {
     int lastConnection = 0;
     std::map<std::string, std::deque<ServerScript>> scripts;
     std::set<std::string> unhandledRequests;
-    double answerDelay = 0;  // seconds by which a script delays the replies to the current message
+    double answerDelay = 0;  // seconds; set by a script for the current message
     bool checkpointScheduled = false;
     int64_t steadyMillis = 0, lastNow = 0;  // for `steadyNow` if the server uses the game's clock
     int callDepth = 0;                      // nested calls of `runInTransaction`
-    bool commitFailed = false;  // whether the last call failed because the database can't be read or written
+    bool commitFailed = false;              // the database could not be read or written
     struct Unsent {
         int connection = 0;
         Bytes bytes;
         double delay = 0;
-        std::optional<Channel> broadcastChannel = {};  // set if the message goes to all players there
+        std::optional<Channel> broadcastChannel = {};  // set if it goes to all players
     };
     std::vector<Unsent> unsent;
     std::shared_ptr<int> life = std::make_shared<int>(0);  // callbacks of `later` do nothing after this is gone
-    std::map<std::type_index, std::shared_ptr<void>> runtimeStates;  // see LocalServer::runtimeState
+    std::map<std::type_index, std::shared_ptr<void>> runtimeStates;
 };
 
 LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {

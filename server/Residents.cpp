@@ -82,8 +82,7 @@ double playedFractionToday(int number, int64_t now) {
 
 // --- Boards
 
-using StarsAfter = int64_t (*)(int64_t stars);  // returns the stars that the next season begins with
-// The boards with seasons, by name.
+using StarsAfter = int64_t (*)(int64_t stars);
 std::map<std::string, StarsAfter, std::less<>>& seasonBoards() {
     static std::map<std::string, StarsAfter, std::less<>> all;
     return all;
@@ -92,7 +91,7 @@ std::map<std::string, StarsAfter, std::less<>>& seasonBoards() {
 // The scores of a board: those of the first and the hundredth place, between which it interpolates.
 struct ScoreCurve {
     double first = 0, hundredth = 0;
-    bool accumulates;                 // the score grows every day; otherwise, the best match counts
+    bool accumulates;                 // otherwise, the best match counts
     StarsAfter starsAfter = nullptr;  // null: the board has no seasons
 };
 // In economy.json, a board has either one pair of scores for each period, or only one pair. Then it adds up results,
@@ -120,9 +119,8 @@ double valueAt(const ScoreCurve& board, double place) {
 }
 
 // Returns a resident's place on a board of all time. On the dress board, the place is the number. On most others, the
-// same few residents share the first places, the next ones the places below, and so on, because good players are good
-// in all modes. Only the places in ranked teams are independent of that. 127 and 301 have no common divisor, so no two
-// residents get the same place.
+// same few residents share the first places, because good players are good in all modes. Only the places in ranked
+// teams are independent of that. 127 and 301 have no common divisor, so no two residents get the same place.
 int placeOf(int number, std::string_view board) {
     if (board == "dress") return number;
     if (board == "teamStars") return number * 127 % (kResidents + 1);

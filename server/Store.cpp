@@ -18,7 +18,7 @@
 namespace {
 constexpr int kBusyMillis = 2000, kCheckpointBusyMillis = 100;  // while a checkpoint waits, nobody can write
 constexpr int kLongestLog = 1000;                               // pages of 4 KB; a longer log is emptied
-// A log of this length can't be emptied. Either the disk is slow, or another program keeps reading the log.
+// Such a log can't be emptied, because the disk is slow or another program keeps reading it.
 constexpr int kMaxBlockedPages = 4 * kLongestLog;
 
 std::unique_ptr<sqlite3, int (*)(sqlite3*)> openDatabase(const std::string& file) {

@@ -63,7 +63,7 @@ std::string pictureType(const std::string& bytes) {
     return {};
 }
 
-// Returns true if the disk doesn't tell how much room is left.
+// True if the disk doesn't tell.
 bool hasRoom(const std::string& folder, uintmax_t bytes) {
     std::error_code ignored;
     FileOwner::makeFolder(folder);

@@ -73,7 +73,7 @@ int main(int argc, char** argv) {
     if (hangup.sa_handler != SIG_IGN) sigaddset(&stopSignals, SIGHUP);
     pthread_sigmask(SIG_BLOCK, &stopSignals, nullptr);
 
-    // Allows more open files. Each player needs three connections, which soon exceed the usual limit.
+    // Allows more open files. Each player needs three connections, which soon exceed the limit.
     rlimit limit{};
     getrlimit(RLIMIT_NOFILE, &limit);
     limit.rlim_cur = limit.rlim_max;

@@ -10,6 +10,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Skeleton.h"
 #include "server/Calendar.h"
+#include "server/Goods.h"
 #include "src/features/chat/ChatPages.h"
 #include "src/features/chat/ChatSending.h"
 #include "src/features/family/FamilyModel.h"
@@ -29,6 +30,10 @@ using testing::HasSubstr;
 
 namespace {
 using Group = ChatHistory::chatGroupType;
+using Type = ChatHistory::chatMsgType;
+
+const std::string kSentMessage = "chat " + std::to_string(Messages::SendChatMsg);  // as `sent` counts it
+const std::string kBugle = std::to_string(ItemId::bugle);
 
 class ChatWindow : public LoggedIn {
 protected:
@@ -38,19 +43,14 @@ protected:
             friendsChat = std::make_unique<Visitor>(server, Channel::chat);
         });
         friendsGame->logIn("friend");
-        friendsChat->send(Messages::LoginInChat, {{"accId", "friend"}, {"parameter", parameters()}});
+        friendsChat->logIn("friend", {}, Messages::LoginInChat);
         driver.wait(0.2);
     }
-    static Json parameters() {
-        Json list = Json::list();
-        const Json known = identity("friend");
-        for (const auto& [name, info] : known.members()) list.push({{"name", name}, {"info", info}});
-        return list;
-    }
     void sendFromFriend(const std::string& channel, const std::string& text) {
+        // The server accepts a broadcast only if it was paid for.
         house.runOnServer([&](LocalServer& server) { server.account("friend").ensure("shouts").set("paid", 1); });
         friendsChat->send(Messages::SendChatMsg, {{"chatId", channel},
-                                                  {"msgId", "1001"},
+                                                  {"msgId", std::to_string(Type::Text)},
                                                   {"receiveUser", {{"accid", PD::user.accid}}},
                                                   {"content", Json::list({text})}});
         driver.wait(0.2);
@@ -77,14 +77,15 @@ TEST_F(ChatWindow, PlayersChatOnSharedChannels) {
     driver.wait(0.5);
     sendFromFriend("server_1_1", "有人吗 <b>&");
     EXPECT_THAT(chatText(), HasSubstr("有人吗 <b>&"));
-    friendsChat->send(Messages::SendChatMsg,
-                      {{"chatId", "server_1_1"}, {"msgId", "1005"}, {"content", Json::list({"假红包", "e9", "{}"})}});
+    friendsChat->send(Messages::SendChatMsg, {{"chatId", "server_1_1"},
+                                              {"msgId", std::to_string(Type::RedEnvelope)},
+                                              {"content", Json::list({"假红包", "e9", "{}"})}});
     driver.wait(0.2);
     EXPECT_THAT(chatText(), testing::Not(HasSubstr("假红包")));
     tellChat(Messages::GetChatMsg,
              {{"bizId", 1},
               {"chatId", "server_1_1"},
-              {"msgId", "1010"},
+              {"msgId", std::to_string(Type::Family_Invite)},
               {"time", Clock::seconds()},
               {"content", Json::list({"西瓜之家", "快来<font color='#ff0000'>一起玩</font>", "{}"})},
               {"sendUser", {{"accid", "stranger"}, {"nickname", "族长"}}}});
@@ -113,7 +114,7 @@ TEST_F(ChatWindow, PlayersChatOnSharedChannels) {
 
     EXPECT_EQ(play("tap tab_2"), "");
     for (const char* line : {"一", "二", "三", "四", "五"})  // the server limits the rate, too
-        ChatHistory::sendData(Group::Server, "", {.msgType = 1001, .content = line});
+        ChatHistory::sendData(Group::Server, "", {.msgType = Type::Text, .content = line});
     driver.wait(0.3);
     EXPECT_THAT(chatText(), HasSubstr("这句没发出去：五"));
     EXPECT_THAT(receivedByFriend(), testing::EndsWith("|四|"));
@@ -200,7 +201,7 @@ TEST_F(ChatWindow, KeepsPositionWhenMessagesArrive) {
     for (int i = 0; i < 70; ++i)
         ChatHistory::updateChatTargetData(
             Group::Private, "friend",
-            {.msgType = 1001, .id = "friend", .time = 1000 + i, .content = "第" + std::to_string(i) + "句"});
+            {.msgType = Type::Text, .id = "friend", .time = 1000 + i, .content = "第" + std::to_string(i) + "句"});
     ChatHistory::updatePrivateChatList("friend");
     ChatHistory::setPrivateCurChatId("friend");
     AM::openChatPanel(Group::Private);
@@ -228,34 +229,34 @@ TEST_F(ChatWindow, ShowsMalformedMessagesSafely) {
     for (int i = 0; i < 10000; ++i) longText += "长";
     const std::string nestedJson(10000, '[');
     const struct {
-        const char* kind;
+        int64_t type;
         Json content;
         std::string name, extras;
-    } cases[] = {{"1001", Json::list({"一行\n两行\t\x01"}), "换\n行", ""},
-                 {"1001", Json::list({longText}), longText,
+    } cases[] = {{Type::Text, Json::list({"一行\n两行\t\x01"}), "换\n行", ""},
+                 {Type::Text, Json::list({longText}), longText,
                   Json{{"chatTitleData", {{"id", 48001}, {"friendNickName", longText}}}}.dump()},
-                 {"1001", Json::list({"<img src='x'/><font size='99'>&amp;"}), "<b>&", nestedJson},
-                 {"1001", Json::list({"👨‍👩‍👧‍👦\xFF\xE4"}), "🐍\xC3", "{}"},
-                 {"1001", Json::list(), "", "[]"},
-                 {"1003", Json::list({"-1"}), "脸", ""},
-                 {"1004", Json::list({Json{{"a", 1}}}), "表情", ""},
-                 {"1005", Json::list({longText, "e1", nestedJson}), "红包", ""},
-                 {"1005", Json::list({"没有号"}), "红包", ""},
-                 {"1008", Json::list({"<font color='#'>来了<br"}), "新人", ""},
-                 {"1010", Json::list({longText, "<a href='x'>" + longText, nestedJson}), "族长", ""},
-                 {"99999999999999", Json::list({"x"}), "未知", ""},
-                 {"1001", "不是列表", "文字", ""}};
+                 {Type::Text, Json::list({"<img src='x'/><font size='99'>&amp;"}), "<b>&", nestedJson},
+                 {Type::Text, Json::list({"👨‍👩‍👧‍👦\xFF\xE4"}), "🐍\xC3", "{}"},
+                 {Type::Text, Json::list(), "", "[]"},
+                 {Type::Emogi, Json::list({"-1"}), "脸", ""},
+                 {Type::Expression, Json::list({Json{{"a", 1}}}), "表情", ""},
+                 {Type::RedEnvelope, Json::list({longText, "e1", nestedJson}), "红包", ""},
+                 {Type::RedEnvelope, Json::list({"没有号"}), "红包", ""},
+                 {Type::JoinFamilySuccess, Json::list({"<font color='#'>来了<br"}), "新人", ""},
+                 {Type::Family_Invite, Json::list({longText, "<a href='x'>" + longText, nestedJson}), "族长", ""},
+                 {99999999999999, Json::list({"x"}), "未知", ""},
+                 {Type::Text, "不是列表", "文字", ""}};
     AM::openChatPanel(Group::Server);
     driver.wait(0.5);
     int64_t time = Clock::seconds();
     for (const char* channel : {"server_1_1", "friend_0", "area_1"})
         for (const auto& testCase : cases) {
-            SCOPED_TRACE(testCase.kind + testCase.name.substr(0, 30));
+            SCOPED_TRACE(std::to_string(testCase.type) + testCase.name.substr(0, 30));
             tellChat(
                 Messages::GetChatMsg,
                 {{"bizId", 1},
                  {"chatId", channel},
-                 {"msgId", testCase.kind},
+                 {"msgId", std::to_string(testCase.type)},
                  {"time", ++time},
                  {"content", testCase.content},
                  {"sendUser", {{"accid", "stranger"}, {"nickname", testCase.name}, {"groupName", testCase.extras}}}});
@@ -343,7 +344,7 @@ TEST_F(ChatWindow, LoadsEarlierPagesWhileScrollingUp) {
     for (int page = 1; page <= kPages; ++page) {
         Json entries = Json::list();
         for (int i = 0; i < kEntriesPerPage; ++i)
-            entries.push({{"msgType", 1001},
+            entries.push({{"msgType", Type::Text},
                           {"id", "friend"},
                           {"time", page * kEntriesPerPage + i},
                           {"content", "第" + std::to_string((page - 1) * kEntriesPerPage + i) + "句"}});
@@ -443,7 +444,7 @@ TEST_F(ChatWindow, EachButtonSaysWhyTheFriendCannotBeReached) {
 TEST_F(ChatWindow, SwipeDeletesOnlyThatConversation) {
     for (const char* accid : {"friend", "another"}) {
         ChatHistory::updateChatTargetData(Group::Private, accid,
-                                          {.msgType = 1001, .id = accid, .time = 1000, .content = "在吗"});
+                                          {.msgType = Type::Text, .id = accid, .time = 1000, .content = "在吗"});
         ChatHistory::updatePrivateChatList(accid);
         ChatHistory::removeAllNewMessageCountData(Group::Private, accid);  // marks it as read
     }
@@ -502,7 +503,7 @@ TEST_F(ChatWindow, OnlyOwnedExpressionsAndBubblesCanBeUsed) {
     EXPECT_EQ(play("tap btn_ts"), "");
     driver.wait(0.5);
     EXPECT_EQ(play("tap specialScroll/cell_5"), "");
-    EXPECT_EQ(sent()["chat 3003"], 0);
+    EXPECT_EQ(sent()[kSentMessage], 0);
     EXPECT_EQ(play("tap KillSkinGet/btn_close"), "");
     EXPECT_EQ(play("tap specialScroll/cell_0"), "");
     driver.wait(0.5);
@@ -533,7 +534,7 @@ TEST_F(ChatWindow, OnlyOwnedExpressionsAndBubblesCanBeUsed) {
 
 TEST_F(ChatWindow, NewFamilyMemberIsGreetedOnce) {
     const ChatEntry newMember{
-        .msgType = ChatHistory::chatMsgType::JoinFamilySuccess,
+        .msgType = Type::JoinFamilySuccess,
         .id = "friend",
         .time = 5000,
         .content = "<font color='#A8480A'>新人</font>来了<img src='x'/><font color='#111111' size='900'>！</font>"};
@@ -546,7 +547,7 @@ TEST_F(ChatWindow, NewFamilyMemberIsGreetedOnce) {
     EXPECT_EQ(play("tap heart"), "");
     driver.wait(0.5);
     EXPECT_TRUE(house.takeSent("dot 1630035 click 2"));
-    EXPECT_TRUE(house.takeSent("chat 3003*\"107\"*"));
+    EXPECT_TRUE(house.takeSent(kSentMessage + "*\"107\"*"));
     EXPECT_FALSE(driver.shown("greetings"));
     EXPECT_LT(MessageRows::heightOf(newMember), heightBefore);
     EXPECT_TRUE(ChatHistory::checkFamilySayHello(5000));
@@ -590,7 +591,7 @@ TEST_F(ChatWindow, NewMemberIsGuidedToGreetTheFamily) {
     EXPECT_THAT(driver.text("GameGuidePanel"), HasSubstr("打个招呼"));
     EXPECT_EQ(play("tap GameGuidePanel/Image_hello"), "");
     driver.wait(1);
-    EXPECT_EQ(sent()["chat 3003"], 1);
+    EXPECT_EQ(sent()[kSentMessage], 1);
     EXPECT_FALSE(FM::Model::hasFirstJoinRewards());
     EXPECT_FALSE(driver.shown("Node_family_guide"));
 }
@@ -650,11 +651,9 @@ protected:
     int64_t serverValue(const std::string& path) { return account().at(path).integer(); }
     // Returns how many red envelopes of the player are in the channel of the whole server.
     static int64_t ownEnvelopes() {
-        return std::ranges::count_if(ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries,
-                                     [](const ChatEntry& one) {
-                                         return one.msgType == ChatHistory::chatMsgType::RedEnvelope &&
-                                                one.senderId == PD::user.accid;
-                                     });
+        return std::ranges::count_if(
+            ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries,
+            [](const ChatEntry& one) { return one.msgType == Type::RedEnvelope && one.senderId == PD::user.accid; });
     }
 };
 
@@ -663,7 +662,7 @@ TEST_F(ChatMoney, BroadcastCostsOneBugleButNothingWhileDisconnected) {
     driver.wait(0.5);
     const double diamonds = PD::user.diamond;
     PD::setBugle(0);
-    change([](Json& account) { account.ensure("bag").set("45011", 0); });
+    change([](Json& account) { account.ensure("bag").set(kBugle, 0); });
     EXPECT_EQ(play("tap broadcastBtn"), "");
     EXPECT_EQ(play("type TextField_mes 大家好"), "");
     EXPECT_EQ(play("tap SendBroadcast/sendBtn"), "");
@@ -674,7 +673,7 @@ TEST_F(ChatMoney, BroadcastCostsOneBugleButNothingWhileDisconnected) {
     EXPECT_EQ(PD::user.diamond, diamonds - 20);
     EXPECT_EQ(serverValue("wallet.diamonds"), diamonds - 20);
     EXPECT_EQ(PD::packet.bugle, 0);
-    EXPECT_EQ(serverValue("bag.45011"), 0);
+    EXPECT_EQ(serverValue("bag." + kBugle), 0);
 
     PD::setBugle(1);
     ChatHistory::chatId.clear();
@@ -689,7 +688,7 @@ TEST_F(ChatMoney, BroadcastCostsOneBugleButNothingWhileDisconnected) {
 }
 
 TEST_F(ChatMoney, LastBugleIsEnoughAfterALostReply) {
-    change([](Json& account) { account.ensure("bag").set("45011", 1); });
+    change([](Json& account) { account.ensure("bag").set(kBugle, 1); });
     PD::setBugle(1);
     playAll({"open SendBroadcast", "type TextField_mes 大家好", "lose consume_prop", "tap SendBroadcast/sendBtn",
              "wait 3", "expect text SendBroadcast/bugleCount x0", "clear", "tap SendBroadcast/sendBtn", "wait 1",
@@ -698,7 +697,7 @@ TEST_F(ChatMoney, LastBugleIsEnoughAfterALostReply) {
 }
 
 TEST_F(ChatMoney, BugleCountIsRightAfterALostReply) {
-    change([](Json& account) { account.ensure("bag").set("45011", 3); });
+    change([](Json& account) { account.ensure("bag").set(kBugle, 3); });
     PD::setBugle(3);
     AM::openChatPanel(Group::Notice);
     playAll({"wait 0.5", "tap broadcastBtn", "type TextField_mes 大家好", "lose consume_prop",
@@ -709,7 +708,7 @@ TEST_F(ChatMoney, BugleCountIsRightAfterALostReply) {
 class PaidBroadcast : public ChatMoney {
 protected:
     PaidBroadcast() {
-        change([](Json& account) { account.ensure("bag").set("45011", 9); });
+        change([](Json& account) { account.ensure("bag").set(kBugle, 9); });
         PD::setBugle(9);
     }
     void broadcast(const std::string& text) {
@@ -718,8 +717,8 @@ protected:
     std::string broadcastsBy(const std::string& accid) {
         std::string texts;
         house.runOnServer([&](LocalServer& server) {
-            for (const Json& one : server.sharedRecord("chat area_1"))
-                if (one["sendUser"]["accid"] == accid) texts += one["content"][0].text() + "|";
+            for (const Json& message : server.sharedRecord("chat area_1"))
+                if (message["sendUser"]["accid"] == accid) texts += message["content"][0].text() + "|";
         });
         return texts;
     }
@@ -762,9 +761,9 @@ TEST_F(PaidBroadcast, IsSentOnceWhenTheConnectionBreaks) {
         }
         driver.wait(40);
         EXPECT_EQ(broadcastsBy(PD::user.accid), expected += testCase.text + std::string("|"));
-        EXPECT_EQ(sent()["chat 3003"], testCase.sent);
+        EXPECT_EQ(sent()[kSentMessage], testCase.sent);
         EXPECT_FALSE(driver.shown("SendBroadcast"));
-        EXPECT_EQ(PD::packet.bugle, serverValue("bag.45011"));
+        EXPECT_EQ(PD::packet.bugle, serverValue("bag." + kBugle));
     }
 }
 
@@ -793,7 +792,7 @@ TEST_F(PaidBroadcast, WaitsForThePlayersNextLogin) {
         logIn();
         ASSERT_EQ(PD::user.accid, accid);
         EXPECT_EQ(broadcastsBy(accid), expected += replySeconds + std::string("|"));
-        EXPECT_EQ(PD::packet.bugle, serverValue("bag.45011"));
+        EXPECT_EQ(PD::packet.bugle, serverValue("bag." + kBugle));
         driver.wait(30);
         EXPECT_EQ(broadcastsBy(accid), expected);
     }
@@ -806,7 +805,7 @@ TEST_F(PaidBroadcast, IsNotRepeatedIfTheServerHasIt) {
     driver.wait(1);
     drop(Channel::chat);
     driver.wait(30);
-    EXPECT_EQ(sent()["chat 3003"], 1);
+    EXPECT_EQ(sent()[kSentMessage], 1);
 
     broadcast("大家晚安");
     driver.wait(7);
@@ -815,12 +814,12 @@ TEST_F(PaidBroadcast, IsNotRepeatedIfTheServerHasIt) {
     });
     logIn();
     driver.wait(30);
-    EXPECT_EQ(sent()["chat 3003"], 1);
+    EXPECT_EQ(sent()[kSentMessage], 1);
 }
 
 TEST_F(ChatMoney, EnvelopeShareIsCreditedOnce) {
     const auto& entries = ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries;
-    auto isEnvelope = [](const ChatEntry& one) { return one.msgType == ChatHistory::chatMsgType::RedEnvelope; };
+    auto isEnvelope = [](const ChatEntry& one) { return one.msgType == Type::RedEnvelope; };
     ASSERT_TRUE(std::ranges::any_of(entries, isEnvelope));  // a resident has sent one
     const ChatEntry envelope = *std::ranges::find_if(entries, isEnvelope);
     AM::openChatPanel(Group::Server);
@@ -958,12 +957,12 @@ TEST(ChatRows, BubbleFitsItsContent) {
         double width, textX, textRoom, faceX;
         bool scrolls;
     } cases[] = {{"short", 20, 0, false, true, 120, 41, 20, 41, false},
-                 {"theirs", 200, 0, false, true, 269, 41, 200, 41, false},
-                 {"the player's own ends at the right", 200, 0, true, true, 269, 28, 200, 28, false},
-                 {"a face stands before the text", 200, 55, false, true, 324, 96, 200, 68.5, false},
-                 {"or at the far end of one's own", 200, 55, true, true, 324, 83, 200, 55.5, false},
-                 {"too long for a friend", 2000, 55, false, true, 748, 96, 624, 68.5, true},
-                 {"not before the whole server", 2000, 0, false, false, 2069, 41, 2000, 41, false}};
+                 {"of another player", 200, 0, false, true, 269, 41, 200, 41, false},
+                 {"own: mirrored", 200, 0, true, true, 269, 28, 200, 28, false},
+                 {"face before the text", 200, 55, false, true, 324, 96, 200, 68.5, false},
+                 {"own: face behind the text", 200, 55, true, true, 324, 83, 200, 55.5, false},
+                 {"too long, limited", 2000, 55, false, true, 748, 96, 624, 68.5, true},
+                 {"too long, not limited", 2000, 0, false, false, 2069, 41, 2000, 41, false}};
     for (const auto& testCase : cases) {
         SCOPED_TRACE(testCase.name);
         const BubblePlan plan = planBubble(box, testCase.textWidth, testCase.faceWidth, testCase.own, testCase.limited);

@@ -349,7 +349,7 @@ TEST_F(Classic, StagesOfBothChaptersCanBePassedWithTheArrowKeys) {
     EXPECT_TRUE(driver.shown("FourJxtzPanel"));
     EXPECT_TRUE(driver.shown("FourJxtzPanel/new"));  // no more apples, but the player's first record
     playAll({"expect text FourJxtzPanel/top n1 *", "expect text FourJxtzPanel/own *10"});
-    EXPECT_NE(driver.text("FourJxtzPanel/top"), "n1 10") << "which is somebody else's";
+    EXPECT_NE(driver.text("FourJxtzPanel/top"), "n1 10") << "the best score is another player's";
     EXPECT_EQ(PD::user.coin, coins);
     tap("btn_back");
     driver.wait(1);

@@ -25,6 +25,7 @@ using testing::HasSubstr;
 namespace {
 using Group = ChatHistory::chatGroupType;
 using State = ChatHistory::EnvelopeState;
+using Type = ChatHistory::chatMsgType;
 
 class Envelopes : public LoggedIn {
 protected:
@@ -233,12 +234,10 @@ TEST_F(Envelopes, LoadsTheStatesOfEnvelopesOnceAnHour) {
                 ElementsAre(State::open, State::allTaken, State::expired));
     EXPECT_EQ(unopenedCount(), 1);
 
-    // An hour later, the states are loaded again, for a limited number of envelopes. The others keep their state until
-    // the next time.
+    // An hour later, the states are loaded again, for a limited number of envelopes.
     for (int i = 0; i < 210; ++i)
-        ChatHistory::updateChatTargetData(
-            Group::Server, kDefaultId,
-            {.msgType = ChatHistory::chatMsgType::RedEnvelope, .redEnvelopeId = "old" + std::to_string(i)});
+        ChatHistory::updateChatTargetData(Group::Server, kDefaultId,
+                                          {.msgType = Type::RedEnvelope, .redEnvelopeId = "old" + std::to_string(i)});
     sendEnvelope("late");
     for (int state : {State::open, State::expired}) {
         Clock::advance(3600);
@@ -250,8 +249,7 @@ TEST_F(Envelopes, LoadsTheStatesOfEnvelopesOnceAnHour) {
     }
     EXPECT_EQ(envelope("a").over, State::open);
 
-    // After a night in standby, the request may fail because there is no connection yet. It is then sent again without
-    // waiting another hour.
+    // A request that fails, as after a night in standby, is repeated without waiting another hour.
     house.script("chat_red_envelopes_status", {ServerScript::Action::fail, {}, 0, 1});
     for (int seconds : {3600, 10}) {
         Clock::advance(seconds);
@@ -321,7 +319,7 @@ class Bugles : public Envelopes {
 protected:
     void tryToBroadcast(double diamonds) {
         change([&](Json& account) {
-            account.ensure("bag").set("45011", 0);
+            account.ensure("bag").set(std::to_string(ItemId::bugle), 0);
             account.ensure("wallet").set("diamonds", int64_t(diamonds));
         });
         PD::setBugle(0);
@@ -405,7 +403,7 @@ TEST_F(Envelopes, KeepsOlderBroadcastsInPlaceWhenANewOneArrives) {
     auto broadcast = [&](const std::string& accid, const std::string& text) {
         tellChat(Messages::GetChatMsg, {{"chatId", kBroadcastChannel},
                                         {"bizId", 1},
-                                        {"msgId", "1001"},
+                                        {"msgId", std::to_string(Type::Text)},
                                         {"time", 1000 + int(entries(Group::Notice).size())},
                                         {"sendUser", {{"accid", accid}, {"nickname", "玩家" + accid}}},
                                         {"content", Json::list({text})}});
@@ -445,7 +443,7 @@ TEST_F(Envelopes, ResidentsAnswerAndThankForEnvelopes) {
     tellChat(Messages::JoinChatChannel, {{"chatId", "group_1"}, {"accid", PD::user.accid}});
     for (int channel : {int(Group::Server), int(Group::Family)}) {
         const size_t countBefore = entries(channel).size();
-        ChatHistory::sendData(channel, kDefaultId, {.msgType = 1001, .content = "晚安"});
+        ChatHistory::sendData(channel, kDefaultId, {.msgType = Type::Text, .content = "晚安"});
         driver.wait(10);
         const auto replies = std::ranges::count_if(
             entries(channel).begin() + std::ptrdiff_t(countBefore), entries(channel).end(), [](const ChatEntry& entry) {

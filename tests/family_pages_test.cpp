@@ -1,4 +1,4 @@
-// The family's screens with scripted replies of the server: what they show, and what a tap does.
+// The family's screens, with scripted replies of the server.
 #include "driver/Finder.h"
 #include "engine/io/Storage.h"
 #include "engine/text/TextField.h"
@@ -45,11 +45,11 @@ Json eventTask(const char* id, int type, const Json& changes) {
                    {"refreshCd", 600}},
                   changes);
 }
-// Returns a command that waits until the game has sent this message.
+// A command that waits until the game has sent this message.
 std::string expectSent(int message, const std::string& body = "") {
     return "expect sent " + std::to_string(message) + body;
 }
-// Returns the message as `sent` and `takeSent` list it.
+// A message as `sent` lists it.
 std::string gameMessage(int message) { return "game " + std::to_string(message); }
 constexpr const char* kBadge = "family_color_5.png family_frame_4.png family_icon_3.png ";
 
@@ -64,7 +64,7 @@ protected:
     }
     void setReply(int message, Json body) { house.script("#" + std::to_string(message), {.body = std::move(body)}); }
 
-    // A command of a play script. Or a node, with the texts and pictures that are expected there.
+    // A command of a play script, or a node with the texts and pictures expected there.
     struct Step {
         std::string commandOrNode, expected;
     };
@@ -90,7 +90,7 @@ protected:
         Panels::layer()->removeChildren();
         driver.wait(0.1);
     }
-    // Returns the phases of the event, in milliseconds from now. `closes` is when its entrances disappear.
+    // The event, in milliseconds from now. `closes`: its entrances disappear.
     static Json event(int64_t begins, int64_t ends, int64_t closes = 9 * kHour) {
         const int64_t now = PD::getServerTime_Sec() * 1000;
         return {{"hasQualification", true},
@@ -209,7 +209,7 @@ TEST_F(FamilyPages, ShowsButtonsByPosition) {
         if (testCase.position == 1)
             runSteps({{"cell_1", "5 9 甲b 长老 今日活跃 11 本周活跃 22 在线 | family/room-mint *"},
                       {"cell_2", "5 9 甲c 成员 今日活跃 11 本周活跃 22 离线 | family/room-dusk *"},
-                      {"FamilyMainPanel/notice", "甲 乙 丙 丁 戊 | "},  // five lines don't fit, so they are joined
+                      {"FamilyMainPanel/notice", "甲 乙 丙 丁 戊 | "},  // joined, because five lines don't fit
                       {"FamilyMainPanel/exp", "30/120 | "},
                       {"FamilyMainPanel/familyIcon", "* | " + std::string(kBadge)},
                       {"tap abdicateBtn"},
@@ -297,7 +297,7 @@ TEST_F(FamilyPages, PointsAtTheRunningEventInTheHall) {
     runSteps({{"expect text FirstInGuidePanel 家族总动员开始啦*"}});
     const Node *caption = driver.node("btn_family_zdy")->child("text"),
                *arm = driver.node("FirstInGuidePanel")->find("arm");
-    // The guide's arm doesn't cover the caption
+    // The guide doesn't cover the caption.
     EXPECT_LT(arm->worldPoint({}).y, caption->worldPoint({0, caption->height() / 4}).y);
 }
 
@@ -373,7 +373,7 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
         return dynamic_cast<Skeleton&>(*driver.node(place)->children().front()).currentClip();
     };
     EXPECT_EQ(clipOf("FamilyZdyMainPanel/badge"), "animation2");  // of the second tier
-    EXPECT_EQ(clipOf("chest"), "animation_gaoji_chuxian");        // because there is a reward
+    EXPECT_EQ(clipOf("chest"), "animation_gaoji_chuxian");        // has a reward
     setReply(FAMILY_MILESTONE_RECV, Json::object());
     runSteps({{"tap baoxiangNode"},
               {"FamilyZdyMilestone",
@@ -385,7 +385,7 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
               {expectSent(FAMILY_MILESTONE_RECV, " {\"level\":-1,\"type\":0}")},
               {"tap FamilyZdyMilestone/btn_close"},
               {"tap Panel_bei"}});
-    // The flag marks the family's tier
+    // The flag marks the family's tier.
     EXPECT_EQ(driver.node("FamilyZdyRankDetail/flag")->x(), driver.node("Node_item2")->x());
     runSteps({{"tap Node_item2"},
               {"expect text TipPanel 暂未开放"},
@@ -394,7 +394,7 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
               {"tap popup/touch"},
               {"tap FamilyZdyRankDetail/btn_close"}});
 
-    // A new task and the end of the event appear without a request.
+    // A new task and the end of the event need no request.
     const int64_t soon = PD::getServerTime_Sec() * 1000 + 2000;
     tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2500));
     setReply(FAMILY_ACTIVITY_INFO,
@@ -460,7 +460,7 @@ TEST_F(FamilyPages, ShowsThePricesOfTasksAndRefreshes) {
     }
     closeAll();
 
-    // With each purchase, the server sends the next price and the new number of tasks.
+    // Each purchase brings the next price and number of tasks.
     setReply(FAMILY_ACTIVITY_INFO,
              merged(info, {{"tasks", Json::list()}, {"buyAcceptTimesCosts", items(kDiamonds, 10)}}));
     setReply(FAMILY_TASK_INCR_ACCEPT_TIMES,
@@ -645,7 +645,7 @@ TEST_F(FamilyPages, ChecksThePriceOfInvitations) {
         PD::setCoin(testCase.gold);
         runSteps({{"tap btnInviteAll"}, {testCase.expected}, {"try tap DialogPanel/Button_cancel"}, {"wait 3"}});
     }
-    EXPECT_FALSE(driver.shown("FamilyInvitePanel/cell_3"));  // players who are sent again aren't listed twice
+    EXPECT_FALSE(driver.shown("FamilyInvitePanel/cell_3"));  // not twice, though sent twice
     runSteps({{"FamilyInvitePanel/cell_0", "甲a 5 邀请 | *"},
               {"FamilyInvitePanel/cell_1", "甲b 5 已邀请 | *"},
               {"need_icon", " | hall/money_2.png "},
@@ -690,7 +690,7 @@ TEST_F(FamilyPages, ShowsEachDotAtItsButton) {
               {"expect text RulesPanel *一家人，一起长*"}});
 }
 
-// A second tap would hit the next application, which moves up, or a button that appears when a task is accepted.
+// A second tap would hit the next application, or a button that appears with an accepted task.
 TEST_F(FamilyPages, IgnoresTheSecondOfTwoFastTaps) {
     const auto application = [](const char* accid) { return Json{{"joinRequestId", 1}, {"accid", accid}}; };
     const auto task = [](int type, const Json& changes) {
@@ -702,7 +702,7 @@ TEST_F(FamilyPages, IgnoresTheSecondOfTwoFastTaps) {
     const struct {
         int type;
         const char *openScreen, *button, *expectedRequest, *furtherRequest;
-        double offset;  // where a second finger taps, from the middle of the button
+        double offset;  // of a second finger's tap
         std::vector<double> delays;
     } cases[] = {{0, "open FamilyApplyForList", "cell_0/okBtn", "targetAccid", "targetAccid", 75, {0.3}},
                  {0, "open FamilyApplyForList", "cell_0/ignoreBtn", "targetAccid", "targetAccid", 75, {0.3}},

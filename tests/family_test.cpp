@@ -1,5 +1,4 @@
-// Families on the server: rights, payments, rewards, and what the members are told. Then families in the game, with the
-// same server.
+// Families on the server, and then in the game with the same server.
 #include "src/features/family/Family.h"
 
 #include <algorithm>
@@ -46,7 +45,7 @@ struct FamilyServer : testing::Test {
         guest.logIn(kGuestId);
         server.account(kLeaderId).ensure("wallet").set("diamonds", 1000);
     }
-    // Sends a request and returns the reply; null if the server refuses.
+    // Returns the reply; null if the server refuses.
     static Json ask(Visitor& player, int message, const Json& body = Json::object()) {
         player.heard.clear();
         player.send(message, body);
@@ -55,14 +54,14 @@ struct FamilyServer : testing::Test {
             if (id == message) reply = body;
         return reply;
     }
-    // Returns the text that the player reads if the server refuses, or "".
+    // Returns the text of the refusal, or "".
     static std::string refusal(Visitor& player, int message, const Json& body = Json::object()) {
         ask(player, message, body);
         for (const auto& [id, answer] : player.heard)
             if (id == SYSTEM_ERROR && answer["cmdIndex"] == message) return answer["info"].text();
         return "";
     }
-    // Returns one field of all rows, such as "1 3 3".
+    // One field of all rows, such as "1 3 3".
     static std::string column(const Json& rows, const char* field) {
         std::string text;
         for (const Json& row : rows) text += (text.empty() ? "" : " ") + row.at(field).text();
@@ -108,7 +107,7 @@ TEST_F(FamilyServer, ChargesOnlyForACreatedFamily) {
     EXPECT_EQ(createFamily(false), "");
     EXPECT_EQ(diamonds(), diamondsLeft);
     EXPECT_FALSE(ask(guest, FAMILY_NAME_PRECHECK, {{"familyName", "星星灯塔"}})["validated"].flag());
-    // If the reply to FAMILY_CREATE was lost, the game lists families again, and the server tells it that it has one.
+    // If the reply to FAMILY_CREATE was lost, the game lists families again, and the server tells it about its own.
     ask(leader, FAMILY_LIST);
     EXPECT_TRUE(wasNotified(leader, FM::FamilyEvent::FAMILY_APPLY_AGREE));
 
@@ -140,7 +139,7 @@ TEST_F(FamilyServer, LetsOnlyPermittedMembersAcceptAndDismiss) {
         EXPECT_FALSE(ask(guest, FAMILY_KICK_OUT, {{"targetAccid", other}}).exists()) << other;
     server.shared("family " + id).ensure("members").erase("100003");
     EXPECT_FALSE(ask(guest, FAMILY_RENAME, {{"familyName", "我的家"}}).exists());
-    EXPECT_FALSE(ask(leader, FAMILY_DISSOLVE).exists());  // not while the family has other members
+    EXPECT_FALSE(ask(leader, FAMILY_DISSOLVE).exists());  // has other members
     EXPECT_EQ(familyOf(kLeaderId), id);
 
     ask(leader, FAMILY_KICK_OUT, {{"targetAccid", kGuestId}});
@@ -154,14 +153,14 @@ TEST_F(FamilyServer, LetsOnlyPermittedMembersAcceptAndDismiss) {
     for (Visitor* applicant : {&third, &guest}) ask(*applicant, FAMILY_JOIN, {{"familyIndex", id}});
     EXPECT_TRUE(ask(leader, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", ""}})["isFull"].flag());
     EXPECT_EQ(familyOf("100003"), id);
-    EXPECT_EQ(applicants(), kGuestId);  // still waits, because the family is full
+    EXPECT_EQ(applicants(), kGuestId);  // the family is full
 
     server.handleDisconnect(third.number);
     ask(leader, FAMILY_KICK_OUT, {{"targetAccid", "100003"}});
     EXPECT_EQ(link("100003", "mail_index")["data"]["list"][0]["title"], "家族来信");  // the offline member gets a mail
 }
 
-// The red dot for open applications is shown only to members who can decide about them.
+// Only members who can decide about applications see their dot.
 TEST_F(FamilyServer, ShowsADotForApplicationsToThoseWhoCanDecide) {
     const std::string id = createFamily(true);
     Visitor third{server, Channel::game}, fourth{server, Channel::game};
@@ -182,7 +181,7 @@ TEST_F(FamilyServer, ShowsADotForApplicationsToThoseWhoCanDecide) {
 
     ask(fourth, FAMILY_JOIN, {{"familyIndex", id}});
     server.handleDisconnect(fourth.number);
-    // Without approvals, everybody who has applied is accepted.
+    // Everybody who has applied is accepted.
     ask(guest, FAMILY_PERMISSION_SETTING, {{"isAgree", 0}});
     EXPECT_FALSE(hasRedDot(kGuestId, applicationsDot));
     EXPECT_TRUE(wasNotified(third, FM::FamilyEvent::FAMILY_APPLY_AGREE));
@@ -365,7 +364,7 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     EXPECT_EQ(refusal(guest, FAMILY_TASK_ABANDON, task), "这不是你的任务");
     EXPECT_EQ(refusal(leader, FAMILY_TASK_REFRESH, task), "这个任务现在不能更新");
     EXPECT_EQ(refusal(leader, FAMILY_TASK_ABANDON, {{"uniqueId", "gone"}}), "这个任务已经不在了");
-    // Other members see who has accepted the task, and that it is free again.
+    // Other members see who has accepted the task, or that it is free.
     const auto acceptorSeenByGuest = [&] {
         if (guest.heard.empty() || guest.heard.back().first != GAME_PUSH_FAMILY_TASK_FAIL)
             return std::string("nothing");
@@ -394,7 +393,7 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     EXPECT_EQ(diamonds(), before - 5);  // three refreshes are free
     const Json prices = ask(leader, FAMILY_ACTIVITY_INFO);
     EXPECT_EQ(column(prices["refreshCosts"], "itemNum"), "10");
-    EXPECT_EQ(column(prices["personalRefreshCosts"], "itemNum"), "5");  // exclusive tasks have a counter of their own
+    EXPECT_EQ(column(prices["personalRefreshCosts"], "itemNum"), "5");  // counted separately
     EXPECT_EQ(prices["freeRefreshTimes"], 3);
     EXPECT_EQ(prices["personalFreeRefreshTimes"], 0);
     EXPECT_EQ(ask(leader, FAMILY_TASK_INCR_ACCEPT_TIMES)["acceptTotalTimes"], 4);
@@ -409,7 +408,7 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     EXPECT_EQ(refusal(leader, FAMILY_TASK_REFRESH, commonTask()), "刷新次数已用尽");
     server.account(kLeaderId).ensure("familyEvent").ensure("renewed").set(commonKind, refreshes);
 
-    now += 24 * kHour;  // the clock is wrong for a moment, while a task is refreshed
+    now += 24 * kHour;  // the clock is wrong for a moment
     const Json newTask = ask(leader, FAMILY_TASK_REFRESH, commonTask())["task"];
     now -= 24 * kHour;
     EXPECT_TRUE(ask(leader, FAMILY_TASK_ACCEPTED, {{"uniqueId", newTask["uniqueId"]}}).exists());
@@ -441,7 +440,7 @@ TEST_F(FamilyServer, ListsEachFamilyOnceTheMostActiveFirst) {
     server.options().later = [](double, const std::function<void()>&) {};  // residents don't answer yet
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
     EXPECT_GT(server.readAccount(kGuestId)["family"]["applied"].size(), 1u);
-    EXPECT_EQ(familyOf(kGuestId), "");  // has applied to several families, and is in none yet
+    EXPECT_EQ(familyOf(kGuestId), "");  // has only applied
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "一键申请冷却中");
     now += kHour / 6;
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
@@ -542,8 +541,8 @@ TEST_F(FamilyServer, OpensRewardBoxesToContributors) {
               "家族宝箱");  // the newest mail
 }
 
-// A dismissed member gets the unclaimed rewards by mail, once. In another family, the player continues in the event,
-// and can open the boxes that they haven't opened this week.
+// A dismissed member gets unclaimed rewards by mail, once. In another family, they continue in the event, and can open
+// the boxes that they haven't opened this week.
 TEST_F(FamilyServer, KeepsTheRewardsOfDismissedMembers) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
@@ -580,7 +579,7 @@ TEST_F(FamilyServer, KeepsTheRewardsOfDismissedMembers) {
     EXPECT_GE(ask(returned, FAMILY_ACTIVITY_INFO)["myJf"].integer(), 100);
     writableFamily(server, newFamily).ensure("event").set("score", 5000);
 
-    // A player who brings a score from another family, but does nothing for this one, gets no reward for its rank.
+    // A player who does nothing for this family gets no reward for its rank, whatever their score from another one.
     Visitor idle{server, Channel::game};
     idle.logIn("100003");
     ask(idle, FAMILY_ACTIVITY_BASE_INFO);
@@ -768,7 +767,7 @@ TEST_F(FamilyServer, RewardsTheBestFamiliesOfASeasonOnce) {
         const Json result = link(kLeaderId, "settleWJ", {{"len", 1000}, {"kill", ++kills}});
         return result["data"]["cur_reward"]["nggold"].integer();
     };
-    const int64_t goldBefore = goldOfMatch();  // this match also counts for the family's season
+    const int64_t goldBefore = goldOfMatch();  // also counts for the season
     EXPECT_EQ(server.account(kLeaderId)["family"]["season"]["work"], 20);
     server.account(kLeaderId).ensure("family").ensure("season").set("work", 300);
     server.shared("family " + id).ensure("season").set("work", 10'000'000);

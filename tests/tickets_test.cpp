@@ -1,5 +1,5 @@
-// Tests the ticket draws: a draw is paid and credited once, tickets are exchanged for diamonds or money by the rules of
-// the round, and no log contains the name or the account for a payment.
+// Tests the ticket draws: a draw is credited once, tickets are exchanged by the round's rules, and no log contains the
+// payee.
 #include "engine/base/Log.h"
 #include "src/base/settings/Setting.h"
 #include "src/parts/requests/Machine.h"
@@ -9,7 +9,9 @@
 #include "tests/looks.h"
 
 namespace {
-constexpr int kMatchDraw = 26, kFriendDraw = 27;  // types in the activity centre
+constexpr int kMatchDraw = 26, kFriendDraw = 27;  // activity types
+// Items. The first pays for a draw, the others are exchanged.
+constexpr const char *kFilmTicket = "62", *kDiamondTicket = "61", *kMoneyTicket = "60";
 
 class TicketDraws : public testing::Test, protected PlayedGame {
 protected:
@@ -38,7 +40,7 @@ protected:
 };
 
 TEST_F(TicketDraws, PaysADrawOnceAndStopsAtItsPrize) {
-    give("62", 1);
+    give(kFilmTicket, 1);
     open(kMatchDraw);
     script("jlottery_raffle",
            {.action = ServerScript::Action::reply, .body = ok({{"index", 3}, {"diamonds", 50}}), .times = 1});
@@ -59,22 +61,25 @@ TEST_F(TicketDraws, PaysADrawOnceAndStopsAtItsPrize) {
     EXPECT_FALSE(driver.shown("slot_3/lit"));
     tap("sureBtn");
     driver.wait(1);
-    for (int ticketsLeft : {1, 0}) {  // after a free draw, and after one with the ticket
+    for (int ticketsLeft : {1, 0}) {  // after a free draw, and a paid one
         tap("btn_draw");
         driver.wait(7);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
-        EXPECT_EQ(account()["bag"]["62"].integer(), ticketsLeft);
+        while (driver.shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(1);
+        }
+        EXPECT_EQ(account()["bag"][kFilmTicket].integer(), ticketsLeft);
     }
     tap("btn_draw");
     EXPECT_EQ(play("expect text TipPanel 电影票不足"), "");
 }
 
 TEST_F(TicketDraws, ReloadsTheTicketsIfADrawGetsNoReply) {
-    give("62", 3);
+    give(kFilmTicket, 3);
     open(kMatchDraw);
     EXPECT_EQ(play("expect text left_num 4"), "");
     script("jlottery_raffle", {.action = ServerScript::Action::fail, .times = 1});
-    give("62", 2);  // as if the request had arrived and the reply was lost
+    give(kFilmTicket, 2);  // only the reply is lost
     tap("btn_draw");
     EXPECT_EQ(play("expect text left_num 3"), "");
     tap("btn_draw");
@@ -94,7 +99,7 @@ TEST_F(TicketDraws, CreditsAPrizeAfterThePageHasClosed) {
 }
 
 TEST_F(TicketDraws, LimitsExchangesByTicketsAndCount) {
-    give("61", 25);
+    give(kDiamondTicket, 25);
     open(kMatchDraw);
     tap("btn_exchange");
     driver.wait(1);
@@ -108,7 +113,7 @@ TEST_F(TicketDraws, LimitsExchangesByTicketsAndCount) {
     driver.wait(3);
     EXPECT_EQ(PD::user.diamond, diamonds + 10);
     EXPECT_EQ(account()["wallet"]["diamonds"].number(), PD::user.diamond);
-    EXPECT_EQ(account()["bag"]["61"].integer(), 15);
+    EXPECT_EQ(account()["bag"][kDiamondTicket].integer(), 15);
     tap("sureBtn");
     driver.wait(1);
     EXPECT_EQ(play("expect text gear_1 *剩余4次*"), "");
@@ -117,11 +122,11 @@ TEST_F(TicketDraws, LimitsExchangesByTicketsAndCount) {
     EXPECT_EQ(play("expect text TipPanel *次数用完啦"), "");
     playAll({"tap MoneyExchangeDiamond/btn_record", "wait 1"});
     EXPECT_EQ(looks(driver.node("RecordDetail/record_1")), "kit/row prop_61.png prop_61.png ");
-    EXPECT_EQ(account()["bag"]["61"].integer(), 15);
+    EXPECT_EQ(account()["bag"][kDiamondTicket].integer(), 15);
 }
 
 TEST_F(TicketDraws, SaysThatNoExchangesAreLeft) {
-    give("61", 45);
+    give(kDiamondTicket, 45);
     playAll({R"(account events.26.taken {"10": 5, "30": 2, "60": 1})"});
     open(kMatchDraw);
     playAll({"tap btn_exchange", "wait 1",
@@ -130,18 +135,18 @@ TEST_F(TicketDraws, SaysThatNoExchangesAreLeft) {
 }
 
 TEST_F(TicketDraws, ReloadsTheTicketsIfAnExchangeGetsNoReply) {
-    give("61", 25);
+    give(kDiamondTicket, 25);
     open(kMatchDraw);
     tap("btn_exchange");
     driver.wait(1);
     script("withdraw", {.action = ServerScript::Action::fail, .times = 1});
-    give("61", 15);  // as if the request had arrived and the reply was lost
+    give(kDiamondTicket, 15);  // only the reply is lost
     tap("MoneyExchangeDiamond/btn_confirm");
     EXPECT_EQ(play("expect text MoneyExchangeDiamond/owned 15"), "");
 }
 
 TEST_F(TicketDraws, NeverLogsTheNameAndAccountOfAPayment) {
-    give("60", 8);
+    give(kMoneyTicket, 8);
     std::string log;
     Log::setSink([&](std::string_view line) { log += line; });
     SET::SHOW_LOG = true;
@@ -158,7 +163,7 @@ TEST_F(TicketDraws, NeverLogsTheNameAndAccountOfAPayment) {
     SET::SHOW_LOG = false;
     Log::setSink({});
     EXPECT_FALSE(driver.shown("MoneyWithdrawInput"));
-    EXPECT_EQ(account()["bag"]["60"].integer(), 7);
+    EXPECT_EQ(account()["bag"][kMoneyTicket].integer(), 7);
     EXPECT_TRUE(App::matchesPattern("*<withdraw> send data:*", log));
     for (const char* secret : {"王小蛇", "13812345678"}) {
         EXPECT_EQ(log.find(secret), std::string::npos) << secret;
@@ -166,7 +171,7 @@ TEST_F(TicketDraws, NeverLogsTheNameAndAccountOfAPayment) {
     }
 }
 
-// The task is to follow somebody. Following the same player again doesn't count.
+// Following the same player again doesn't count.
 TEST_F(TicketDraws, CountsEachFollowedPlayerOnce) {
     change([](Json& account) { account.ensure("follows").push("2000017"); });
     open(kFriendDraw);

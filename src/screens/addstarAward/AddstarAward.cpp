@@ -1,5 +1,5 @@
-// Shows the rewards for stars, which players win in ranked team matches. Each step of the day and of the season has a
-// plain reward and a luxury reward. For the luxury reward, the player watches an ad; VIP players needn't.
+// The rewards for stars, which players win in ranked team matches. Each step has a plain reward, and a luxury reward
+// for which the player watches an ad.
 
 #include <algorithm>
 #include <vector>
@@ -44,7 +44,7 @@ constexpr double kTapGapSeconds = 0.5, kGuideDelaySeconds = 0.3, kTipOffsetY = 4
 constexpr Vec2 kPlainBesideLuxury{707, 62}, kPlainAlone{832, 62};  // positions of the button for the plain reward
 constexpr double kHopSeconds = 0.35;
 
-// Codes of taps in the analytics. `Step::material` adds the step's stars.
+// Codes of taps in the analytics; `Step::material` adds the stars.
 enum ClickCode { openModeTapped = 1, plainTapped, luxuryTapped, adWatched, adSkipped };
 
 struct Step {
@@ -59,9 +59,9 @@ struct Step {
     std::string material(ClickCode code) const { return std::to_string(stars + code * (season ? 10000 : 1000)); }
 
     bool season;
-    int64_t stars;  // that the player must win
+    int64_t stars;  // needed for the rewards
     bool reached, canClaimPlain, canClaimLuxury;
-    Json plain, luxury;  // the rewards
+    Json plain, luxury;
 };
 
 // Returns "2026.12.01" for "2026-12-01 00:00:00".
@@ -165,11 +165,11 @@ private:
             showClaimGuide(cell.node("hh_btn"));
     }
 
-    void showItems(const ListCell& cell, const std::string& name, const Json& goods) {
+    void showItems(const ListCell& cell, const std::string& name, const Json& items) {
         for (int i = 0; i < kItemsPerReward; ++i) {
             auto icon = cell.node(name + std::to_string(i + 1));
-            icon->setVisible(i < int(goods.size()));
-            if (i < int(goods.size())) AM::setItemDataSimple(icon, goods[i]["id"].integer(), goods[i]["num"]);
+            icon->setVisible(i < int(items.size()));
+            if (i < int(items.size())) AM::setItemDataSimple(icon, items[i]["id"].integer(), items[i]["num"]);
         }
     }
 
@@ -211,12 +211,16 @@ private:
                        {.onGranted = onGranted,
                         .onSuccess = onSuccess,
                         .reload = [this] { requestSteps(); },
-                        .onRefused = [this](const Reply& reply) { return handleRefusal(reply), true; },
+                        .onRefused =
+                            [this](const Reply& reply) {
+                                handleRefusal(reply);
+                                return true;
+                            },
                         .others = node("scroll"),
                         .ad = luxury ? TM::AD_VIDTZSXFL : ""});
     }
 
-    // Lets the star of the background hop after a claim.
+    // Lets the star in the background hop.
     void hopStar() {
         auto star = node("star");
         if (star->hasActions()) return;

@@ -50,7 +50,7 @@ void showSkin(const ByName& view, int64_t id) {
                    view.node<Text>("SkinName/name"), id);
 }
 
-// The base class of the two windows for a chest. It shows a strip with the chest's contents, the best first.
+// The base class of both windows. Shows the chest's contents, the best first.
 class ChestPanel : public BaseGame {
 public:
     explicit ChestPanel(int64_t chest) : chestId_(chest), ownedCount_(BD::GetBackpackCountByItemId(chest)) {
@@ -70,7 +70,7 @@ protected:
     std::vector<Content> contents_;
 };
 
-// Lets the player choose what to take from self-selected chests. Each pick opens one chest.
+// Lets the player choose the contents. Each pick opens one chest.
 class CommonChestPanel : public ChestPanel {
 public:
     explicit CommonChestPanel(int64_t chest) : ChestPanel(chest), picks_(contents_.size()) {}
@@ -131,7 +131,7 @@ private:
     std::vector<int64_t> picks_;  // for each of `contents_`
 };
 
-// Shows a chest and what may be in it. The player chooses how many to open.
+// Shows a chest. The player chooses how many to open.
 class CommonSelectChestPanel : public ChestPanel {
 public:
     explicit CommonSelectChestPanel(int64_t chest) : ChestPanel(chest) {

@@ -1,5 +1,4 @@
-// The backpack. Shows the player's items in tabs by kind, with the time until they expire. The player can look at an
-// item's details and open chests.
+// The backpack. Shows the player's items by kind, with the time until they expire. Chests are opened here.
 
 #include <algorithm>
 

@@ -19,7 +19,7 @@ using Group = ChatHistory::chatGroupType;
 constexpr double kRowHeight = 200, kTopPadding = 10;
 constexpr int kNameWidth = 18;  // a Chinese character counts 2
 constexpr double kScrollCheckSeconds = 0.1;
-constexpr int kCardPictures = 2;  // pictures for older broadcasts, used in turn; the newest has its own
+constexpr int kCardPictures = 2;  // for older broadcasts; the newest has its own
 
 const std::vector<ChatEntry>& broadcasts() {
     return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
@@ -74,7 +74,7 @@ void BroadcastPanel::fill(ListCell& cell, size_t index) {
     cell.setVisible("string", size_t(cell.idx) + 1 < rows_.records().size());
 }
 
-// If the player is reading older broadcasts, the rows in view stay in place, and a tip leads to the new broadcast.
+// If the player is reading older broadcasts, they stay in place, and a tip leads to the new one.
 void BroadcastPanel::onNewBroadcast() {
     const bool own = !broadcasts().empty() && broadcasts().back().id == PD::user.accid;
     auto list = rows_.list();

@@ -1,6 +1,5 @@
 #pragma once
-// Lists the messages that players have broadcast with a bugle, the newest on top. It fills the chat window while the
-// broadcast tab is open.
+// Lists the players' broadcasts, the newest on top. It fills the chat window on their tab.
 
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/windows/BaseGame.h"
@@ -13,7 +12,7 @@ private:
     void fill(ListCell& cell, size_t index);
     void onNewBroadcast();
     void showNewest();
-    double hiddenAbove() const;  // height in points that is scrolled out above the view
+    double hiddenAbove() const;  // height in points
     void showNewTip(bool on);
 
     ListOf<size_t> rows_;  // indices of the entries in the conversation, which may be too long to copy

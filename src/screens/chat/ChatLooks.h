@@ -1,12 +1,12 @@
 #pragma once
-// The looks of chat messages: small faces, large expressions, and the bubbles that players choose for their texts.
+// The looks of the chat: small faces, large expressions, and the bubbles around texts.
 
 #include <string>
 
 #include "engine/base/Geometry.h"
 #include "src/base/tables/GameData.h"
 
-// A chat bubble that a player can choose, from the design table `talkbox`.
+// A bubble that players can choose.
 struct TalkBox {
     TalkBox(const Json& row, int64_t id);
     int64_t id;
@@ -27,14 +27,12 @@ inline constexpr const char* kExpressionAnimations = "spine/chat/meme_big";
 
 const TalkBox* talkBoxOf(int64_t id);  // an unknown id gives the default bubble
 
-// Positions inside a bubble, in points from its left edge. The player's own bubbles are mirrored: their tail is at the
-// right.
+// Positions inside a bubble, from its left edge. The player's own bubbles are mirrored: their tail is at the right.
 struct BubblePlan {
     double width = 0;
-    double textX = 0, textRoom = 0;  // where the text begins, and the width of its visible part
+    double textX = 0, textRoom = 0;  // where the text begins, and the width that is visible
     double faceX = 0;                // middle of the face beside the text
-    bool scrolls = false;            // the text is too long for its visible part
+    bool scrolls = false;            // the text is too long for its room
 };
-// `textWidth`: of the whole text. `faceWidth`: space for a face, or 0. `limited`: the bubble has a maximum width, and a
-// longer text scrolls; otherwise the bubble grows with the text.
+// `faceWidth`: 0 without a face. `limited`: a text that is too long scrolls; otherwise the bubble grows with it.
 BubblePlan planBubble(const TalkBox& box, double textWidth, double faceWidth, bool own, bool limited);

@@ -1,6 +1,5 @@
-// The chat window, with tabs for broadcasts, the whole server, the family and friends. Everything that composes a
-// message, in this window or in one above it, dispatches UPDATE_CHAT_SEND_MSG. The message then goes to the open
-// conversation.
+// The chat window: broadcasts, the whole server, the family and friends. To send a message to the open conversation,
+// other windows dispatch UPDATE_CHAT_SEND_MSG.
 
 #include <algorithm>
 #include <map>
@@ -45,21 +44,21 @@ using Type = ChatHistory::chatMsgType;
 constexpr int kTabs = 4, kNoFamilyTextId = 10037, kGiftPage = 1601900;
 constexpr int kMaxTextWidth = 50;      // a Chinese character counts 2
 constexpr int kOnlineBatchSize = 200;  // the server answers for no more players at once
-constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kWritingCheckDelay = 0.5, kGuideDelay = 1;
-constexpr int kChatPage = 1630016;  // analytics page
+constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kTypingCheckDelaySeconds = 0.5, kGuideDelaySeconds = 1;
+constexpr int kChatPage = 1630016;
 constexpr double kTabHeight = 80;
-// The x of the rules button. Among the broadcasts, it makes room for the button that writes one.
+// The x of the rules button.
 constexpr double kRulesX = 826, kRulesBesideBroadcastX = 1140;
 constexpr const char* kGreetGuide = "familyGuide_7_";
 constexpr int kGreetGuideStep = 7, kGreetTipTextId = 10052, kGreetingTextId = 10057, kGuideDimming = 70;
-// Of the face that the player's snake copies.
+// For the face on the player's snake.
 constexpr double kCopyStaySeconds = 2, kCopyAppearSeconds = 0.3, kCopyVanishSeconds = 0.2;
-// The Bézier curve of the string between the two snakes in the picture, from the player's snake to the other one.
+// The Bézier curve of the string in the picture, from the player's snake to the other one.
 constexpr Vec2 kStringCurve[] = {{1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};
 constexpr double kWordSeconds = 1.2;
-constexpr double kDuckDepth = 132;         // how far the player's snake moves down below the list of friends
-constexpr double kCopiedFaceScale = 2.25;  // compared with the small face in a message
-constexpr int kBroadcastsOrder = -1;       // below the other nodes of the window
+constexpr double kDuckDepth = 132;  // of the player's snake below the list of friends
+constexpr double kCopiedFaceScale = 2.25;
+constexpr int kBroadcastsOrder = -1;  // below the other nodes of the window
 
 struct UnreachableTips {  // toasts for a friend who can't be reached
     LG::Words offline, blacklisted;
@@ -99,7 +98,7 @@ public:
         requestOnlineStates();
         every(kOnlineCheckSeconds, [this](double) { requestOnlineStates(); });
         onTap("Image_hello", [this] { greetFamily(); });
-        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelay, [this] { showGreetGuide(); });
+        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelaySeconds, [this] { showGreetGuide(); });
     }
 
 private:
@@ -121,15 +120,16 @@ private:
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
             const int64_t channel = event.value["chatGroupType"].integer();
             if (channel == tab_) markRead();
-            channel == Group::Family ? showFamilyDot() : showRedDots();
+            if (channel == Group::Family) showFamilyDot();
+            else showRedDots();
             if (channel == Group::Private) friends_.refresh();
         });
-        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaitingEnvelopes(); });
+        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showUnopenedEnvelopes(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this](const Event& event) {
             showFriends();
-            // The partner at the top may have come online only a moment ago.
+            // The partner at the top may just have come online.
             if (!event.value.has("preIndex")) return;
             const std::string partner = ChatHistory::privateChatList.front();
             if (event.value["preIndex"].integer() < 0 || !ChatHistory::checkOnline(partner))
@@ -137,7 +137,7 @@ private:
         });
         listen(FM::FAMILY_OUT, [this] {
             if (tab_ == Group::Family) choose(Group::Server);
-            drafts_.erase({Group::Family, ChatHistory::chatDefaultId});  // the text was meant for this family only
+            drafts_.erase({Group::Family, ChatHistory::chatDefaultId});  // the draft isn't for the next family
         });
     }
 
@@ -160,7 +160,7 @@ private:
         tabs_.choose(tab);
         showFriendList(tab == Group::Private);
         showBroadcasts(tab == Group::Notice);
-        showWaitingEnvelopes();
+        showUnopenedEnvelopes();
         setVisible("chatBoxBtn", tab == Group::Server && !meetsDressLevel());
         showConversation();
         startSendCountdown();
@@ -169,7 +169,7 @@ private:
         for (const std::string& dot : {GPD::TYPE_SHOW, GPD::TYPE_CLICK}) Machine::trackPage(kChatPage, dot);
     }
 
-    // The list takes the place of the other snake, and the player's snake makes room for it.
+    // The player's snake makes room for the list.
     void showFriendList(bool shown) {
         setVisible("friends", shown);
         for (const char* name : {"scene/friend", "scene/string", "scene/word"}) setVisible(name, !shown);
@@ -178,22 +178,22 @@ private:
     }
 
     // The broadcasts fill the whole window.
-    void showBroadcasts(bool on) {
-        for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"}) setVisible(name, !on);
-        setVisible("night", on);
-        node("btn_rule")->setX(on ? kRulesBesideBroadcastX : kRulesX);
-        if (on && !(broadcasts_ && broadcasts_->isValid())) {
+    void showBroadcasts(bool shown) {
+        for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"})
+            setVisible(name, !shown);
+        setVisible("night", shown);
+        node("btn_rule")->setX(shown ? kRulesBesideBroadcastX : kRulesX);
+        if (shown && !(broadcasts_ && broadcasts_->isValid())) {
             auto list = make<BroadcastPanel>();
             broadcasts_ = list.get();
             addChild(list, kBroadcastsOrder);
         }
-        if (broadcasts_ && broadcasts_->isValid()) broadcasts_->setVisible(on);
+        if (broadcasts_ && broadcasts_->isValid()) broadcasts_->setVisible(shown);
         showBugles();
     }
     void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
 
-    // Shows the button with the number of red envelopes for the whole server that the player can still open.
-    void showWaitingEnvelopes() {
+    void showUnopenedEnvelopes() {
         const int count = ChatHistory::getNewRedEnvelopeCount(Group::Server, ChatHistory::chatDefaultId);
         const bool isVisible = tab_ == Group::Server && count > 0;
         setVisible("newRedEnvelope", isVisible);
@@ -218,7 +218,7 @@ private:
     void onNewMessage(const Json& news) {
         if (news["chatGroupType"].integer() != tab_ || news["id"].text() != conversation()) return;
         const std::string envelope = news["updateRedEnvelopeId"].text();
-        if (envelope == "-1") {
+        if (envelope == "-1") {  // a new message, not a changed envelope
             const auto& entries = ChatHistory::chatContentData[{tab_, conversation()}].entries;
             moveWord(!entries.empty() && entries.back().id == PD::user.accid);
             return messages_.showAdded();
@@ -226,8 +226,7 @@ private:
         messages_.redraw([&](const ChatEntry& entry) { return entry.redEnvelopeId == envelope; });
     }
 
-    // --- Red dots. The channel of the whole server has none. The family's dot shows that messages have arrived since
-    // it was last updated.
+    // --- Red dots. The whole server's channel has none. The family's shows messages since its last update.
 
     void markRead() {
         if (tab_ == Group::Notice || tab_ == Group::Private)
@@ -259,7 +258,7 @@ private:
         AM::getUserInfos(accids);
     }
 
-    // --- Greeting a family that the player has just joined
+    // --- Greeting a new family
 
     void showGreetGuide() {
         if (tab_ != Group::Family || !FM::Model::hasFirstJoinRewards() || isFamilyGuideDue("familyGuide_4_")) return;
@@ -289,36 +288,12 @@ private:
     // --- Writing
 
     void buildBar() {
-        node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) {
-            auto field = node<TextField>("TextField_chat");
-            if (event == TextField::Event::began) beginWriting();
-            if (const std::string shortened = AM::fmtStrByte(field->text(), kMaxTextWidth, true);
-                shortened != field->text())
-                field->setText(shortened);
-            // With a phone's on-screen keyboard, the return key only ends the typing.
-            if (event == TextField::Event::returned && !field->text().empty() && !Keyboard::isOnScreen()) {
-                trySendText();
-                field->edit();
-            }
-            if (event != TextField::Event::ended) return;
-            after(kWritingCheckDelay, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
-        });
+        node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) { onFieldEvent(event); });
         onTap("chatBoxBtn", [this] { runIfAllowed({}, [] {}); });
         onTap("sendBtn", [this] { trySendText(); });
-        onTap("emojiBtn", [this] {
-            runIfAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
-                Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
-            });
-        });
-        onTap("giftBtn", [this] {
-            runIfAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
-                if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
-                Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
-            });
-        });
-        onTap("redbaoBtn", [this] {
-            runIfReachable({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
-        });
+        onTap("emojiBtn", [this] { openFaces(); });
+        onTap("giftBtn", [this] { openGifts(); });
+        onTap("redbaoBtn", [this] { openEnvelopes(); });
         onTap("voiceBtn", [this] { showVoiceInput(true); });
         onTap("writeBtn", [this] { showVoiceInput(false); });
         onTap("speakBtn", [] { TipMg::showTip(LG::chat::noMicrophone); });
@@ -331,30 +306,61 @@ private:
         showVoiceInput(false);
     }
 
-    // A half-written text stays with the conversation for which it was written.
+    void onFieldEvent(TextField::Event event) {
+        auto field = node<TextField>("TextField_chat");
+        if (event == TextField::Event::began) beginWriting();
+        const std::string shortened = AM::fmtStrByte(field->text(), kMaxTextWidth, true);
+        if (shortened != field->text()) field->setText(shortened);
+        // With a phone's on-screen keyboard, the return key only ends the typing.
+        if (event == TextField::Event::returned && !field->text().empty() && !Keyboard::isOnScreen()) {
+            trySendText();
+            field->edit();
+        }
+        if (event != TextField::Event::ended) return;
+        after(kTypingCheckDelaySeconds, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
+    }
+
+    void openFaces() {
+        runIfAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
+            Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
+        });
+    }
+
+    void openGifts() {
+        runIfAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
+            if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
+            Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
+        });
+    }
+
+    void openEnvelopes() {
+        runIfReachable({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
+    }
+
+    // Each conversation has its own draft.
     void changeDraft() {
-        const ChatHistory::Key noPartner{Group::Private, ChatHistory::chatDefaultId}, current{tab_, conversation()},
-            previous = std::exchange(draftKey_, current);
+        const ChatHistory::Key noPartner{Group::Private, ChatHistory::chatDefaultId};
+        const ChatHistory::Key current{tab_, conversation()};
+        const ChatHistory::Key previous = std::exchange(draftKey_, current);
         if (previous == current) return;
         auto field = node<TextField>("TextField_chat");
-        // If the game switches the conversation, what is typed next must not go to the new one.
+        // What is typed next must not go to the new conversation.
         field->finish();
         // A text that was written before a friend was chosen is for this friend.
         if (previous == noPartner && tab_ == Group::Private && !field->text().empty()) return;
-        // An empty field doesn't delete an older draft, which such a text may have covered.
+        // An empty field may have covered an older draft, which is kept.
         if (!field->text().empty()) drafts_[previous] = field->text();
         field->setText(std::exchange(drafts_[current], ""));
     }
 
-    void showVoiceInput(bool on) {
-        setVisible("speakBtn", on);
-        setVisible("writeBtn", on);
-        setVisible("voiceBtn", !on);
-        setVisible("chatbg", !on);
+    void showVoiceInput(bool shown) {
+        setVisible("speakBtn", shown);
+        setVisible("writeBtn", shown);
+        setVisible("voiceBtn", !shown);
+        setVisible("chatbg", !shown);
     }
 
-    // Writing to the whole server needs a dress level. A friend must be online, not on the blacklist, and have a game
-    // that is new enough.
+    // The whole server requires a dress level. A friend must be online, not blacklisted, and have a recent game.
     static bool meetsDressLevel() { return PD::user.dressLv >= ChatHistory::massDressUpLv; }
     static void showDressLimit() {
         TipMg::showTip(LG::chat::dressLimit[0] + std::to_string(ChatHistory::massDressUpLv) + LG::chat::dressLimit[1]);
@@ -372,7 +378,8 @@ private:
         ChatHistory::checkCanChat(partner(),
                                   ifValid(this, [this, accid = partner(), action = std::move(action)](bool canChat) {
                                       if (tab_ != Group::Private || partner() != accid) return;
-                                      canChat ? action() : TipMg::showTip(LG::chat::versionLimit);
+                                      if (canChat) action();
+                                      else TipMg::showTip(LG::chat::versionLimit);
                                   }));
     }
 
@@ -380,11 +387,12 @@ private:
         auto open = [this, tab = tab_] {
             if (tab == tab_) Panels::open("SendRedEnvelope", {{"chatGroupType", tab}}, this);
         };
-        ChatHistory::redEnvelopeShopDataList.size() > 0 ? open() : AM::getRedEnvelopeShopList(ifValid(this, open));
+        if (ChatHistory::redEnvelopeShopDataList.size() > 0) open();
+        else AM::getRedEnvelopeShopList(ifValid(this, open));
     }
 
-    // Asks before the first message whether the friend's game can chat. Otherwise, that message would have to wait for
-    // the reply, and text that is typed in the meantime would be added to it.
+    // Asks early whether the friend's game can chat. Otherwise, text that is typed during the request would join the
+    // first message.
     void beginWriting() {
         writing_ = true;
         if (tab_ == Group::Private && partner() != ChatHistory::chatDefaultId)
@@ -414,8 +422,7 @@ private:
         if (entry.msgType == Type::Emogi) showFaceOnSnake(entry.animiId);
     }
 
-    // Moves the word along the string between the snakes, from the sender to the receiver. Then the next word appears
-    // in the middle of the string.
+    // Moves the word along the string, from the sender to the receiver. The next one appears in the middle.
     void moveWord(bool own) {
         auto word = node("word");
         auto placeAt = [word](double progress) {
@@ -433,7 +440,7 @@ private:
                                  Act::fadeIn(kCopyAppearSeconds)}));
     }
 
-    // Shows the face that was just sent on the player's snake, too.
+    // Shows a sent face on the player's snake, too.
     void showFaceOnSnake(int64_t id) {
         const PlainRow* face = GD::emoji[id];
         if (!face) return;
@@ -452,7 +459,7 @@ private:
         giftSender_.send(gift, ChatHistory::getPlayerInfo(partner()));
     }
 
-    // Counts down to 0 after a message to the whole server. The player can write again one second later.
+    // Counts down to 0. The player can write again one second later.
     void startSendCountdown() {
         if (sendTimer_) cancel(std::exchange(sendTimer_, 0));
         secondsToWait_ = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0 ? ChatHistory::sendChatDJSTime : -1;
@@ -471,11 +478,12 @@ private:
 
     int tab_;
     TabRow tabs_;
-    bool writing_ = false;                            // the player is typing, or stopped a moment ago
-    ChatHistory::Key draftKey_;                       // conversation for which the text in the field was written
-    std::map<ChatHistory::Key, std::string> drafts_;  // texts of the other conversations
-    Vec2 heroHome_, copiedHome_;
-    int secondsToWait_ = -1, sendTimer_ = 0;  // until the player can write to the whole server again; -1: now
+    bool writing_ = false;                            // the player is typing, or was a moment ago
+    ChatHistory::Key draftKey_;                       // conversation of the text in the field
+    std::map<ChatHistory::Key, std::string> drafts_;  // of the other conversations
+    Vec2 heroHome_, copiedHome_;                      // positions without the list of friends
+    int secondsToWait_ = -1;                          // until the next message to the whole server; -1: none
+    int sendTimer_ = 0;
     Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;
     Conversations friends_;

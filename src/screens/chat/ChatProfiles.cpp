@@ -24,12 +24,12 @@ constexpr size_t kBatchSize = 10;
 constexpr double kRetrySeconds = 2;
 constexpr int kMaxOmissions = 2;
 
-// The loading of the partners' profiles, once per login.
+// Runs once per login.
 struct ProfileLoading {
     std::deque<std::string> queue;
-    std::map<std::string, int> omissions;  // how often the server has left out an account
+    std::map<std::string, int> omissions;
     bool running = false, finished = false;
-    int login = 0;  // number of the login for which it runs
+    int login = 0;
 } loading;
 
 PD::ResetAtLogin resetState([] {
@@ -137,8 +137,8 @@ void chatWith(ChatPlayer player) {
 }
 
 void openChatPanel(int groupType) {
-    if (Node* open = MainScene::root()->child("ChatPanel")) open->remove();  // two would send each message twice
     // Two open chats would send each message twice.
+    if (Node* open = MainScene::root()->child("ChatPanel")) open->remove();
     Panels::open("ChatPanel", {{"selIndex", groupType}}, MainScene::root());
 }
 }  // namespace AM

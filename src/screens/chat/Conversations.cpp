@@ -44,12 +44,15 @@ void Conversations::fill(ListCell& cell, const std::string& accid) {
     cell.setVisible("unread", unread.count > 0);
     showBadge(cell.node("unread"), unread.count);
     const bool online = ChatHistory::checkOnline(accid);
-    cell.setText("state", unread.count > 0 ? AM::fmtStrByte(unread.content, kPreviewWidth, true, kPreviewFormat)
-                          : online         ? "在线"
-                                           : "离线");
     const Color textColor = chosen ? kChosenColor : kTextColor;
     cell.node<Text>("txt_nickname")->setColor(textColor);
-    cell.node<Text>("state")->setColor(unread.count > 0 ? textColor : online ? kOnlineColor : kOfflineColor);
+    if (unread.count > 0) {
+        cell.setText("state", AM::fmtStrByte(unread.content, kPreviewWidth, true, kPreviewFormat));
+        cell.node<Text>("state")->setColor(textColor);
+    } else {
+        cell.setText("state", online ? "在线" : "离线");
+        cell.node<Text>("state")->setColor(online ? kOnlineColor : kOfflineColor);
+    }
 
     const bool open = confirming_ && accid == swiped_;
     cell.node("slide")->stopActions();

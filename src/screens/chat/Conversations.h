@@ -1,6 +1,5 @@
 #pragma once
-// The list of private conversations in the chat window. A row shows whether the friend is online, or their latest
-// unread message. After a swipe to the left, a dialog asks whether to delete the conversation.
+// The list of private conversations in the chat window. After a swipe to the left, a dialog offers to delete one.
 
 #include <functional>
 #include <string>
@@ -15,10 +14,10 @@ public:
     struct Para {
         Node* host = nullptr;
         Node* empty = nullptr;            // shown while there are no conversations
-        std::function<void()> onChanged;  // called when another conversation was chosen, or the open one was deleted
+        std::function<void()> onChanged;  // another conversation is open, or none
     };
     void build(Para para);
-    void show();  // call this after the list or its order has changed
+    void show();  // after a change of the list
     void refresh() { friends_.refresh(); }
 
 private:
@@ -29,6 +28,6 @@ private:
 
     Para para_;
     ListOf<std::string> friends_;
-    std::string swiped_;       // friend whose row is being swiped or deleted; the rows may change their order meanwhile
+    std::string swiped_;       // friend whose row is being swiped or deleted; the rows may change places
     bool confirming_ = false;  // the dialog is open
 };

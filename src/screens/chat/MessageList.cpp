@@ -16,7 +16,7 @@ namespace {
 using Type = ChatHistory::chatMsgType;
 constexpr int kTypesWithSender[] = {Type::Text, Type::Image, Type::Emogi, Type::Expression, Type::RedEnvelope};
 constexpr double kLoadDistance = 100, kEmptyRowHeight = 92;
-constexpr int kMaxDamagedPages = 3;  // so many damaged pages on disk are skipped at a time
+constexpr int kMaxDamagedPages = 3;  // skipped at a time
 }  // namespace
 
 void MessageList::build(TableView* table, Node* newTip, Node* layer) {
@@ -27,16 +27,9 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
     table->setOwner({.count = [this] { return int(entryCount_) + hasEmptyRow_; },
                      .size =
                          [this](int index) {
-                             return Size{table_->width(), size_t(index) == entryCount_
-                                                              ? kEmptyRowHeight
-                                                              : MessageRows::heightOf(entries()[size_t(index)])};
+                             return Size{table_->width(), heightOf(index)};
                          },
-                     .cell =
-                         [this](int index) {
-                             Ref<TableCell> cell = make<TableCell>();
-                             if (size_t(index) < entryCount_) cell->addChild(rowOf(index));
-                             return cell;
-                         },
+                     .cell = [this](int index) { return createCell(index); },
                      .tapped = {},
                      .cellSize = {}});
     table->onScroll([this](ScrollView::Event event) {
@@ -47,6 +40,16 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
         showNewest();
     });
     showMissedCount(0);
+}
+
+double MessageList::heightOf(int index) const {
+    return size_t(index) == entryCount_ ? kEmptyRowHeight : MessageRows::heightOf(entries()[size_t(index)]);
+}
+
+Ref<TableCell> MessageList::createCell(int index) const {
+    Ref<TableCell> cell = make<TableCell>();
+    if (size_t(index) < entryCount_) cell->addChild(rowOf(index));
+    return cell;
 }
 
 const std::vector<ChatEntry>& MessageList::entries() const {
@@ -73,7 +76,9 @@ void MessageList::updateRowCount() {
 }
 
 void MessageList::keepCornerFree(bool on) {
-    if (std::exchange(isCornerFree_, on) != on && entryCount_ > 0 && atNewest()) showNewest();
+    if (isCornerFree_ == on) return;
+    isCornerFree_ = on;
+    if (entryCount_ > 0 && atNewest()) showNewest();
 }
 
 void MessageList::showNewest() {

@@ -1,7 +1,6 @@
 #pragma once
-// Shows the messages of one conversation, the newest at the bottom. Only the rows in view exist. If the player is
-// reading earlier messages when a new one arrives, the rows stay in place, and a tip counts the new messages. Near the
-// top of a private conversation, earlier messages are loaded from disk.
+// Shows a conversation, the newest message at the bottom. While the player reads earlier messages, new ones move
+// nothing, and a tip counts them. Earlier private messages are loaded from disk near the top.
 
 #include <functional>
 #include <string>
@@ -9,26 +8,27 @@
 #include "engine/scene/Node.h"
 #include "src/features/chat/ChatHistory.h"
 
+class TableCell;
 class TableView;
 
 class MessageList {
 public:
-    // `newTip` has a text "count"; a tap on it shows the newest message. `layer` is the parent of the windows that a
-    // message opens.
+    // `newTip` has a text "count". `layer` is the parent of windows that a message opens.
     void build(TableView* table, Node* newTip, Node* layer);
     void show(int channel, const std::string& id);
-    void showAdded();  // call this when the conversation has a new entry
+    void showAdded();  // after a new entry
     void showNewest();
-    // Keeps the lower right corner free for a button. If the last message is the player's own, an empty row moves it
-    // up.
+    // Keeps the lower right corner free for a button: an empty row follows if the last message is the player's own.
     void keepCornerFree(bool on);
-    // Builds the rows in view again, without moving them. `filter` selects the messages; without it, all are rebuilt.
+    // Rebuilds the rows in view, or those that match `filter`, without moving them.
     void redraw(const std::function<bool(const ChatEntry&)>& filter = {});
-    // Call this when the title or the VIP level of this player has changed.
+    // After a change of title or VIP level.
     void refreshSender(const std::string& accid);
 
 private:
     const std::vector<ChatEntry>& entries() const;
+    double heightOf(int index) const;
+    Ref<TableCell> createCell(int index) const;
     Ref<Node> rowOf(int index) const;
     bool atNewest() const;
     void updateRowCount();
@@ -41,7 +41,7 @@ private:
     Ref<Node> rowTemplates_;
     ChatHistory::Key conversation_;
     size_t entryCount_ = 0;
-    bool isCornerFree_ = false, hasEmptyRow_ = false;  // the empty row is the last one
+    bool isCornerFree_ = false, hasEmptyRow_ = false;
     int missedCount_ = 0;
-    bool isUpdating_ = false;  // the list scrolls because of a change, not by the player's finger
+    bool isUpdating_ = false;  // scroll events don't come from the player
 };

@@ -37,17 +37,18 @@ using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 constexpr double kNoteHeight = 44, kGreetedHeight = 40, kGreetingsHeight = 114, kMessageHeight = 98,
                  kPictureHeight = 180, kCardHeight = 140;
-constexpr double kFaceWidth = 55;  // width of a face beside a text
-// Of a text that is too long for its bubble. The speed is in points per second.
+constexpr double kFaceWidth = 55;
+// Of a text that is too long for its bubble; in points per second.
 constexpr double kPauseSeconds = 2, kScrollSpeed = 50;
 constexpr Color kOwnBubble{129, 148, 244};
 constexpr double kNoteWidth = 700, kInvitationWidth = 400;
 const AM::RichDefaults kTextStyle{.size = 24, .color = {106, 108, 165}};
 constexpr int kWholeNameWidth = 60, kMinute = 60, kHour = 3600, kHasFamilyTextId = 10048;
 constexpr int kGreetingPage = 1630035, kInvitationPage = 1630034;
-// Indexed by the sender's rank in the family.
+// By the sender's rank in the family.
 constexpr const char* kFamilyRanks[] = {"", " (族长)", " (副族长)", " (长老)", " (成员)"};
 
+// A button to greet a new family member.
 struct Greeting {
     const char *button, *face, *clickCode;
     int textId;
@@ -142,12 +143,11 @@ void writeRich(const ByName& row, const std::string& content, const AM::RichPara
     text->setPosition({holder->width() * para.anchor.x, holder->height() / 2});
 }
 
-// Returns whether the greeting buttons are no longer needed. Players can't greet themselves.
+// Players can't greet themselves.
 bool isGreeted(const ChatEntry& entry) {
     return entry.id == PD::user.accid || ChatHistory::checkFamilySayHello(entry.time);
 }
 
-// Says that somebody has joined the family. The player can greet them once.
 void showNewMember(const ByName& row, const ChatEntry& entry) {
     writeRich(row, entry.content, {.width = kNoteWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     const bool greeted = isGreeted(entry);
@@ -179,10 +179,9 @@ void showInvitation(const ByName& row, const ChatEntry& entry, bool own) {
 }
 
 void showNote(const ByName& row, const ChatEntry& entry) {
-    const bool isSystemTip = entry.msgType == Type::SysTip;
-    row.setText("content", entry.msgType == Type::Time ? MessageRows::timeText(entry.time, Clock::seconds())
-                           : isSystemTip               ? entry.content
-                                                       : std::to_string(entry.msgType));
+    if (entry.msgType == Type::Time) row.setText("content", MessageRows::timeText(entry.time, Clock::seconds()));
+    else if (entry.msgType == Type::SysTip) row.setText("content", entry.content);
+    else row.setText("content", std::to_string(entry.msgType));  // an unknown kind of message
 }
 }  // namespace
 
@@ -220,7 +219,7 @@ std::string sanitizeMarkup(const std::string& markup) {
     std::string safe;
     for (size_t i = 0; i < markup.size(); ++i) {
         const std::string_view rest = std::string_view(markup).substr(i), tag = rest.substr(0, rest.find('>'));
-        if (rest.starts_with(kFont) && tag.size() < rest.size()) {  // keeps only the colour of a font tag
+        if (rest.starts_with(kFont) && tag.size() < rest.size()) {  // only the colour of the tag is kept
             const size_t start = tag.find(kColour);
             std::string colour;
             for (size_t j = start + kColour.size() + 1;
@@ -254,12 +253,16 @@ Ref<Node> make(const ChatEntry& entry, const RowContext& context) {
         return row;
     }
     const char* name = templateName(entry);
+    if (!name) {
+        Ref<Node> row = cloneTemplate(context.templates, "SysTipWidget");
+        row->setPosition({context.width / 2, 0});
+        showNote(ByName(row.get()), entry);
+        return row;
+    }
     const bool own = entry.id == PD::user.accid;
-    Ref<Node> row =
-        cloneTemplate(context.templates, name ? std::string(own ? "Own" : "") + name + "Widget" : "SysTipWidget");
+    Ref<Node> row = cloneTemplate(context.templates, std::string(own ? "Own" : "") + name + "Widget");
     const ByName parts(row.get());
-    row->setPosition({name ? own ? context.width : 0 : context.width / 2, 0});
-    if (!name) return showNote(parts, entry), row;
+    row->setPosition({own ? context.width : 0, 0});
     AM::showHead(parts.node("head"), AM::chatCard(entry.id));
     showSender(row, entry);
     switch (entry.msgType) {

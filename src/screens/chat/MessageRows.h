@@ -16,7 +16,7 @@ struct RowContext {
 Ref<Node> loadTemplates();
 double heightOf(const ChatEntry& entry);
 Ref<Node> make(const ChatEntry& entry, const RowContext& context);
-// Fills the sender's name and badges. Call it again when the title or the VIP level has changed.
+// Fills the name and badges, also after a change of title or VIP level.
 void showSender(Node* row, const ChatEntry& entry);
 std::string timeText(int64_t time, int64_t now);        // text of a time mark
 std::string sanitizeMarkup(const std::string& markup);  // keeps only colours and line breaks

@@ -1,5 +1,4 @@
-// The drawers over the chat in which the player chooses a face or a large expression to send, and the bubble and the
-// title of their messages.
+// The drawers in which the player chooses a face or a large expression to send, and the bubble and title of messages.
 
 #include <algorithm>
 
@@ -25,11 +24,11 @@
 namespace {
 using Type = ChatHistory::chatMsgType;
 constexpr double kTapGapSeconds = 0.1;
-constexpr int kFromBelow = 2;          // for AM::nodeAction
-constexpr int kLargestUnitFormat = 3;  // format of the countdown: only the largest unit
+constexpr int kFromBelow = 2;  // for AM::nodeAction
+constexpr int kLargestUnitFormat = 3;
 constexpr double kTitleScale = 1.5;
 
-// An expression, a bubble or a title. The player may own it for ever, for a limited time, or not at all.
+// An expression, bubble or title. The player may own it for a limited time.
 struct ChatItem {
     explicit ChatItem(const Json& row)
         : id(row["id"].integer()),
@@ -54,7 +53,6 @@ struct ChatItem {
     int64_t endTime;  // server time in seconds; -1: never
 };
 
-// A list of such items. Items that the player doesn't own are locked; limited items show the time that is left.
 class ChatItemList {
 public:
     struct Para {
@@ -63,7 +61,7 @@ public:
         int columns = 1;
         std::function<void(ListCell& cell, const ChatItem& item)> fill;
         std::function<void(const ChatItem&item)> onChosen, onLockedTapped;
-        std::function<void()> onExpired;  // called when an item's time is up
+        std::function<void()> onExpired;
     };
     void build(Para para) {
         para_ = std::move(para);
@@ -73,14 +71,17 @@ public:
                         const bool isLimited = item.owned && item.endTime > 0;
                         cell.setVisible("Image_time", isLimited);
                         auto timeText = cell.node<Text>("Text_time");
-                        isLimited ? startCountDown(timeText, item.endTime,
-                                                   {.callback = ifValid(para_.host, para_.onExpired),
-                                                    .formatType = kLargestUnitFormat})
-                                  : stopCountDown(timeText);
+                        if (isLimited)
+                            startCountDown(
+                                timeText, item.endTime,
+                                {.callback = ifValid(para_.host, para_.onExpired), .formatType = kLargestUnitFormat});
+                        else stopCountDown(timeText);
                         para_.fill(cell, item);
                     });
-        list_.onClick(
-            [this](const ChatItem& item, int) { item.owned ? para_.onChosen(item) : para_.onLockedTapped(item); });
+        list_.onClick([this](const ChatItem& item, int) {
+            if (item.owned) para_.onChosen(item);
+            else para_.onLockedTapped(item);
+        });
     }
     void show(std::vector<ChatItem> items) { list_.show(std::move(items)); }
     void refresh() { list_.refresh(); }
@@ -90,7 +91,7 @@ private:
     ListOf<ChatItem> list_;
 };
 
-// The base class of both drawers. Each has two tabs.
+// Both drawers have two tabs.
 class PickerPanel : public BaseGame {
 protected:
     struct TabNodes {
@@ -163,7 +164,10 @@ public:
 
 private:
     void showTab(int tab) override {
-        if (tab == 2) return loaded_ ? void() : reqSpecialemojilist();
+        if (tab == 2) {
+            if (!loaded_) reqSpecialemojilist();
+            return;
+        }
         std::vector<PlainRow> faces = GD::emoji.rows();
         std::ranges::sort(faces, {}, &PlainRow::id);
         faces_.show(std::move(faces));
@@ -173,15 +177,18 @@ private:
         loadWithRetry(
             this,
             [=, this] {
-                Machine::requestMsg("special_emoji_list", {}, ifValid(this, [this](const Reply& reply) {
-                                        if (!reply.ok()) return TipMg::showTip(reply.message());
-                                        loaded_ = true;
-                                        std::vector<ChatItem> items;
-                                        for (const Json& row : reply.data()["list"]) items.emplace_back(row);
-                                        expressions_.show(std::move(items));
-                                    }));
+                Machine::requestMsg("special_emoji_list", {},
+                                    ifValid(this, [this](const Reply& reply) { showExpressions(reply); }));
             },
             "specialScroll");
+    }
+
+    void showExpressions(const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        loaded_ = true;
+        std::vector<ChatItem> items;
+        for (const Json& row : reply.data()["list"]) items.emplace_back(row);
+        expressions_.show(std::move(items));
     }
 
     // Faces to everybody have the same time limit as texts.
@@ -216,10 +223,7 @@ public:
         titles_.build(listPara(
             "scroll_title", "set_chat_appellation", LG::chat::titleNotOpen, kTitleScale,
             [] { return ChatHistory::curChatTitleData.id; }, [](int64_t id) { ChatHistory::setChatTitleId(id); }));
-        listen(TM::ACCOUNT_RELOADED, [this] {
-            bubbles_.refresh();
-            titles_.refresh();
-        });
+        listen(TM::ACCOUNT_RELOADED, [this] { refreshLists(); });
         changeTab(firstTab_);
     }
 
@@ -237,18 +241,7 @@ private:
             cell.setText("name", item.name);
         };
         auto onChosen = [this, link, current, setCurrent](const ChatItem& item) {
-            auto refresh = ifValid(this, [this] {
-                bubbles_.refresh();
-                titles_.refresh();
-            });
-            Machine::requestMsg(link, {{"propId", item.id}},
-                                [id = item.id, current, setCurrent, refresh](const Reply& reply) mutable {
-                                    if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    if (current() != id) setCurrent(id);
-                                    TipMg::showTip(LG::setSuccess);
-                                    refresh();
-                                },
-                                {.forceCallBack = true});
+            wear(item.id, link, current, setCurrent);
         };
         auto onLockedTapped = [lockedTip, scale](const ChatItem& item) {
             TipMg::showTip(lockedTip);
@@ -266,9 +259,26 @@ private:
                 .onChosen = onChosen,
                 .onLockedTapped = onLockedTapped,
                 .onExpired = [this, isTitleList] {
-                    isTitleList ? ChatHistory::reqChatAppellationList(ifValid(this, [this] { showTitles(); }))
-                                : loadBubbles();
+                    if (isTitleList) loadTitles();
+                    else loadBubbles();
                 }};
+    }
+
+    void wear(int64_t id, const char* link, Current current, SetCurrent setCurrent) {
+        auto refresh = ifValid(this, [this] { refreshLists(); });
+        Machine::requestMsg(link, {{"propId", id}},
+                            [id, current, setCurrent, refresh](const Reply& reply) mutable {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                if (current() != id) setCurrent(id);
+                                TipMg::showTip(LG::setSuccess);
+                                refresh();
+                            },
+                            {.forceCallBack = true});
+    }
+
+    void refreshLists() {
+        bubbles_.refresh();
+        titles_.refresh();
     }
 
     void showTab(int tab) override {
@@ -280,16 +290,23 @@ private:
         loadWithRetry(
             this,
             [=, this] {
-                Machine::requestMsg("chat_bubble_list", {}, ifValid(this, [this](const Reply& reply) {
-                                        if (!reply.ok()) return TipMg::showTip(reply.message());
-                                        loaded_ = true;
-                                        std::vector<ChatItem> items;
-                                        for (const Json& row : reply.data()["list"])
-                                            if (GD::talkbox[row["id"].integer()]) items.emplace_back(row);
-                                        bubbles_.show(std::move(items));
-                                    }));
+                Machine::requestMsg("chat_bubble_list", {},
+                                    ifValid(this, [this](const Reply& reply) { showBubbles(reply); }));
             },
             "scroll_bubble");
+    }
+
+    void showBubbles(const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        loaded_ = true;
+        std::vector<ChatItem> items;
+        for (const Json& row : reply.data()["list"])
+            if (GD::talkbox[row["id"].integer()]) items.emplace_back(row);
+        bubbles_.show(std::move(items));
+    }
+
+    void loadTitles() {
+        ChatHistory::reqChatAppellationList(ifValid(this, [this] { showTitles(); }));
     }
 
     void showTitles() {

@@ -11,19 +11,19 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kHearts = 6, kMaxCount = 99;             // above `kMaxCount`, a badge shows "99+"
-constexpr double kBadgeMargin = 20;                    // on both sides of the number together
+constexpr int kHearts = 6, kMaxCount = 99;
+constexpr double kBadgeMargin = 20;
 constexpr double kDigitWidth = 10, kLevelMargin = 10;  // of the dress level beside its badge
-constexpr double kSparkleScale = 0.22;                 // of the animation on the VIP medal
+constexpr double kSparkleScale = 0.22;                 // of the VIP medal
 
-// Shows or hides a node, if the layout has it. Returns whether it is visible now.
+// Returns whether the layout has the part, and it is visible now.
 bool setPartVisible(const ByName& row, const char* part, bool on) {
     Node* node = row.maybe(part);
     if (node) node->setVisible(on);
     return node && on;
 }
 
-// Returns the number of the heart for this charm value, or 0 for none. The last heart has no upper limit.
+// Returns 0 for no heart. The last heart has no upper limit.
 int heartOf(double charm) {
     const std::vector<double>& thresholds = PD::user.charmLev;
     for (int heart = 0; heart < kHearts && size_t(heart) < thresholds.size(); ++heart)

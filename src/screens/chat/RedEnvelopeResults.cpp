@@ -1,5 +1,5 @@
-// The windows after a claim of a red envelope: the player's share, or a list of all shares. Also the question that now
-// and then checks that a person, not a program, takes the envelopes.
+// The windows after a claim of a red envelope: the player's share, or all shares. Also the question that now and then
+// keeps programs from taking envelopes.
 
 #include <algorithm>
 #include <array>
@@ -23,11 +23,10 @@
 namespace {
 constexpr int kThanksWidth = 20, kNameWidth = 12;  // a Chinese character counts 2
 constexpr double kFadeSeconds = 21 / 60.,
-                 kDragonDelaySeconds = 36 / 60.;  // until then, the opening envelope shows its own dragon
+                 kDragonDelaySeconds = 36 / 60.;  // until then, the opening envelope has its own dragon
 constexpr double kCountUpSeconds = 0.6;
 constexpr int kQuizPage = 1601800;
 
-// A player who has taken a share.
 struct Grabber {
     explicit Grabber(const Json& row)
         : card(row),
@@ -39,7 +38,6 @@ struct Grabber {
     bool luckiest = false;
 };
 
-// The parameters of the windows: the envelope and the server's reply.
 struct Result {
     explicit Result(const Json& para)
         : sender(para["sender"].text()),
@@ -54,15 +52,14 @@ struct Result {
         for (const Json& row : para["data"]["userList"]) grabbers.emplace_back(row);
     }
     std::string sender, tip;
-    // `ownPrivate`: the player has sent it to a friend. `fades`: the window fades in below the opening envelope.
+    // `ownPrivate`: sent by the player to a friend. `fades`: fades in below the opening envelope.
     bool ownPrivate, fades;
     int64_t diamonds, shares, received, seconds;
     std::vector<Grabber> grabbers;
     Json record;
 };
 
-// Shows the player's share and offers to thank the sender. Its decision is always empty and only tells the caller that
-// the window has closed.
+// Shows the player's share and offers to thank the sender. The decision is always empty.
 class RedEnvGetShow : public BaseGame {
 public:
     explicit RedEnvGetShow(const Json& para) : result_(para) {}
@@ -75,7 +72,7 @@ public:
         node("gems")->run(Act::sequence(
             {Act::wait(result_.fades ? kFadeSeconds : 0), Act::ease(Ease::backOut, Act::scaleTo(kCountUpSeconds, 1))}));
         auto showCount = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
-        // The count begins at 1, so that it never shows "x0" if there is something.
+        // Never shows "x0" if there is something.
         const double total = double(result_.diamonds), first = std::min(1., total);
         showCount(first);
         node("count")->run(Act::sequence({Act::wait(result_.fades ? kDragonDelaySeconds : 0),
@@ -106,7 +103,7 @@ private:
     Result result_;
 };
 
-// Tells the player that all shares were taken.
+// All shares were taken.
 class RedEnvShow : public BaseGame {
 public:
     explicit RedEnvShow(const Json& para) : result_(para) {}
@@ -170,7 +167,7 @@ private:
     ListOf<Grabber> rows_;
 };
 
-// Asks for a sum, with four answers to choose from. Only the right answer closes the window.
+// A sum with four answers to choose from. Only the right one closes the window.
 class ValidationRedBagPanel : public BaseGame {
 public:
     void onEnter() override {
@@ -195,7 +192,7 @@ private:
         sum_ = left + right;
         const int offset = Random::between(-kMaxOffset, kMaxOffset);
         const int first = sum_ + (offset == 0 ? 1 : offset), step = offset < 0 ? 1 : -1;
-        // The choices are consecutive numbers, one of which is the sum.
+        // Consecutive numbers, with the sum among them.
         for (int i = 0; i < kChoices; ++i) choices_[size_t(i)] = first + i * step;
         for (int i = kChoices - 1; i > 0; --i) std::swap(choices_[size_t(i)], choices_[size_t(Random::between(0, i))]);
         setText("one", std::to_string(left));

@@ -33,7 +33,7 @@ struct EnvelopePlace {  // the conversation with the envelope
 bool isAllTaken(const Json& data) { return data["total_bag"].exists() && data["received"] == data["total_bag"]; }
 int codeOf(const Reply& reply) { return int(reply["code"].integer(1)); }
 
-// Credits the share and stores the envelope's new state. Runs even if the windows have closed.
+// Runs even if the windows have closed.
 void creditShare(const EnvelopePlace& place, const std::string& envelope, const Reply& reply) {
     auto setState = [&](int state) { ChatHistory::setRedEnvelopeState(place.channel, place.id, envelope, state); };
     const bool isEmpty = isAllTaken(reply.data());
@@ -70,14 +70,14 @@ void openQuizIfDue(Node* layer, const Reply& reply) {
     if (reply.data()["verify"].integer() == 1) Panels::open("ValidationRedBagPanel", {}, layer);
 }
 
-void claimShare(Node* button, Node* others, const EnvelopePlace& place, const ChatEntry& entry,
+void claimShare(Node* button, Node* alsoDisabled, const EnvelopePlace& place, const ChatEntry& entry,
                 std::function<void(const Reply&)> onReply) {
     auto apply = [place, envelope = entry.redEnvelopeId](const Reply& reply) { creditShare(place, envelope, reply); };
     Machine::claim(button, "chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
-                   {.apply = apply, .show = std::move(onReply), .others = others});
+                   {.apply = apply, .show = std::move(onReply), .others = alsoDisabled});
 }
 
-// Shows an unopened envelope. A tap on its seal takes a share.
+// An unopened envelope. A tap on its seal takes a share.
 class RedEnvOpenShow : public BaseGame {
 public:
     explicit RedEnvOpenShow(EnvelopePlace place) : place_(std::move(place)) {}
@@ -95,7 +95,7 @@ public:
 private:
     void grab() {
         const ChatEntry* unopened = ChatHistory::nextRedEnvelope(place_.channel, place_.id);
-        if (!unopened) {  // the last envelope was opened or has expired since the window opened
+        if (!unopened) {  // the last envelope has been opened or has expired
             TipMg::showTip(LG::chat::redbagOverTime);
             return close();
         }

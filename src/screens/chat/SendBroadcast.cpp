@@ -1,5 +1,5 @@
-// The window in which a player writes a broadcast. It costs a bugle, and a player without one can buy it here. A bugle
-// is spent only while the chat is connected. The text is then sent even if the window has closed in the meantime.
+// Sends a broadcast, which costs a bugle. A player without one can buy it here. A bugle is spent only while the chat is
+// connected, and the text is sent even if the window has closed.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
@@ -67,8 +67,10 @@ private:
                                 // The new login has already loaded the number of bugles.
                                 if (login != PD::loginNumber) return;
                                 SendBroadcast* panel = self && self->isValid() ? self.get() : nullptr;
-                                if (panel) panel->node("sendBtn")->setEnabled(true);
-                                if (panel) panel->bugleMayBeSpent_ = reply.unanswered();
+                                if (panel) {
+                                    panel->node("sendBtn")->setEnabled(true);
+                                    panel->bugleMayBeSpent_ = reply.unanswered();
+                                }
                                 if (reply["code"].integer() == kMutedCode) return TipMg::showTip(LG::chat::beJinyan);
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::setBugle(-1, true);
@@ -78,10 +80,10 @@ private:
                             {.changesAccount = true, .anyLogin = true});
     }
 
-    bool bugleMayBeSpent_ = false;  // the last request got no reply, and the text wasn't sent
+    bool bugleMayBeSpent_ = false;  // the last request got no reply
 };
 
-// Offers a bugle for diamonds or gold. Decides true if the player has bought one.
+// Offers a bugle. Decides true if the player has bought it.
 class BugleNoEnouth : public BaseGame {
 public:
     void onEnter() override {

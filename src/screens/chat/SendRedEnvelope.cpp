@@ -1,5 +1,5 @@
-// The window in which a player sends a red envelope to a conversation, with a number of diamonds, a number of shares
-// and a wish. It costs money. VIP players have some free envelopes a day for the whole server.
+// Sends a red envelope to a conversation: diamonds in a number of shares, with a wish. It costs money. VIP players have
+// some free ones a day for the whole server.
 
 #include <algorithm>
 #include <cctype>
@@ -31,11 +31,10 @@ constexpr double kPaidDelaySeconds = 0.5;
 constexpr int kLayoutTiers = 4, kVisibleTiers = 6;  // rows in the layout; rows in view at most
 constexpr double kTierHeight = 50;
 
-// An amount of diamonds that can be sent.
 struct Tier {
     int64_t diamonds = 0;
     bool free = false;
-    Json product;  // a row of `redEnvelopeShopDataList`; empty for a free envelope
+    Json product;  // empty for a free envelope
 };
 
 class SendRedEnvelope : public BaseGame {
@@ -51,7 +50,7 @@ public:
         }
         chosen_ = available.front();
         const CheckedPtr<Node> field = node("tierBtn");
-        belowField_ = field->worldPoint({field->width() / 2, 0});  // before the window's entrance animation moves it
+        belowField_ = field->worldPoint({field->width() / 2, 0});  // before the window moves in
         AM::nodeAction(node("bg"));
         AM::PlayerCard self;
         self.accid = PD::user.accid;
@@ -125,8 +124,10 @@ private:
             shares->setText("1");
             shares->setTouchEnabled(false);
         }
-        shares->onEvent(
-            [this](TextField::Event event) { event == TextField::Event::returned ? clampShares() : showShares(); });
+        shares->onEvent([this](TextField::Event event) {
+            if (event == TextField::Event::returned) clampShares();
+            else showShares();
+        });
         for (const auto& [row, field] : {std::pair{"wishRow", wish}, {"sharesRow", shares}})
             if (field->touchEnabled()) node(row)->onClick([field = field.get()] { field->edit(); });
     }
@@ -157,14 +158,18 @@ private:
         std::string wish = node<TextField>("wish")->text();
         if (wish.empty()) wish = LG::chat::defaultTip;
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::UpdateUserInfo}, {"content", ""}});
-        chosen_.free ? sendFree(shares, wish) : pay(shares, wish);
+        if (chosen_.free) sendFree(shares, wish);
+        else pay(shares, wish);
     }
 
     void sendFree(int shares, const std::string& wish) {
         auto apply = [](const Reply& reply) {
             if (reply.ok()) PD::setVIPRedPacketConfig(int(reply.data()["num"].integer()));
         };
-        auto show = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
+        auto show = [this](const Reply& reply) {
+            if (reply.ok()) close();
+            else TipMg::showTip(reply.message());
+        };
         Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}},
                        {.apply = apply, .show = show});
     }
@@ -186,7 +191,7 @@ private:
                   .failure = LG::chat::rbSendFailed});
     }
 
-    // Shows the envelope in the conversation at once. The server sends the same envelope through the channel.
+    // Shows the envelope at once. The server sends the same one to the channel.
     void showSent(const std::string& wish) {
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::RedEnvelope},
                                                         {"redEnvelopeId", order_},
@@ -200,11 +205,11 @@ private:
 
     int channel_;
     Vec2 belowField_;    // where the list of amounts opens
-    Tier chosen_;        // a copy, because the free one appears and disappears
-    std::string order_;  // of the payment; also the envelope's id
+    Tier chosen_;        // a copy, because the free one may disappear
+    std::string order_;  // also the envelope's id
 };
 
-// The list of amounts. Decides the index of the chosen one.
+// Decides the index of the chosen amount.
 class RedEnvDiaSelect : public BaseGame {
 public:
     explicit RedEnvDiaSelect(Json para) : para_(std::move(para)) {}

@@ -1,5 +1,4 @@
-// Invites the player to follow the game's official account: copies its name and opens the messenger. The hall shows the
-// reward when the player returns.
+// Invites the player to follow the official account in the messenger. The hall shows the reward afterwards.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"

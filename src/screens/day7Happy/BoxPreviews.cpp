@@ -1,5 +1,4 @@
-// The windows that show what is in a box of the first seven days: its goods, before and after the player has claimed
-// it, or the skins of which the player can win one.
+// These windows show what is in a box of the first seven days: its goods, or the skins of which the player can win one.
 
 #include "engine/widgets/Scroll.h"
 #include "src/base/tables/GameData.h"

@@ -1,6 +1,5 @@
 #pragma once
-// Credits and shows the rewards of the first seven days: for tasks, and from the boxes. A reward is credited as soon as
-// the server has granted it, and shown after the screen's animation.
+// Credits the rewards of the first seven days as soon as the server has granted them. The screens show them later.
 
 #include <functional>
 #include <vector>
@@ -10,12 +9,12 @@
 namespace Day7 {
 struct Reward {
     std::vector<RewardRow> rows;
-    bool hasTickets = false;               // afterwards, the blind boxes open, where tickets are used
-    std::function<void()> showDressValue;  // shows how the dress value has changed
+    bool hasTickets = false;  // for the blind boxes
+    std::function<void()> showDressValue;
 };
-// These credit the reward in a reply's `data`. Call them only once for each reply.
+// Credit the reward in a reply's `data`. Call them once for each reply.
 Reward creditTask(const Json& data);
 Reward creditBox(const Json& data);
-// Shows the reward. Then, if it has tickets, opens the blind boxes, unless `canOpenBlindBoxes` returns false.
+// With tickets, the blind boxes open afterwards, unless `canOpenBlindBoxes` returns false.
 void show(const Reward& reward, std::function<bool()> canOpenBlindBoxes = {});
 }  // namespace Day7

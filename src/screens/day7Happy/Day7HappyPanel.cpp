@@ -1,6 +1,5 @@
-// The event of a player's first seven days. Each day has three tasks, and a box for the player who has claimed them
-// all. On the screen, each day is a band of a rainbow that ends in a chest, and as much of it is coloured as tasks are
-// claimed. The server decides which days are open, how far the tasks are and what is in the boxes.
+// The event of a player's first seven days, with tasks and a box for each day. Each day is a band of a rainbow that
+// ends in a chest. It is coloured as far as its tasks are claimed. The server sends all data.
 
 #include <algorithm>
 #include <numbers>
@@ -35,16 +34,16 @@
 
 namespace {
 constexpr int kDays = 7, kCards = 3;
-constexpr int kFirstPage = 1510002, kBoxPage = 1510009;  // analytics pages; each day has its own, from `kFirstPage` on
+constexpr int kFirstPage = 1510002, kBoxPage = 1510009;  // analytics pages; `kFirstPage` is that of the first day
 constexpr double kBoxOpenSeconds = 1;
 
-// The rainbow. Its bands begin below each other beside the tabs, come together until `kMergeX`, and end in the chest.
+// The rainbow's bands begin at the tabs, come together until `kMergeX`, and end in the chest.
 constexpr double kTabsTop = 666, kTabsSpacing = 95.14, kMergeTop = 580, kMergeSpacing = 23.43;
 constexpr double kBeginX = 168, kMergeX = 660, kBend = 0.00034;
 constexpr double kEndX[kDays] = {1200, 1188, 1174, 1160, 1146, 1132, 1118};
 constexpr double kFillSeconds = 0.8;
 
-// On its first appearance, the player's snake crawls along the rainbow.
+// The player's snake crawls along the rainbow once.
 const std::vector<Vec2> kSnakePath{{708, 603}, {802, 597}, {892, 587}, {981, 571}, {1066, 541}, {1118, 536}};
 constexpr double kCrawlSeconds = 1.4;
 
@@ -54,10 +53,10 @@ struct Task {
           key(record["key"].text()),
           progress(record["complete"].text("0") + "/" + record["need"].text("0")),
           state(ClaimState(record["state"].integer())),
-          goods(AM::rewardItems(record)) {}
+          rewards(AM::rewardItems(record)) {}
     std::string name, key, progress;
     ClaimState state;
-    std::vector<AM::RewardItem> goods;
+    std::vector<AM::RewardItem> rewards;
 };
 
 struct Day {
@@ -177,8 +176,7 @@ private:
         return fallback;
     }
 
-    // Updates the hall's button for the event. It stays until everything is claimed, and has a dot while something can
-    // be claimed.
+    // The hall's button stays until everything is claimed, and has a dot while something can be claimed.
     static void updateHallIcon(const Json& list) {
         size_t claimedCount = 0, totalCount = 0;
         bool hasClaimable = false;
@@ -221,8 +219,9 @@ private:
             const std::string number = std::to_string(i + 1);
             auto tab = node("tab_" + number);
             const bool chosen = i == selected_, open = days_[size_t(i)].open;
-            const std::string look = chosen ? "title_select_" : open ? "title_normal_" : "title_locked_";
-            ByName(tab).setPicture("icon", look + number + ".png");
+            std::string picture = open ? "title_normal_" : "title_locked_";
+            if (chosen) picture = "title_select_";
+            ByName(tab).setPicture("icon", picture + number + ".png");
             ByName(tab).setVisible("lock", chosen && !open);
             tab->setOrder(chosen ? 1 : 0);
         }
@@ -285,10 +284,10 @@ private:
         card.setText("text", task.name);
         card.setText("progress", task.progress);
         card.setVisible("sun", task.state == ClaimState::claimed);
-        if (!task.goods.empty()) {
-            const AM::RewardItem& goods = task.goods.front();
-            AM::showItem(card.node("item"), goods.id, goods.num, this);
-            const Item* item = GD::items[goods.id];
+        if (!task.rewards.empty()) {
+            const AM::RewardItem& reward = task.rewards.front();
+            AM::showItem(card.node("item"), reward.id, reward.num, this);
+            const Item* item = GD::items[reward.id];
             card.setText("name", item ? AM::plainName(item->itemName) : "");
         }
         card.setVisible("btn_lock", !selectedDay().open);
@@ -301,7 +300,6 @@ private:
         card.onTap("btn_claim", [this, task, number] { claim(task, number); });
     }
 
-    // Leads the player to where the task can be done.
     void openTask(const std::string& key) {
         const auto index = std::ranges::find(TaskKeys::taskJumpKey, key) - std::begin(TaskKeys::taskJumpKey);
         if (key == "task_reward") return TipMg::showTip(LG::rewardsCountHere);
@@ -309,7 +307,7 @@ private:
         leave();
     }
 
-    // Returns whether the next task reward needs an ad. Every `PD::day7AdvInterval`th does, but never the first.
+    // Every `PD::day7AdvInterval`th task reward needs an ad, but never the first.
     bool needsAd() const {
         int claimed = 0;
         for (const Day& day : days_) claimed += day.claimed();
@@ -333,7 +331,7 @@ private:
     void onReply(const Reply& reply) {
         if (!reply.ok()) TipMg::showTip(reply.message());
         else if (snake_) snake_->gulp();
-        requestDays();  // the reward may have been granted without a reply, or the day may be over
+        requestDays();  // the reward may have been granted, or the day may be over
     }
 
     // --- The chest
@@ -397,10 +395,10 @@ private:
         after(kBoxOpenSeconds, onOpened);
     }
 
-    int picture_;  // number of the background picture
+    int picture_;  // of the background
     bool firstVisit_;
     std::vector<Day> days_;
-    Json skins_;  // that the player can win in the skin boxes
+    Json skins_;  // that can be won in the skin boxes
     int selected_ = 0;
     double coloredTo_[kDays]{};  // x up to which each band is coloured
     Skeleton* chest_ = nullptr;

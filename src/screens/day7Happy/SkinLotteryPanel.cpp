@@ -1,5 +1,5 @@
-// The skin box of the first seven days. After an ad, a light runs along six skins and stops at the one that the server
-// has granted. The panel decides true when its opener should load the data again.
+// The skin box: after an ad, a light runs along six skins and stops at the one that the server has granted. Decides
+// true if the caller must load its data again.
 
 #include <algorithm>
 
@@ -30,10 +30,9 @@ constexpr int kPage = 1510009;
 constexpr int kCells = 6;
 constexpr double kCellStep = 213;
 
-// The light starts slowly, speeds up, and slows down before it stops. `kSlowTicks` and `kFastTicks` are the ticks for
-// each step, the others are numbers of steps.
-constexpr int kSlowTicks = 20, kFastTicks = 5;
-constexpr int kFastFrom = 4, kFastUntil = 18, kCanStopAtFirstSkinFrom = 24;
+// The light speeds up, and slows down before it stops.
+constexpr int kSlowTicks = 20, kFastTicks = 5;                               // for each step
+constexpr int kFastFrom = 4, kFastUntil = 18, kCanStopAtFirstSkinFrom = 24;  // in steps
 constexpr double kRewardDelaySeconds = 0.5;
 constexpr Color kUsedOutlineColor{0x6A, 0x72, 0x98};
 
@@ -46,7 +45,10 @@ public:
     void onEnter() override {
         load("day7Happy/skinLotteryPanel.csb");
         AM::preloadAd(TM::AD_VIDQRKHBX);
-        onTap("btn_close", [this] { wonCell_ > 0 ? TipMg::showTip(LG::awardLotterying) : close(); });
+        onTap("btn_close", [this] {
+            if (wonCell_ > 0) TipMg::showTip(LG::awardLotterying);
+            else close();
+        });
         onTap("btn_roll", [this] { roll(); });
         if (Skeleton* glow = AM::addSpine(node("btn_roll"), "spine/fight/jiesuan/guanggaoanniu")) {
             glow->setName("sureEff");
@@ -99,7 +101,7 @@ private:
         node<Text>("btn_roll/word")->setOutline(kUsedOutlineColor, 2.5);
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            if (reply.unanswered()) decide(true);  // the server may have granted the reward all the same
+            if (reply.unanswered()) decide(true);  // the reward may have been granted
             return;
         }
         reward_ = std::move(reward);
@@ -133,10 +135,10 @@ private:
         decide(true);
     }
 
-    Json stage_;  // number of the day, as the server counts
+    Json stage_;  // the day, from 0
     std::vector<int64_t> skins_;
     std::shared_ptr<Day7::Reward> reward_;
-    int wonCell_ = 0;  // cell of the granted skin, from 1; 0: not known yet
+    int wonCell_ = 0;  // of the granted skin, from 1; 0: not known yet
     bool rolling_ = false;
     int ticks_ = 0, steps_ = 0, nextCell_ = 0;
 };

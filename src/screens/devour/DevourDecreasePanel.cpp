@@ -1,6 +1,6 @@
-// Tells the player how many points an early exit from a match has cost, and offers an ad that restores a part of them.
-// Decides true if the player wants to watch it. Parameters: `content` is the text, `cofirmText` stands beside the ad's
-// icon, `cancelText` on the other button, and `alpha` is the opacity of the background.
+// Tells the player what an early exit from a match has cost, and offers an ad that restores a part. Decides true for
+// the ad. `cofirmText` stands beside the ad's icon, `cancelText` on the other button. `alpha`: opacity of the
+// background.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/RichText.h"

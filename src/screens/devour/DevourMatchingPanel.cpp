@@ -1,5 +1,5 @@
-// The team room of the black hole: eight seats around the hole, and lists of players to invite. The owner of a team, or
-// a player alone, starts the search for a match here. It opens over the lobby.
+// The black hole's team room: eight seats, and players to invite. The owner of a team, or a player alone, starts the
+// search. It opens over the lobby.
 
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
@@ -14,7 +14,7 @@
 #include "src/screens/group/Seats.h"
 
 namespace {
-constexpr int kPage = 1650013, kLeavePage = 1650014, kLobbyPage = 1650001, kListsPage = 1130002;  // analytics pages
+constexpr int kPage = 1650013, kLeavePage = 1650014, kLobbyPage = 1650001, kListsPage = 1130002;
 constexpr int kSeats = 8, kRankBoard = 3;
 constexpr double kOnlineStateSeconds = 8, kReloadSeconds = 7;
 

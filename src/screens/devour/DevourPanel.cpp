@@ -1,8 +1,7 @@
-// The lobby of the black hole. Shows the player's tier, the season's tasks and the three best players. A match starts
-// here, alone or with friends.
+// The lobby of the black hole: the player's tier, the season's tasks and the best three players. Matches start here.
 //
-// Parameters: `isReconnect` returns to the running match. `isEscapee` says that the player has left a match early. A
-// `backTeam` above 0 also opens the team's room.
+// Parameters: `isReconnect` returns to the running match. `isEscapee`: the player has left one early. `backTeam` above
+// 0 opens the team's room.
 
 #include "engine/input/Touch.h"
 #include "engine/scene/Action.h"
@@ -29,9 +28,8 @@
 #include "src/screens/group/Seats.h"
 
 namespace {
-constexpr int kPage = 1650001, kStartPage = 1650012;  // analytics pages
+constexpr int kPage = 1650001, kStartPage = 1650012;
 constexpr int kTasks = 3, kRewards = 3, kBestPlayers = 3, kRankBoard = 3;
-// `kPupilRadius`: how far the pupils of the hole's eyes move
 constexpr double kPracticeDelaySeconds = 1, kHeadSize = 70, kPupilRadius = 9;
 constexpr int kNameWidth = 24;  // a Chinese character counts 2
 const std::string kModel = "black_hole";
@@ -68,7 +66,7 @@ struct Season {
             endTime = cycle["endTime"].text();
         }
     }
-    Json record = {};  // the server's data, for the window with the season's rewards
+    Json record = {};  // for the list of rewards
     Json id = {};
     int64_t tier = 0, stars = 0;
     std::string tierName = {}, beginTime = {}, endTime = {};
@@ -97,7 +95,7 @@ public:
         if (isReconnecting_) return MainScene::switchLater(MainScene::skip);
         if (opensTeam_ || escaped_ || !HoleMatching::needsPractice()) return enter();
         after(kPracticeDelaySeconds, [this] {
-            if (opensTeam_ || !HoleMatching::startPracticeIfDue()) enter();  // friends may have come in the meantime
+            if (opensTeam_ || !HoleMatching::startPracticeIfDue()) enter();  // friends may have come by now
         });
     }
 
@@ -149,7 +147,8 @@ private:
         onTap("btn_start", [this] {
             Machine::trackPage(kStartPage, GPD::TYPE_CLICK, "3");
             node("hole")->run(Act::sequence({Act::scaleTo(0.1, 0.94), Act::scaleTo(0.12, 1.06), Act::scaleTo(0.1, 1)}));
-            PD::teamInfo.isInTeam ? openTeam() : matching_.startSearch();
+            if (PD::teamInfo.isInTeam) openTeam();
+            else matching_.startSearch();
         });
         onTap("btn_team", [this] {
             Machine::trackPage(kStartPage, GPD::TYPE_CLICK, "4");
@@ -160,7 +159,7 @@ private:
         watchFinger();
     }
 
-    // Lets the eyes of the hole follow the finger.
+    // The eyes of the hole follow the finger.
     void watchFinger() {
         auto pupils = node("pupils");
         const Vec2 home = pupils->position(), centre = pupils->parent()->worldPoint(home);
@@ -192,7 +191,7 @@ private:
         if (last["reward"].exists() && !child("MatchSettle")) {
             BaseGame* settle = Panels::open("MatchSettle", {{"gameType", 2}, {"data", last}, {"isJump", false}}, this);
             settle->whenDecided([this](const Json& isClaimed) {
-                if (isClaimed.flag()) requestSeason();  // loads the new season
+                if (isClaimed.flag()) requestSeason();
             });
         }
         showBestPlayers();
@@ -246,15 +245,15 @@ private:
             const bool isVisible = i < int(task.reward.size()) && task.state != Task::claimed;
             row.setVisible(name, isVisible);
             if (!isVisible) continue;
-            const AM::RewardItem& goods = task.reward[size_t(i)];
-            AM::showItem(row.node(name), goods.id, goods.num, this);
+            const AM::RewardItem& item = task.reward[size_t(i)];
+            AM::showItem(row.node(name), item.id, item.num, this);
             row.setVisible(name + "/dot", task.state == Task::claimable);
             if (task.state == Task::claimable)
                 row.onTap(name, [this, task, button = Weak<Node>(row.node(name).get())] { claim(task, button.get()); });
         }
     }
 
-    // A tap on any of the task's rewards claims all of them.
+    // A tap on any reward claims all of the task.
     void claim(const Task& task, Node* button) {
         AM::claimAward(
             button, "devour_task_receive", {{"model", kModel}, {"taskId", task.id}},

@@ -26,8 +26,7 @@ Table<PlainRow> hd_matchTip("hd_matchTip");  // shown while the player waits
 }
 
 namespace {
-// `kFullFrom`: the train leaves only with more players than that
-constexpr int kPage = 1650011, kPlayers = 40, kFullFrom = 30;
+constexpr int kPage = 1650011, kPlayers = 40, kTrainLeavesAbove = 30;
 constexpr double kFirstRequestSeconds = 0.1, kRequestSeconds = 3, kStepSeconds = 0.3, kMatchDelaySeconds = 0.5;
 constexpr int kClockLagSeconds = 2;  // so far the screen stays behind the server's clock
 constexpr double kCarSpacing = 70, kMaxTrainWidth = 840, kArrivalX = 1500, kMoveSeconds = 0.28, kHeadSize = 74;
@@ -91,7 +90,8 @@ void DevourRoomInfoPanel::applyRoom(const Json& room) {
             heads_.push_back({player["figure_url"].text(), player["picFrameId"].integer()});
         searchStart_ = room["time"].integer();
         realPlayers_ = room["totalPlayer"].integer(1);
-        if (!std::exchange(isRoomKnown_, true) && realPlayers_ >= 1) shown_ = std::max(int(realPlayers_), shown_);
+        if (!isRoomKnown_ && realPlayers_ >= 1) shown_ = std::max(int(realPlayers_), shown_);
+        isRoomKnown_ = true;
         if (isFirstReply_) shown_ = std::min(1, int(realPlayers_));
         schedule_ = room["aiAddConf"];
     }
@@ -132,7 +132,7 @@ void DevourRoomInfoPanel::growTrain() {
     while (cars_.size() < size_t(shown_) + 1 && cars_.size() <= heads_.size()) addCar(cars_.size());
     if (cars_.size() > previousCount) AM::playSound("sound/hd/match_add_player.mp3");
     lineUp();
-    isTrainFull_ = shown_ > kFullFrom && shown_ == int(heads_.size());
+    isTrainFull_ = shown_ > kTrainLeavesAbove && shown_ == int(heads_.size());
 }
 
 void DevourRoomInfoPanel::addCar(size_t number) {
@@ -173,7 +173,8 @@ void DevourRoomInfoPanel::depart() {
 }
 
 void DevourRoomInfoPanel::startMatch() {
-    if (std::exchange(isMatchCreated_, true)) return;
+    if (isMatchCreated_) return;
+    isMatchCreated_ = true;
     if (shown_ == kPlayers) return MainScene::switchLater(MainScene::skip);
     shown_ = target_ = kPlayers;
     showCount();

@@ -1,6 +1,5 @@
 #pragma once
-// The screen on which the player waits while a match of the black hole gathers its forty players. It counts them, and
-// shows them on a train.
+// Shown while a match of the black hole waits for its forty players. Counts them, and shows them on a train.
 
 #include "src/parts/windows/BaseGame.h"
 
@@ -8,7 +7,7 @@ class DevourRoomInfoPanel final : public BaseGame {
 public:
     explicit DevourRoomInfoPanel(std::function<void()> cancel) : cancel_(std::move(cancel)) {}
     void onEnter() override;
-    void startMatch();  // call this when the match has been created
+    void startMatch();  // after the match was created
 
 private:
     struct Head {

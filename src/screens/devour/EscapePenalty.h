@@ -9,9 +9,9 @@ namespace EscapePenalty {
 struct AdCount {
     int64_t seen = 0, limit = 0;  // today
 };
-// Asks the server for the penalty after an early exit, and tells the player about it in the lobby. `changed` is called
-// when the points may have changed.
-void settle(Node* lobby, AdCount adverts, std::function<void()> changed);
-// Restores the points after an ad. `restored` is called when they are back, if `screen` still exists.
+// Asks the server for the penalty after an early exit, and tells the player in the lobby. `changed`: the points may be different
+// now.
+void settle(Node* lobby, AdCount ads, std::function<void()> changed);
+// After an ad. `restored` is called if `screen` still exists.
 void restore(Node* screen, std::function<void()> restored = {});
 }  // namespace EscapePenalty

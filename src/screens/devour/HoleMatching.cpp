@@ -88,8 +88,12 @@ void HoleMatching::endSearch() {
 }
 
 void HoleMatching::onRoomCreated(const Json& room) {
-    if (para_.onlyOwnSearch && !std::exchange(searchRequested_, false)) return;
-    if (std::exchange(enteringMatch_, true)) return;
+    if (para_.onlyOwnSearch) {
+        if (!searchRequested_) return;
+        searchRequested_ = false;
+    }
+    if (enteringMatch_) return;
+    enteringMatch_ = true;
     Rooms::store(room, fightMode_devour, Rooms::From::room);
     Rooms::forgetConfiguration();
     if (isRoomInfoOpen()) info_->startMatch();

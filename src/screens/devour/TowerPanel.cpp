@@ -1,5 +1,4 @@
-// The lobby of the tower mode, for a player who was in one of its rooms when the connection was lost. The next match is
-// one of the black hole.
+// The tower's lobby, for a player who lost the connection in one of its rooms. The next match is one of the black hole.
 
 #include "src/base/hub/TagMg.h"
 #include "src/base/texts/Languages.h"

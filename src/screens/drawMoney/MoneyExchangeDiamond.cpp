@@ -1,5 +1,5 @@
-// The window in which the player exchanges the tickets of a draw for diamonds or money, in fixed amounts. It also lists
-// the latest exchanges of other players.
+// Exchanges the tickets of a draw for diamonds or money, in fixed amounts. Also lists recent exchanges of other
+// players.
 
 #include <algorithm>
 
@@ -21,17 +21,16 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-constexpr int kPlayGame = 1, kFollowed = 2;  // values of `taskType` and of `followStatus`
+constexpr int kPlayGame = 1, kFollowed = 2;  // values of `taskType` and `followStatus`
 constexpr double kTicketScale = 0.62, kEnoughPercent = 99.9999, kListMargin = 5;
-constexpr int64_t kMaxMinutesAgo = 5;  // "5 minutes ago" stands for all earlier times, too
-// Codes of taps in the analytics. The number of the amount is added to the last two.
+constexpr int64_t kMaxMinutesAgo = 5;  // shown for all earlier times
+// Codes of taps in the analytics.
 enum ClickCode { records = 1, notes, sent = 10000, done = 20000 };
 
-// An amount that the player can choose.
 struct Gear {
     explicit Gear(const Json& row) : amount(row["amount"].number()), remain(row["remain"].integer()) {}
     double amount;
-    int64_t remain;  // how many times it is left
+    int64_t remain;  // times left
 };
 
 class MoneyExchangeDiamond : public BaseGame {
@@ -68,7 +67,10 @@ public:
     }
 
 private:
-    int page() const { return isMoney_ ? (isMatchDraw_ ? 1619002 : 1620002) : (isMatchDraw_ ? 1617003 : 1618003); }
+    int page() const {
+        if (isMoney_) return isMatchDraw_ ? 1619002 : 1620002;
+        return isMatchDraw_ ? 1617003 : 1618003;
+    }
     void track(const std::string& what, int material = 0) const {
         Machine::trackPage(page(), what, material ? std::to_string(material) : "");
     }
@@ -96,7 +98,7 @@ private:
                 AM::formatText(LG::drawMoney::wxCommissionRate, {std::lround(data_["commissionRate"].number() * 100)}));
     }
 
-    // Shows the latest exchange first.
+    // The latest first.
     void showHistory() {
         std::vector<Json> rows;
         for (const Json& row : data_["history"]) rows.push_back(row);
@@ -124,9 +126,9 @@ private:
         return minutes > 1 ? std::to_string(minutes) + LG::minuteAgo : LG::drawMoney::shortTime;
     }
 
-    // --- The steps
+    // --- The amounts
 
-    // Returns how much of the amount the player's tickets cover, in percent.
+    // How much of the amount the player's tickets cover.
     double coveredPercent(const Gear& gear) const {
         return data_["owned"].number() / data_["ratio"].number() / gear.amount * 100;
     }
@@ -205,7 +207,7 @@ private:
     Json activityId_, data_;
     std::vector<Gear> gears_;
     int chosen_ = -1;
-    double listWidth_ = 0;  // width of the list of amounts in the layout
+    double listWidth_ = 0;  // in the layout
 };
 
 Panels::Entry entry("MoneyExchangeDiamond", [](const Json& para) { return make<MoneyExchangeDiamond>(para); });

@@ -1,5 +1,4 @@
-// Asks for the name and the account to which money is paid. Both are sent to the server with this payment, and stored
-// nowhere.
+// Asks for the payee's name and account. Both are sent with this payment only, and not stored.
 
 #include "engine/text/TextField.h"
 #include "src/base/tables/GamePointData.h"
@@ -11,7 +10,7 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-constexpr int kToAccount = 1, kSent = 10000, kDone = 20000;  // the type of the payment; codes of taps in the analytics
+constexpr int kToAccount = 1, kSent = 10000, kDone = 20000;  // `withdrawType`; codes of taps in the analytics
 
 class MoneyWithdrawInput : public BaseGame {
 public:

@@ -1,5 +1,4 @@
-// Lists all changes of the player's tickets in a draw: the source, the number left afterwards, and the status of a
-// payment.
+// Lists how the player's tickets of a draw have changed, with the status of payments.
 
 #include <algorithm>
 
@@ -17,7 +16,7 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-// `kSpent` is a value of `opType`. `kAtOnce` rows are created at once, the others one per tick.
+// A value of `opType`; rows that are created in the first tick.
 constexpr int kSpent = 2, kAtOnce = 4;
 constexpr double kDiamondIconScale = 0.8, kIconScale = 0.52, kStatusSize = 22, kStatusWidth = 160, kNoteHeight = 40;
 constexpr Color kRed{255, 0, 0}, kTextColor{71, 72, 127};
@@ -84,7 +83,6 @@ private:
                                {.width = kStatusWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
 
-    // With `keepsIconScale`, the scale of the icon's kind also counts.
     static void showIcon(Image* image, const Json& item, double scale, bool keepsIconScale) {
         if (!image) return;
         const auto icon = AM::getItemIcon(item.integer());

@@ -7,7 +7,7 @@
 #include "src/screens/hall/EventPoster.h"
 
 namespace {
-constexpr int kMatchDraw = 26, kFriendDraw = 27;  // types in the activity centre
+constexpr int kMatchDraw = 26, kFriendDraw = 27;  // activity types
 constexpr double kCentreX = 667;
 
 class MoneyPoster : public EventPoster {
@@ -20,7 +20,7 @@ public:
         setVisible("btn_follow", running.follow);
         if (running.playGame != running.follow) node(running.playGame ? "btn_playGame" : "btn_follow")->setX(kCentreX);
         PD::isMoneyPoster = false;
-        // These buttons make no sound, so they don't use `onTap`.
+        // These buttons make no sound.
         node("btn_close")->onClick([this] {
             close();
             AM::showNextPop();

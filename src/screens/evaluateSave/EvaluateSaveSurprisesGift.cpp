@@ -1,5 +1,5 @@
-// Two pop-ups about the reward for rating the game in the store. The first offers it after a streamer's gift code. The
-// second shows it again when the game returns to the foreground.
+// Offers a reward for rating the game in the store, after a streamer's gift code. A second pop-up shows it again when
+// the game returns to the foreground.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/features/storeRating/Evaluate.h"

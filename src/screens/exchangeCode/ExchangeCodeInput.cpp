@@ -1,5 +1,5 @@
-// The window in which the player types a gift code. It then opens the window that shows what the code contains:
-// NewLiveGiftPanel for a streamer's code, ExchangeCodePreview for any other.
+// The player types a gift code here. Then a window shows what it contains: NewLiveGiftPanel for a streamer's code, or
+// else ExchangeCodePreview.
 
 #include "engine/text/TextField.h"
 #include "src/base/tables/GamePointData.h"

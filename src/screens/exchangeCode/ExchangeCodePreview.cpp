@@ -1,4 +1,4 @@
-// Shows what a gift code contains, how long it is valid and how many are left. The player claims the gift here.
+// Shows what a gift code contains, how long it is valid and how many are left, and claims the gift.
 
 #include "engine/widgets/Scroll.h"
 #include "src/base/hub/TagMg.h"

@@ -1,5 +1,5 @@
 #pragma once
-// A gift code as the server describes it, and the parameters of the requests about it.
+// A gift code, as the server describes it, and the requests to show and to claim it.
 
 #include <functional>
 #include <string>
@@ -20,14 +20,14 @@ struct GiftCode {
           remain(record["remain"].integer()) {}
 
     static constexpr int64_t kUnlimited = -1;  // of `expiresAt` and `remain`
-    std::string props;                         // items, such as "6,500|4,20": 500 of item 6 and 20 of item 4
+    std::string props;                         // such as "6,500|4,20": 500 of item 6 and 20 of item 4
     bool needsAd, received;
     Json uniqueId;                   // sent back with the claim
-    int64_t expiresAt, nextClaimAt;  // server times; at `nextClaimAt`, the player may claim another code
-    int64_t remain;                  // how many can still be claimed
+    int64_t expiresAt, nextClaimAt;  // server times; the player can claim no code before `nextClaimAt`
+    int64_t remain;                  // codes left
 };
 
 namespace GiftCodes {
 void requestPreview(const std::string& code, Machine::Callback callback);
-Json claimParams(const std::string& code, const GiftCode& gift);  // of the request "wx_gift_bag", which claims the gift
+Json claimParams(const std::string& code, const GiftCode& gift);  // of "wx_gift_bag", which claims the gift
 }  // namespace GiftCodes

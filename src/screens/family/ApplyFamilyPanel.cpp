@@ -1,5 +1,5 @@
-// Lists the families that the player can join, page by page. Some accept new members at once, others must approve the
-// application. Each row is drawn as a house.
+// Lists the families that the player can join, each as a house. Some accept new members at once, others must approve
+// the application.
 
 #include "engine/base/Clock.h"
 #include "engine/text/TextField.h"
@@ -27,7 +27,7 @@ using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kPage = 1630002;
 enum ClickCode { joinTapped = 1, applyTapped, createTapped, searchTapped = 5, fastApplyTapped };
-constexpr int64_t kEndTipGapSeconds = 3;  // between two toasts that the list has ended
+constexpr int64_t kEndTipGapSeconds = 3;
 constexpr double kSettleSeconds = 0.3, kMinPull = 40, kDropHeight = 140;
 constexpr Color kTooExpensiveColor{255, 120, 110};
 constexpr int kHousePictures = 5, kWindows = 5, kFirstColorId = 19;
@@ -78,7 +78,7 @@ public:
         });
 
         listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });
-        // lets the player pull for a refused page again
+        // after a refusal, the player can pull for the page again
         listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {
             if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::FAMILY_LIST) awaitingPage_ = false;
         });
@@ -121,7 +121,7 @@ private:
     void showList() {
         shownAt_ = Clock::uptime();
         highlightedFamily_ = invited_ && !searched_ ? invitation_["familyIdx"].text() : "";
-        // At first, the houses drop into place one after the other. A further page keeps the list's position.
+        // At first, the houses drop into place. A further page keeps the list's position.
         UpdatePara para{.withAnimation = rows_.records().empty(), .from = {0, -kDropHeight}};
         if (!awaitingPage_) para.jumpTo = 0;
         awaitingPage_ = false;
@@ -129,8 +129,7 @@ private:
         showFastApply();
     }
 
-    // Called when the player pulls the list past its end. Ignores calls right after an update, when the list may have
-    // moved by itself.
+    // Called when the player pulls the list past its end. Right after an update, it may also have moved by itself.
     void requestNextPage() {
         if ((invited_ && !searched_) || awaitingPage_ || Clock::uptime() < shownAt_ + kSettleSeconds) return;
         awaitingPage_ = tryRequestNextPage();
@@ -140,8 +139,7 @@ private:
         TipMg::showTip("没有数据了");
     }
 
-    // Detects pulls while the list is empty. The listener is at the hint, because the list keeps touches from the nodes
-    // below it.
+    // Detects pulls while the list is empty. The list keeps touches from the nodes below it, so the hint listens.
     void listenToPulls() {
         node("Text_empty")
             ->listenTouch({.began =
@@ -200,7 +198,7 @@ private:
         loadFamilies([keywords] { c2sFamilySearch(keywords); });
     }
 
-    // --- Applying to many families at once, and the gift for the player's first family
+    // --- Applying to many families at once, and the gift for a first family
 
     void showFastApply() {
         const auto& fastApply = FamilyModel.fastApply;
@@ -243,7 +241,7 @@ private:
 
     // Called when the player has joined or created a family.
     void joined() {
-        if (invited_) TipMg::showTip("加入成功，欢迎回家！");  // the chat covers the family's screen and its welcome
+        if (invited_) TipMg::showTip("加入成功，欢迎回家！");  // the chat covers the family's screen
         if (fromResults_) TipMg::showTip("成功");
         else FM::tryOpenFamily();
         close();

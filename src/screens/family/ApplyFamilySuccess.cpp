@@ -1,4 +1,4 @@
-// Welcomes the player in a new family. If it is the player's first family, also shows the gift for that.
+// Welcomes the player in a new family, and shows the gift for a first family.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GamePointData.h"
@@ -50,7 +50,7 @@ private:
 
 Panels::Entry entry("ApplyFamilySuccess", [](const Json&) { return make<ApplyFamilySuccess>(); });
 
-// A short text in the middle of the screen, which disappears by itself.
+// A short text in the middle of the screen.
 class FamilyTipsPanel : public BaseGame {
 public:
     explicit FamilyTipsPanel(std::string text) : text_(std::move(text)) {}

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr int kLayers = 3, kColumns = 4;
-constexpr double kIconScale = 1.35, kLayerScale = 0.82;  // of the choices: icons, and the larger frames and backgrounds
+constexpr double kIconScale = 1.35, kLayerScale = 0.82;  // scale of icons, and of the larger layers
 constexpr double kSwingDegrees = 7, kSwingSeconds = 0.12;
 }  // namespace
 
@@ -48,14 +48,14 @@ void BadgeChooser::open(int layer) {
     const bool hasChoice = chosen < int(ids.size());
     choices_.show(ids, {.jumpTo = 0});
     choices_.choose(hasChoice ? chosen : -1);
-    if (hasChoice) pick(ids[size_t(chosen)]);  // reports the shown choice to the analytics, too
+    if (hasChoice) pick(ids[size_t(chosen)]);  // reports it to the analytics
 }
 
 void BadgeChooser::pick(int id) {
     chosen_[size_t(layers_.chosen())] = id;
     Machine::trackPage(page_, GPD::TYPE_CLICK, "4" + std::to_string(layers_.chosen() + 1) + std::to_string(id));
     showBadge();
-    auto badge = screen_->maybe("familyIcon");  // the badge swings on its rope
+    auto badge = screen_->maybe("familyIcon");  // swings on its rope
     badge->stopActions();
     badge->setRotation(0);
     badge->run(Act::sequence({Act::rotateTo(kSwingSeconds, kSwingDegrees),

@@ -1,6 +1,6 @@
 #pragma once
-// Lets the player choose a badge layer by layer. Each layer has a tab and a grid of choices, and the resulting badge is
-// shown beside them. The screen's layout needs the part family/badgeChooser and a node `familyIcon`.
+// Lets the player choose a badge layer by layer, each with a tab and a grid of choices. The screen's layout needs the
+// part family/badgeChooser and a node `familyIcon`.
 
 #include <vector>
 
@@ -10,7 +10,7 @@
 
 class BadgeChooser {
 public:
-    // `page` is the screen's number in the analytics. `tracksTabs`: taps on the tabs are reported, too.
+    // `page`: the screen's number in the analytics. `tracksTabs`: reports taps on tabs, too.
     void build(const ByName& screen, const FM::StyleIds& chosen, int page, bool tracksTabs);
     const FM::StyleIds& chosen() const { return chosen_; }
 

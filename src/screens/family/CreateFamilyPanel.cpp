@@ -1,5 +1,4 @@
-// Creates a family in two steps. First, the player chooses its name and badge. Then ChangeFamilyAuthorityPanel lets the
-// player set the members' rights and pay.
+// Creates a family in two steps. The player chooses its name and badge, and then sets the members' rights and pays.
 
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"

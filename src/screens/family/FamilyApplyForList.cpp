@@ -21,7 +21,7 @@ namespace {
 using namespace FamilyService;
 using Pos = FM::Position;
 constexpr int kPage = 1630011;
-constexpr double kRightsDelay = 0.5;  // until the family's record with the new rights has arrived
+constexpr double kRightsDelay = 0.5;  // until the new rights have arrived
 constexpr Color kTextColor{75, 78, 140};
 enum TextId { listRefreshed = 10010, allAccepted = 10015, allIgnored = 10016, oneDecided = 10017 };
 
@@ -101,8 +101,7 @@ private:
         if (tier) cell.setPicture("img_dw_dev", "dw_" + (*tier)["icon"].text() + ".png");
         for (const auto& [button, allow] : {std::pair{"okBtn", true}, {"ignoreBtn", false}})
             cell.node(button)->onClick([accid = request.accid, allow = allow] {
-                // The next application moves up under the finger. The click guard ignores a second tap for half a
-                // second.
+                // The next application moves up under the finger, so a fast second tap is ignored.
                 if (AM::getButtonState()) c2sFamilyReplyReq(allow, accid);
             });
     }

@@ -1,5 +1,5 @@
-// Two popups: the bonuses that the family's level gives in matches, compared with the next level, and the content of a
-// reward box that is still closed.
+// Two popups: the bonuses of the family's level in matches, beside those of the next level, and the content of a closed
+// reward box.
 
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"

@@ -1,5 +1,5 @@
 #pragma once
-// Shared by the family's screens: the badges, and the steps of the guides.
+// Family badges, and the steps of the families' guides.
 
 #include <functional>
 #include <optional>
@@ -8,16 +8,15 @@
 #include "src/features/family/Family.h"
 #include "src/parts/popups/GameGuidePanel.h"
 
-// Shows the badge in the middle of `holder`. Replaces an earlier badge there.
+// Shows the badge in the middle of `holder`, or replaces it.
 void showFamilyIcon(Node* holder, const FM::Style& style);
 
-// Shows the badge of a tier in the families' event, counted from 1. Totems have the same badges. Without `position`, it
-// is in the middle.
+// Shows the badge of a tier of the families' event, from 1. Default position: the middle.
 void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> position = {});
 
 // A step of a guide. Each account sees it only once.
 struct FamilyGuideStep {
-    std::string key;  // in the device's storage; the account's id is added to it
+    std::string key;  // in the device's storage, without the account's id
     std::string text;
     std::string voice;            // a file in sound/, without its ending; "": none
     std::function<void()> ended;  // called after the step was stored as done
@@ -27,6 +26,6 @@ bool isFamilyGuideDue(const std::string& key, bool wholeKey = false);
 // Replaces a step that is still shown.
 void showFamilyGuide(Node* screen, FamilyGuideStep step, GuidePara para = {});
 void endFamilyGuide(const std::string& key, bool wholeKey = false);
-// Lets a guide point at a button. If `forced`, the player can only tap a copy of the button, which does the same. `tip`
-// is the place of the text, relative to the middle of the button.
+// Points at a button. If `forced`, the player can only tap a copy of it, which does the same. `tip`: place of the text,
+// from the middle of the button.
 GuidePara pointingAt(Node* button, bool forced, Vec2 tip);

@@ -1,4 +1,4 @@
-// Invites players to the family: single players, or everybody through the server's chat channel, for diamonds.
+// Invites single players to the family, or everybody through the server's chat channel, for diamonds.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"

@@ -1,5 +1,5 @@
-// The main screen of the player's family: its members, the reward boxes for the week's activity, and the buttons to the
-// family's other screens. It is drawn as a house in which each member has a room.
+// The main screen of the player's family, drawn as a house in which each member has a room. Also shows the reward boxes
+// for the week's activity.
 
 #include <algorithm>
 #include <set>
@@ -40,13 +40,26 @@ using Pos = FM::Position;
 constexpr int kPage = 1630005, kSidePage = 1630031, kBuffPage = 1630015, kSeasonPage = 1630013;
 constexpr double kReloadSeconds = 60, kGuideDelay = 0.5;
 constexpr int kVisibleRooms = 4;
-constexpr int kBoxes = 5, kMaxBarPercent = 98, kEventShownCode = 6, kBoxClaimedCode = 10;
+constexpr int kBoxes = 5, kMaxBarPercent = 98, kEventShownCode = 6;
 constexpr double kNoticeWidth = 252, kNarrowNoticeWidth = 166;  // narrow: beside the button that changes it
-constexpr int kNoticeLines = 4;                                 // a longer notice is shown without its line breaks
-// of the first line about the season's bonus: above a second line, or alone
+constexpr int kNoticeLines = 4;                                 // a longer notice is shown without line breaks
+// of the first line about the season's bonus, with and without a second line
 constexpr double kUpperBuffY = 713, kSingleBuffY = 697;
-constexpr double kLampInterval = 0.12;  // seconds between two lamps that are lit
+constexpr double kLampInterval = 0.12;
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWidth = 130;
+enum ClickCode {  // in the analytics
+    settingsTapped = 1,
+    applicationsTapped,
+    bonusesTapped,
+    seasonTapped,
+    ranksTapped,
+    shopTapped,
+    tasksTapped,
+    salaryTapped = 9,
+    boxClaimed,
+    eventTapped = 13,
+    totemsTapped
+};
 enum TextId {
     rules = 10001,
     topLevel = 10025,
@@ -61,19 +74,18 @@ constexpr Color kRoomTextColor{107, 58, 34}, kRoomLabelColor{122, 69, 38}, kDark
     kDarkRoomLabelColor{227, 220, 255};
 constexpr size_t kFurniture = 6;  // pictures for the rooms; the picture after them is a bed
 
-// The buttons that open other screens.
 struct ScreenButton {
     const char* button;
-    int clickCode;  // in the analytics
+    ClickCode clickCode;
     const char* panel;
-    int redDot = 0;  // number of the anchor in RedMgr; 0: none
+    int redDot = 0;  // anchor in RedMgr; 0: none
 };
-constexpr ScreenButton kScreenButtons[] = {{"settingBtn", 1, "FamilyPosSettting", RedMgr::ID_100302},
-                                           {"attBtn", 3, "FamilyAttributeBonus"},
-                                           {"seasonBtn", 4, "RankFamilyRewardPanel"},
-                                           {"rankBtn", 5, "RankPanel"},
-                                           {"shopBtn", 6, "ItemShopPanel", RedMgr::ID_100304},
-                                           {"taskBtn", 7, "FamilyTaskPanel", RedMgr::ID_100305}};
+constexpr ScreenButton kScreenButtons[] = {{"settingBtn", settingsTapped, "FamilyPosSettting", RedMgr::ID_100302},
+                                           {"attBtn", bonusesTapped, "FamilyAttributeBonus"},
+                                           {"seasonBtn", seasonTapped, "RankFamilyRewardPanel"},
+                                           {"rankBtn", ranksTapped, "RankPanel"},
+                                           {"shopBtn", shopTapped, "ItemShopPanel", RedMgr::ID_100304},
+                                           {"taskBtn", tasksTapped, "FamilyTaskPanel", RedMgr::ID_100305}};
 
 class FamilyMainPanel : public BaseGame {
 public:
@@ -105,7 +117,9 @@ public:
     }
 
 private:
-    static void trackClick(int clickCode) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(clickCode)); }
+    static void trackClick(ClickCode clickCode) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(int(clickCode)));
+    }
     static const MySelfFamilyVo* own() { return FamilyModel.getMyFamilyVo(); }
 
     void buildButtons() {
@@ -116,11 +130,11 @@ private:
         RedMgr::Register(RedMgr::ID_100303, node("joinBtn")->find("dot"));
         RedMgr::Register(RedMgr::ID_100306, node("taskRewardBtn")->find("dot"));
         onTap("joinBtn", [this] {
-            trackClick(2);
+            trackClick(applicationsTapped);
             if (canReview()) Panels::open("FamilyApplyForList", {}, this);
         });
         onTap("taskRewardBtn", [] {
-            trackClick(9);
+            trackClick(salaryTapped);
             TipMg::showTip(LG::willCome);
         });
         onTap("btn_invite", [this] {
@@ -132,17 +146,17 @@ private:
             AM::openChatPanel(ChatHistory::chatGroupType::Family);
         });
         onTap("changeBtn", [this] {
-            trackClick(1);
+            trackClick(settingsTapped);
             Panels::open("ChangeFamilySetting", {}, this);
         });
         onTap("descBtn", [this] { Panels::open("ChangeFamilyNotice", {}, this); });
         onTap("ruleBtn", [this] { showRules(this, "家族规则", AM::setLanguage(rules)); });
         onTap("zdyBtn", [this] {
-            trackClick(13);
+            trackClick(eventTapped);
             FM::enterZdy(this);
         });
         onTap("Image_totem", [this] {
-            trackClick(14);
+            trackClick(totemsTapped);
             Panels::open("FamilyZdyTotemPanel", {}, this);
         });
         onTap("btn_close", [this] {
@@ -155,17 +169,20 @@ private:
         trackClick(screenButton.clickCode);
         Json para;
         switch (screenButton.clickCode) {
-            case 1:
+            case settingsTapped:
                 RedService::c2sRedOperate(RedMgr::ID_100302);
                 break;
-            case 3:
+            case bonusesTapped:
                 Machine::trackPage(kBuffPage, GPD::TYPE_SHOW);
                 break;
-            case 4:
+            case seasonTapped:
                 Machine::trackPage(kSeasonPage, GPD::TYPE_SHOW, "1");
                 break;
-            case 5:  // the ranking of families in this season
+            case ranksTapped:  // families, this season
                 para = {{"board", 2}, {"scope", 1}, {"period", 5}};
+                break;
+            default:
+                break;
         }
         Panels::open(screenButton.panel, para, this);
     }
@@ -195,8 +212,8 @@ private:
         });
     }
 
-    // The leader can always see the applications. Others can if new members need an approval and they may give it; if
-    // not, a toast tells the reason.
+    // The leader can always see the applications. Others can if new members need an approval that their position may
+    // give. If not, a toast tells the reason.
     static bool canReview() {
         const FamilyMemberVO* self = own() ? own()->self() : nullptr;
         if (!self || self->position == Pos::LEADER) return true;
@@ -205,7 +222,7 @@ private:
         return false;
     }
 
-    // --- The family's data. If they are missing, as after a lost connection, the old ones stay on the screen.
+    // --- The family's data. If they are missing, as after a lost connection, the old ones stay on the screen
 
     void showAll() {
         if (!own()) return;
@@ -253,7 +270,7 @@ private:
         hasShownExp_ = true;
     }
 
-    // New experience is shown as a tile that falls onto the roof.
+    // New experience is a tile that falls onto the roof.
     static void layTile(Node& bar, double percent) {
         constexpr double kFallHeight = 90, kFallSeconds = 0.45, kRestSeconds = 0.5, kFadeSeconds = 0.3;
         const Vec2 end{bar.width() * percent / 100, bar.height() / 2};
@@ -320,7 +337,7 @@ private:
         if (box.status == Box::locked) return TipMg::showTip("需要为当前家族做出至少1点贡献方可领取");
         if (box.status == Box::claimed) return TipMg::showTip("您已领取该奖励");
         if (box.status != Box::open) return;
-        trackClick(kBoxClaimedCode);
+        trackClick(boxClaimed);
         c2sFamilyActBoxRecv(index + 1);
     }
 
@@ -329,13 +346,13 @@ private:
     void showMembers() {
         const std::vector<FamilyMemberVO>& members = own()->members;
         UpdatePara para;
-        if (!hasShownMembers_ && !members.empty()) {  // scrolls so that the player's own room is the lowest in view
+        if (!hasShownMembers_ && !members.empty()) {  // the player's own room is the lowest in view
             const auto self = std::ranges::find_if(members, &FamilyMemberVO::own);
             para.jumpTo = std::max(0, self == members.end() ? 0 : int(self - members.begin()) + 1 - kVisibleRooms);
             hasShownMembers_ = true;
         }
         members_.show(members, para);
-        // By opacity, because the layout would move other rooms into the place of a hidden one.
+        // By opacity, because the layout would close the gap of a hidden room.
         for (int i = 1; i <= kVisibleRooms; ++i)
             node("free_" + std::to_string(i))->setOpacity(i > int(members.size()) ? 255 : 0);
         hasLitLamps_ = true;
@@ -377,13 +394,13 @@ private:
         cell.node("outBtn")->onClick([confirmLeaving] { confirmLeaving(dissolve, c2sFamilyDissLve); });
     }
 
-    // When a member has come online, the lamp in the room flickers and lights up.
+    // Lights the lamp in the room of a member who has come online. At first, the lamps light up one after the other.
     void lightUp(ListCell& cell, const std::string& accid, bool isDark) {
         auto dusk = cell.node("dusk");
         dusk->stopActions();
         dusk->setVisible(false);
-        if (isDark) lit_.erase(accid);
-        if (isDark || !lit_.insert(accid).second) return;
+        if (isDark) litMembers_.erase(accid);
+        if (isDark || !litMembers_.insert(accid).second) return;
         const double delay = hasLitLamps_ ? 0 : kLampInterval * (cell.idx % kVisibleRooms + 1);
         dusk->setVisible(true);
         dusk->setOpacity(255);
@@ -448,7 +465,7 @@ private:
     }
 
     bool fromHall_, hasShownMembers_ = false, hasShownExp_ = false, hasLitLamps_ = false;
-    std::set<std::string> lit_;  // members whose lamps are on
+    std::set<std::string> litMembers_;  // who is shown as online
     ListOf<FamilyMemberVO> members_;
     Weak<Node> preview_;
 };

@@ -1,4 +1,4 @@
-// Two windows for the family's leader: one appoints members to positions, the other sets the rights of the positions.
+// Two windows for the leader: who has which position in the family, and the rights of the positions.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"

@@ -1,5 +1,4 @@
-// Two posters for 总动员, the families' event: FamilyZdyEnterPanel for all players, and FamilyZdyJoinPanel, which invites
-// players without a family to join one.
+// Posters for 总动员, the families' event: one for everybody, and one that invites players without a family to join one.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GameData.h"

@@ -1,5 +1,5 @@
-// The main screen of 总动员, the families' event. The family's tasks hang there as lanterns, and each milestone wakes a
-// face of the totem.
+// The main screen of 总动员, the families' event. Its tasks hang there as lanterns, and each milestone wakes a face of the
+// totem.
 
 #include "engine/input/Touch.h"
 #include "engine/widgets/Scroll.h"
@@ -25,11 +25,11 @@
 
 namespace {
 using FM::FamilyModel;
-constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRules = 10040;
-constexpr double kMinRequestSeconds = 3;  // between two requests of the event's data
+constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRulesText = 10040;
+constexpr double kMinRequestSeconds = 3;  // between two requests
 constexpr int kColumns = 4, kFaces = 5;
 constexpr Vec2 kFirstCell{130, 120}, kCellStep{200, 240};
-constexpr int64_t kUnknownMilestone = 999999;  // points, until the server has sent the next milestone
+constexpr int64_t kUnknownMilestone = 999999;  // points, until the server has sent them
 constexpr double kClimbHeight = 392;           // of the snake beside the totem
 constexpr double kMaxTapDistance = 20;         // a finger that moves further scrolls the tasks
 constexpr const char* kEventOverText = "活动已结束";
@@ -82,11 +82,11 @@ public:
         AM::playMusicWhileOpen(this, "evening");
         AM::setPos(node("right"), {1, 1});
         cell_ = node("cell")->detach();
-        climberAt_ = node("climber")->position();
+        climberTop_ = node("climber")->position();
         trackVisit(kPage);
         onTap("ruleBtn", [this] {
             Machine::trackPage(kRulesPage, GPD::TYPE_SHOW, "1");
-            showRules(this, "规则说明", AM::setLanguage(kRules));
+            showRules(this, "规则说明", AM::setLanguage(kRulesText));
         });
         onTap("btnRank", [this] { Panels::open("FamilyZdyRankPanel", {}, this); });
         onTap("Panel_bei", [this] { Panels::open("FamilyZdyRankDetail", {}, this); });
@@ -157,7 +157,7 @@ private:
         showTotem(milestoneInfo);
     }
 
-    // Each milestone wakes a face of the totem, from the lowest one up. The snake beside the totem climbs as far.
+    // Each milestone wakes a face, from the lowest one up. The snake beside the totem climbs as far.
     void showTotem(const FamilyZdyMilestoneInfoVO& milestoneInfo) {
         using Status = FM::Zdy_Milestone_Status;
         int reached = 0;
@@ -183,7 +183,7 @@ private:
             if (const auto icon = AM::getItemIcon(milestone.familyRewards.front().itemId))
                 AM::showItemIcon(prize.node<Image>("icon"), *icon, 0.42);
         }
-        const Vec2 position{climberAt_.x, climberAt_.y - kClimbHeight * (1 - double(reached) / kFaces)};
+        const Vec2 position{climberTop_.x, climberTop_.y - kClimbHeight * (1 - double(reached) / kFaces)};
         auto climber = node("climber");
         climber->stopActions();
         if (hasShownTotem_) climber->run(Act::ease(Ease::inOut2, Act::moveTo(1, position)));
@@ -196,7 +196,7 @@ private:
         face.run(Act::ease(Ease::backOut, Act::scaleTo(0.5, 1)));
     }
 
-    // Reuses the cells, so that no tap is lost while the tasks are updated.
+    // Reuses the cells, so that no tap is lost.
     void showTasks(const std::vector<FamilyZdyTaskVO>& tasks) {
         auto view = node<ScrollView>("taskScroll");
         if (tasks.size() != cells_.size()) {
@@ -225,7 +225,7 @@ private:
         seenTasks = {PD::user.accid, tasks};
     }
 
-    // Shows that a member has finished a task: its lantern floats away to the family's badge.
+    // The lantern of a finished task floats away to the badge.
     void floatAway(const Node& from, const FamilyZdyTaskVO& task) {
         constexpr double kRiseSeconds = 0.5, kFloatSeconds = 1.4, kFadeSeconds = 0.3, kEndScale = 0.25;
         auto lantern = make<Image>(ZdyTasks::lantern(task));
@@ -240,7 +240,7 @@ private:
         auto icon = make<Image>(task.taskIcon + ".png");
         icon->setPosition(middle);
         lantern->addChild(icon);
-        Ref<Node> score = from.find("score")->clone();  // a copy from the lantern of the next task
+        Ref<Node> score = from.find("score")->clone();  // copied from the next task's lantern
         score->setVisible(true);
         score->setPosition(middle + score->position() - Vec2{from.width() / 2, from.height() / 2});
         ByName(score.get()).setText("text_score", "+" + std::to_string(task.score));
@@ -248,8 +248,7 @@ private:
         addChild(lantern);
     }
 
-    // Shows steps 2, 3 and 5 of the event's guide. Step 1 belongs to the hall, and steps 4 and 6 to the screens to
-    // which steps 3 and 5 lead.
+    // Shows steps 2, 3 and 5 of the event's guide. Step 1 is in the hall, 4 and 6 in the screens that follow 3 and 5.
     void guide() {
         if (Node* shown = child("FirstInGuidePanel"); shown) return;
         const std::string key = "familyDzyGuide_" + PD::user.accid;
@@ -276,7 +275,7 @@ private:
 
     Ref<Node> cell_;
     std::vector<Node*> cells_;
-    Vec2 climberAt_;
+    Vec2 climberTop_;
     int tier_ = 0;
     bool hasShownTotem_ = false;
     std::optional<bool> isChestShining_;

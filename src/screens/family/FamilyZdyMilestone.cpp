@@ -1,5 +1,4 @@
-// The milestones of the families' event. Each has a reward for the family, and one for players who have enough points
-// of their own.
+// The milestones of the families' event. Each has a reward for the family, and one for players with enough own points.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"

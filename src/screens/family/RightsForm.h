@@ -1,6 +1,5 @@
 #pragma once
-// A form that sets who may join a family, and what its deputies and elders may do. The screen's layout needs the part
-// family/rights.
+// Sets who may join a family, and what its deputies and elders may do. The layout needs the part family/rights.
 
 #include <functional>
 #include <vector>

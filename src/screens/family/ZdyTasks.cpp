@@ -32,7 +32,7 @@ constexpr int kQualities = 5;
 constexpr Color kTextColor{42, 50, 87};
 constexpr double kAcceptBesideX = 470, kAcceptAloneX = 350, kTapGapSeconds = 0.5;
 
-// `taskId` is the task that the player wanted to accept, for the analytics; "" if there is none.
+// `taskId`: the task that the player wanted to accept, for the analytics; "": none.
 void buyExtraTaskFor(const std::string& taskId) {
     const auto& info = FamilyModel.zdyActivityInfo.data;
     const DiamondPrice price = info ? info->acceptCost : DiamondPrice{};
@@ -63,8 +63,7 @@ public:
             Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
-        // Once the task is accepted, the buttons to abandon it and to begin a match are in the same place. The gaps
-        // also block a tap by a second finger.
+        // When the task is accepted, other buttons appear in the same place. The gaps also block a second finger.
         onTap(
             "Btn_accept",
             [this] {
@@ -82,7 +81,7 @@ public:
         onTap(
             "Btn_goto",
             [this] {
-                Input::blockCostlyClicks();  // the next screen may have a button with a price in the same place
+                Input::blockCostlyClicks();  // the next screen may have a price there
                 trackClick("4000_");
                 AM::jumpPanel(task_.linkAddress, parent());
             },
@@ -195,7 +194,7 @@ private:
     FamilyZdyTaskVO task_;
 };
 
-// The notice that a task is finished. It rises, stays for two seconds, and fades out.
+// The notice that a task is finished.
 class FamilyZdyTaskFinishedTips : public BaseGame {
 public:
     explicit FamilyZdyTaskFinishedTips(Json task) : task_(std::move(task)) {}
@@ -225,10 +224,10 @@ std::string ZdyTasks::lantern(const FamilyZdyTaskVO& task) {
     return "familyevent/lantern-" + std::to_string(std::clamp(task.taskQuality, 1, kQualities));
 }
 
-void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
+void ZdyTasks::showAcceptor(const ByName& view, const FamilyZdyTaskVO& task) {
     if (!task.acceptor) return;
-    static PerNode<std::string> shown;  // whose head each node shows; the lanterns are updated every few seconds
-    auto head = at.node("head");
+    static PerNode<std::string> shown;  // whose head each node shows, because the lanterns are often updated
+    auto head = view.node("head");
     if (std::string& shownAccid = shown.of(head); shownAccid != task.acceptor->accid) {
         shownAccid = task.acceptor->accid;
         AM::PlayerCard card;
@@ -236,7 +235,7 @@ void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
         card.picFrameId = task.acceptor->avatarFrame;
         AM::showHead(head, card);
     }
-    at.node<Bar>("progBar")->setPercent(task.percent());
+    view.node<Bar>("progBar")->setPercent(task.percent());
 }
 
 void ZdyTasks::buyExtraTask() {

@@ -8,6 +8,6 @@
 namespace ZdyTasks {
 std::string lantern(const FamilyZdyTaskVO& task);  // the task's picture; its colour shows the quality
 // Shows who does the task, and the progress.
-void showAcceptor(const ByName& at, const FamilyZdyTaskVO& task);
+void showAcceptor(const ByName& view, const FamilyZdyTaskVO& task);
 void buyExtraTask();  // offers to accept one more task, for diamonds
 }  // namespace ZdyTasks

@@ -1,5 +1,5 @@
-// The dress contest before a match in a room. Shows up to six players with the highest dress value, one after the
-// other, and then the winner on a stage. The arena waits until the contest reports its end.
+// The dress contest before a match in a room: up to six players by dress value, and then the winner on a stage. The
+// arena waits until the contest reports its end.
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
@@ -22,7 +22,7 @@ constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnakeScale = 1.8,
 struct Contestant {
     explicit Contestant(const Json& player)
         : card(player), value(player["dressVal"].integer()), skin(player["skinId"].integer(1)) {
-        // The players' own games have written this, so it may contain anything.
+        // The players' own games have sent this: it may be anything.
         const Json extraInfo = Json::parse(player["extraInfo"].text());
         card.accid.clear();  // a tap on the row opens no profile
         card.headUrl = player["headUrl"].text();
@@ -74,7 +74,7 @@ private:
         auto streak = view.node("streak");
         streak->run(Act::moveBy(kStreakSeconds, {1100, 0}));
         streak->run(Act::sequence({Act::fadeIn(kGlowSeconds), Act::fadeOut(kGlowSeconds)}));
-        if (index == 0) {  // a golden stripe sweeps over the winner's row
+        if (index == 0) {  // a golden stripe sweeps over the row
             auto stripe = view.node("best");
             stripe->setX(stripe->x() - kSweepDistance);
             stripe->run(Act::sequence({Act::moveBy(kStreakSeconds, {kSweepDistance, 0}), Act::call([stripe] {
@@ -103,7 +103,7 @@ private:
         after(kShownSeconds, [this] { finish(); });
     }
 
-    // After a reconnection, the arena doesn't wait for the contest any more.
+    // After a reconnection, the arena doesn't wait for it any more.
     void finish() {
         if (reportsEnd_) Events::dispatch("dbpRankFinish");
         remove();

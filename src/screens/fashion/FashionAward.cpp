@@ -1,4 +1,4 @@
-// Lists the rewards for the dress levels, and lets the player claim them.
+// Lists the rewards for the dress levels and claims them.
 
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
@@ -59,7 +59,7 @@ private:
         setText("hint", level.hint());
         std::vector<LevelReward> levelRewards;
         for (const Json& row : data_["rewardList"]) levelRewards.emplace_back(row);
-        // Opens at the first reward that can be claimed, or else at the next one.
+        // Opens at the first reward to claim, or else at the next one.
         auto firstOpen = std::ranges::find(levelRewards, Fashion::ready, &LevelReward::state);
         if (firstOpen == levelRewards.end())
             firstOpen = std::ranges::find(levelRewards, Fashion::unmet, &LevelReward::state);

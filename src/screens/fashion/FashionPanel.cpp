@@ -1,5 +1,5 @@
-// The page about the player's dress value: the level, and how much of the possible value comes from skins, effects and
-// pendants. Its buttons lead to where the player gets more of them.
+// The player's dress value: the level, and how much skins, effects and pendants contribute. Its buttons lead to more of
+// them.
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
@@ -22,7 +22,7 @@
 namespace {
 constexpr int kPage = 1200902, kSkinWaysPage = 1200903, kEffectWaysPage = 1200904, kRulesPage = 1200905;
 enum ClickCode { rewards = 1, moreSkins, moreEffects, rules, morePendants };
-// How the player wants to raise the dress value. The skin house gets it as this page's decision.
+// How to raise the dress value. The skin house gets it as this page's decision.
 enum Raise { byPendants = 1, byEffects };
 enum Tab { effects = 2, pendants = 4 };  // in the skin house
 constexpr double kSnakeScale = 2.4;
@@ -127,8 +127,8 @@ private:
         setPicture(source + "/tip", "fashion/tip" + std::to_string(tipNumber(percent)));
     }
 
-    // If the skin house has opened this page, closes it, and the skin house shows the tab. Otherwise opens the skin
-    // house and closes the screens below this page.
+    // Shows a tab of the skin house. If the skin house has opened this page, only closes it. Otherwise also closes the
+    // screens below.
     void goToSkinHouse(Raise raise, Tab tab) {
         if (fromSkinHouse_) return decide(int(raise));
         Panels::open("SkinShop", {{"tab", int(tab)}});

@@ -77,7 +77,7 @@ private:
     const FourMap map_;
     const Rules rules_;
     std::deque<int> snake_;
-    std::vector<bool> taken_;
+    std::vector<bool> taken_;  // by the snake
     int food_ = 0, length_;
     Dir heading_, lastDir_;
     double now_ = 0, sinceStep_ = 0, stepTime_;

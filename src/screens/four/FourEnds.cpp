@@ -107,7 +107,7 @@ public:
         setVisible("btn_next", row && row->nextLevel > 0);
         onTap("btn_next", [this, row] {
             trackClick(next);
-            // the server still locks the next stage
+            // the next stage is locked until the server has the result
             if (!reportError_.empty()) return TipMg::showTip(reportError_);
             FourUtils::requestStart(node("btn_next"), row->nextLevel, [this] { decide("next"); });
         });

@@ -46,7 +46,7 @@ public:
         AM::setPos(node("left"), {-1, 0});
         AM::setPos(node("scoreNode"), {-1, 1});
         AM::setPos(node("btn_set"), {1, 1});
-        auto cable = node("cable");  // reaches to the pad on any screen
+        auto cable = node("cable");  // must reach the pad on any screen
         cable->setSize({cable->width() + AM::getGapSize().width, cable->height()});
         for (const char* name : kMirroredNodes) leftHandX_.push_back(node(name)->x());
         onTap("btn_set", [this] { clickPause(); });
@@ -86,7 +86,7 @@ private:
         Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(FourPlayer::layer));
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
         FourMap map = FourData::map(FourPlayer::layer);
-        if (!row || !map) {  // shouldn't happen, `requestStart` checks both
+        if (!row || !map) {  // shouldn't happen, because `requestStart` checks both
             TipMg::showTip(LG::four::noStage);
             after(0, [] { MiniPanel::gotoScene(MiniPanel::hall); });
             return;

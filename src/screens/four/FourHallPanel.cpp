@@ -25,7 +25,7 @@ namespace {
 constexpr int kPage = 1604001;
 constexpr int kRewardClick = 20000, kChapterClick = 1000, kStageClick = 1000;        // codes for the analytics
 constexpr double kPathPadding = 120, kStageGap = 100, kPathRise = 40, kZigzag = 80;  // distances on the path
-constexpr int kFirstScrolled = 4;  // the path scrolls to the newest open stage from the fourth on
+constexpr int kFirstScrolled = 4;  // if the newest open stage is at least this one, the path scrolls to it
 constexpr double kScrollSeconds = 0.02, kCrawlSeconds = 0.5, kPopSeconds = 0.3, kPulseSeconds = 0.4;
 // The size and height of the snake's head on a stage of the upper row, and the apple's height above the path.
 constexpr double kUpperHeadScale = 0.5, kUpperHeadY = 136, kAppleY = 80;

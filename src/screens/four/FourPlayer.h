@@ -81,7 +81,7 @@ struct PowerInfo {
 struct ChapterReward {
     enum Status { unmet, claimable, claimed };
     Status status = unmet;
-    bool video = false;
+    bool video = false;  // an ad must be watched first
     std::string reward;
 };
 
@@ -97,7 +97,7 @@ struct Run {
     bool isJXTZ = false;                               // for a high score, because the stage is already passed
 };
 
-inline int64_t skin = defaultSkin, layer = 1, power = 0;
+inline int64_t skin = defaultSkin, layer = 1, power = 0;  // layer: the stage played; power: stamina
 inline int chapter = 1;
 inline std::string gameId;
 inline ReviveInfo reviveInfo;
@@ -118,7 +118,7 @@ void requestChapter(int chapter, std::function<void(bool loaded)> callback = {})
 }  // namespace FourPlayer
 
 namespace FourUtils {
-enum Hand { unchanged, left, right };
+enum Hand { unchanged, left, right };  // unchanged: the right one, if none was chosen before
 void saveHand(Hand hand);
 bool isLeftHand();
 

@@ -1,6 +1,6 @@
 #pragma once
-// Players who can be invited into a room: friends, loaded page by page, and players from recent matches. What they are
-// doing is requested again and again.
+// Players who can be invited into a room: friends, loaded page by page, and players from recent matches. Their
+// status is requested regularly.
 
 #include "src/parts/lists/ListOf.h"
 #include "src/screens/group/Rooms.h"

@@ -84,7 +84,7 @@ private:
         }
     }
 
-    // The reward is credited even if this screen has closed. The hall doesn't need to open it again.
+    // The reward is credited even if this screen has closed. The hall needn't open this screen later.
     void claim() const {
         if (HallPanel* hall = HallPanel::current())
             hall->pops.removePopQueueLayer(isBlackHole_ ? Pop::DevourSaijiReward : Pop::SaijiReward);

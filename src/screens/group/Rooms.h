@@ -1,6 +1,6 @@
 #pragma once
-// What the screens of ranked teams and of the black hole share: their messages to the server, and how they start a
-// match.
+// Functions for the screens of ranked teams and of the black hole: they send a room's messages to the server, and start
+// its match.
 //
 //     Rooms::send(Messages::Matching, Rooms::matchingFields(Rooms::ranked), "发送匹配");
 //     listen(TM::getID(Messages::CreateRoom), [](const Event& e) { Rooms::enter(Rooms::read(e), fightMode_team); });

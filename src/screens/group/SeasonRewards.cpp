@@ -34,12 +34,12 @@ struct TierReward {
 
 struct Season {
     int64_t number = 0, daysLeft = 0;
-    int64_t markedTier = 0,
-            visibleTier = 0;  // tier ids: the player's own; the one to scroll to, as known when the room opened
+    int64_t markedTier = 0;   // the player's tier
+    int64_t visibleTier = 0;  // the list scrolls to it: the player's tier when the room opened
     SeasonTier own, next;
     std::vector<TierReward> rewards;
     // The layout of the goods in a row, from right to left.
-    double first = 660, pitch = 140, height = 0.9, scale = 1;
+    double firstItemX = 660, itemSpacing = 140, itemHeight = 0.9, itemScale = 1;
 };
 
 std::vector<AM::RewardItem> money(const Json& row) {
@@ -71,10 +71,10 @@ Season blackHoleSeason(const Json& data) {
     season.next = SeasonTier::ofBlackHole(season.own.next);
     season.markedTier = season.visibleTier = own;
     season.own.name = data["seasonInfo"]["name"].text();
-    season.first = 680;
-    season.pitch = 85;
-    season.height = 0.95;
-    season.scale = 0.7;
+    season.firstItemX = 680;
+    season.itemSpacing = 85;
+    season.itemHeight = 0.95;
+    season.itemScale = 0.7;
     for (const Json& cycle : data["activityInfo"]["conf"]["cycle"]) {
         if (cycle["id"].integer() != season.number) continue;
         season.daysLeft = cycle["remainingDays"].integer();
@@ -156,13 +156,13 @@ private:
             if (auto* ground = dynamic_cast<Image*>(copy.get())) ground->setPicture("group/help/cellbg_current.png");
             AM::addSpine(copy.get(), kShine, {.playName = "animation1"});
         }
-        double x = season_.first;
+        double x = season_.firstItemX;
         for (const AM::RewardItem& goods : reward.goods) {
             Ref<Node> item = sample.clone();
             item->setVisible(true);
-            item->setScale(season_.scale);
-            item->setPosition({x, season_.height * copy->height() / 2});
-            x -= season_.pitch;
+            item->setScale(season_.itemScale);
+            item->setPosition({x, season_.itemHeight * copy->height() / 2});
+            x -= season_.itemSpacing;
             AM::setItemDataSimple(item.get(), goods.id, goods.num);
             const auto icon = AM::getItemIcon(goods.id);
             auto* frame = dynamic_cast<Image*>(item.get());

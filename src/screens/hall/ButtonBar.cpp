@@ -53,5 +53,8 @@ void ButtonBar::resortRBBtns() {
     const double width = kOneButtonWidth + double(shown.size() - 1) * kStep;
     background_->setSize({width, background_->height()});
     double x = width - kRightMargin - double(shown.size() - 1) * kStep;
-    for (Node* button : shown) button->setX(std::exchange(x, x + kStep));
+    for (Node* button : shown) {
+        button->setX(x);
+        x += kStep;
+    }
 }

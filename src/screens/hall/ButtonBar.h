@@ -1,6 +1,5 @@
 #pragma once
-// The bar of entrances at the lower right of the hall. Its buttons are copies of one sample, in the order of their
-// tags. The bar is as wide as its visible buttons need.
+// The bar of entrances at the lower right of the hall: copies of one button, ordered by tag.
 
 #include "engine/scene/Node.h"
 

@@ -26,7 +26,7 @@
 namespace {
 using Func = PD::funcEnums;
 constexpr int kFollowGuide = 2, kFamilyPage = 1630001;
-constexpr int kAndroidBindVersion = 180, kIosBindVersion = 181;  // the first versions that can do it
+constexpr int kAndroidBindVersion = 180, kIosBindVersion = 181;  // the first app versions that can bind an account
 constexpr int kDay7Activity = 1, kDay7Looks = 3;
 
 bool never() { return false; }
@@ -46,7 +46,8 @@ void bindAccount(HallPanel&) { Machine::requestMsg("bind_Account", {}, {}, {.wit
 
 void openFollowing(HallPanel&) {
     Panels::open("ConcernWXPanel");
-    if (std::exchange(PD::concernWXData.isGuide, true)) return;
+    if (PD::concernWXData.isGuide) return;
+    PD::concernWXData.isGuide = true;
     AM::setGuideState(kFollowGuide);
     Events::dispatch(TM::UPDATE_CONCERN_WX, "");
 }

@@ -16,7 +16,7 @@ protected:
     void wireGoButton(const char* button, std::function<void()> go, bool tracksClick = true);
     void wireCloseButton(const char* button);
 
-    // Returns a function that opens an event's page in the activity centre
+    // Returns a function that opens an event's page in the activity centre.
     static std::function<void()> activityPageOpener(int actType);
 
 private:

@@ -53,8 +53,8 @@ void FamilyEventEntrance::onEntrancesSorted() {
     hall_.after(kGuideDelaySeconds, [this] { checkGuide(); });
 }
 
-// Each time the entrances are arranged, the guide opens again at the button's place. Its voice speaks only the first
-// time.
+// The guide opens again each time the entrances are arranged, because the button may have moved. Its voice speaks only
+// the first time.
 void FamilyEventEntrance::checkGuide() {
     const std::string key = "familyDzyGuide_" + PD::user.accid + "1";
     if (!FamilyModel.zdyActivityInfo.showEnter_guide() || !isFamilyGuideDue(key, true)) return;

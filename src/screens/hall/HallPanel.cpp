@@ -178,8 +178,11 @@ void HallPanel::listenMsg() {
 
     // The server's switches for all players have arrived late or have changed. Some entrances depend on them.
     listen(TM::UPDATE_CLOUD, [this](const Event& event) {
-        if (!Reply(event.value.text()).unanswered())
-            after(0, [this] { refresh.requestInBackground(), Events::dispatch(TM::UPDATE_REVIVE_CARD); });
+        if (Reply(event.value.text()).unanswered()) return;
+        after(0, [this] {
+            refresh.requestInBackground();
+            Events::dispatch(TM::UPDATE_REVIVE_CARD);
+        });
     });
 
     // The player's money and looks

@@ -43,8 +43,8 @@ public:
     Locks locks{*this};
 
     // --- For the hall's own parts
-    void blockTouches(bool on);                  // covers the hall; each `true` needs its own `false`
-    const ModeButton* mode(int function) const;  // null if the feature isn't a mode
+    void blockTouches(bool on);                 // covers the hall; each `true` needs its own `false`
+    const ModeButton* mode(int feature) const;  // null if the feature isn't a mode
     Skeleton* modeAnimation(const ModeButton& mode) const;
     void setDailyRewards(int endless, int live);  // for the daily total of each mode; 1: a reward can be claimed
     bool haveShowPopAward = false;                // whether the window for the daily rewards was queued

@@ -53,7 +53,10 @@ void HallSnake::updateLimitSkin() {
 void HallSnake::scheduleExpiry(bool isListLoaded) {
     if (PD::getSkinIsLimit(PD::user.skinID) == PD::skinType::permanent) return;  // or evolved from a permanent skin
     auto owned = PD::skinDatas.find(PD::user.skinID);
-    if (owned == PD::skinDatas.end()) return isListLoaded ? reset() : void();
+    if (owned == PD::skinDatas.end()) {
+        if (isListLoaded) reset();
+        return;
+    }
     hall_.cancel(skinAction_);
     skinAction_ = hall_.every(1, [this, ends = owned->second.overTimestamp](double) {
         if (Clock::seconds() >= ends) reset();

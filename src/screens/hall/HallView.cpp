@@ -37,7 +37,7 @@
 namespace {
 constexpr int kPopLayer = 100;
 constexpr double kHeadSize = 74, kFadeSeconds = 0.5, kTapGapSeconds = 0.5;
-// a value of `realName_popup`: new players are asked only after their first match
+// value of `realName_popup`: new players are asked after their first match
 constexpr int kCheckAfterFirstMatch = 2;
 
 // Groups of nodes that stay at an edge on larger screens. `edge`: see AM::setPos.
@@ -64,15 +64,15 @@ constexpr struct {
 // The entrances at the right are arranged in columns of five, from the upper right corner.
 constexpr double kColumnX = 1257, kColumnY = 580, kColumnStep = 110, kRowStep = 100;
 constexpr int kButtonsPerColumn = 5, kColumnsBesideModes = 2;
-constexpr double kShadeMargin = 160;  // how much wider than the columns the shade behind them is
-// the modes' right edge beside two columns; the first button of a third one is above them
+constexpr double kShadeMargin = 160;  // the shade is so much wider than the columns
+// the modes' right edge beside two columns; the first button of a third column is above them
 constexpr double kModesRight = 1084;
 constexpr double kPlayGap = 10;  // between the modes and the golden button of the endless mode
 
 constexpr Vec2 kMoonStartOffset{174, -29};  // from its final place
 constexpr double kMoonGlideSeconds = 1.4;
 
-// The buttons appear one after another each time the hall opens.
+// The buttons appear one after another.
 constexpr double kPopUpSeconds = 0.28, kPopUpInterval = 0.025;
 }  // namespace
 
@@ -99,8 +99,13 @@ void HallPanel::showHall() {
     SignDataMg::requestData();
     refushHall();
     sortBtns();
-    if (!std::exchange(PD::user.fromLogin, false)) AM::checkHaveNewMail();
-    else if (std::exchange(PD::user.mailTip, false)) Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+    const bool comesFromLogin = std::exchange(PD::user.fromLogin, false);
+    if (!comesFromLogin) {
+        AM::checkHaveNewMail();
+    } else if (PD::user.mailTip) {
+        PD::user.mailTip = false;
+        Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+    }
     if (Ref<BaseGame> news = Panels::create("PushUserMesPanel")) addChild(news);
     AM::getBagGiftList();
     locks.addButtonLock();
@@ -146,10 +151,10 @@ void HallPanel::showFriendDot() { showDot("btn_friend", PD::user.hasNewFans || P
 void HallPanel::showBagDot() { showDot("btn_bag", !bagSeen && BD::GetBackPackItemLimit()); }
 
 // --- Modes
-const ModeButton* HallPanel::mode(int function) const {
+const ModeButton* HallPanel::mode(int feature) const {
     const ModeButton* found = nullptr;
     for (const ModeButton& mode : kModes) {
-        if (mode.function != function) continue;
+        if (mode.feature != feature) continue;
         found = &mode;
         if (Node* button = bg.node(mode.button); button && button->visible()) break;
     }
@@ -167,7 +172,7 @@ void HallPanel::showModes() {
         if (!button) continue;
         AM::addSpine(button->child(mode.animationNode), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
         button->onClick([&mode] {
-            if (mode.silentWhileLocked && Hall::isButtonLock(mode.function)) return;
+            if (mode.silentWhileLocked && Hall::isButtonLock(mode.feature)) return;
             AM::playSound(TM::CLICK_BUT);
             if (mode.trackedPage) Machine::trackPage(mode.trackedPage, GPD::TYPE_CLICK, mode.material);
             mode.enter();
@@ -217,7 +222,7 @@ void HallPanel::setDailyRewards(int endless, int live) {
 }
 
 // --- Entrances
-// The button of a screen that doesn't exist yet has no marks, so that it doesn't attract the player.
+// Without the screen, the button has no marks that attract the player.
 void HallPanel::wireEntrance(const Entrance& entrance, const char* button, double gapSeconds) {
     bg.onTap(
         button, [this, &entrance] { openEntrance(entrance); }, gapSeconds);
@@ -285,8 +290,7 @@ void HallPanel::showBar() {
     if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);
 }
 
-// Arranges the visible entrances. If there are more than two columns, the modes move to the left, and the golden button
-// beside them shrinks. A shade makes the background behind the columns darker.
+// If there are more than two columns, the modes move to the left, and the golden button beside them shrinks.
 void HallPanel::sortBtns() {
     int count = 0;
     for (const Ref<Node>& button : bg.node("Panel_right")->children()) {
@@ -325,7 +329,9 @@ void HallPanel::showDay7() {
     bg.setVisible("btn_7day", PD::day7Icon.onoff);
     showDot("btn_7day", PD::day7Icon.tips);
     sortBtns();
-    if (PD::day7Icon.onoff && !std::exchange(day7Tracked_, true)) Machine::trackPage(kDay7Page, GPD::TYPE_SHOW);
+    if (!PD::day7Icon.onoff || day7Tracked_) return;
+    day7Tracked_ = true;
+    Machine::trackPage(kDay7Page, GPD::TYPE_SHOW);
 }
 
 void HallPanel::showOneYuanTime(std::optional<int64_t> ends) {
@@ -350,7 +356,8 @@ void HallPanel::showVipPrivilege() {
 
 // Queues the posters of activities that haven't been shown often enough today. Only at the first visit after a login.
 void HallPanel::queuePosters() {
-    if (std::exchange(PD::actShow_propRegister, true)) return;
+    if (PD::actShow_propRegister) return;
+    PD::actShow_propRegister = true;
     static const std::map<int, int> kPosters{
         {16, Pop::NishangTurntable}, {17, Pop::NishangLCLX}, {24, Pop::NewYear}};  // by activity type
     for (const auto& [actType, poster] : PD::actShow_propList) {

@@ -26,8 +26,8 @@ constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 
 constexpr int kDimCard = 160, kDimIcon = 170, kDimText = 205, kFull = 255;
 constexpr double kPadlockScale = 0.42;
 constexpr Vec2 kPadlockAt{-27, 28};  // from the card's lower right corner
-// The condition under the padlock: its font size, and its distance from the card's lower and right edges.
-constexpr double kTipFont = 20, kTipUp = 13, kTipEnds = 48;
+// The text with the condition: its font size, and its distance from the card's lower and right edges.
+constexpr double kTipFont = 20, kTipBottom = 13, kTipRight = 48;
 constexpr double kPadlockDelay = 0.4, kPadlockGrowSeconds = 0.2;
 constexpr double kBrightenDelay = 0.6;  // after the padlock has begun to open
 constexpr double kSkinTipAbove = 40;
@@ -38,8 +38,8 @@ Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.h
 
 bool isFarmOpen() { return PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen; }
 
-void markIntroduced(int function) {
-    if (PD::getFuncState(function) < State::FirstIn) PD::setFuncState(function, State::FirstIn);
+void markIntroduced(int feature) {
+    if (PD::getFuncState(feature) < State::FirstIn) PD::setFuncState(feature, State::FirstIn);
 }
 
 void setTipText(Text& tip, const std::string& condition) {
@@ -86,7 +86,7 @@ void Locks::updateLockState(int id) {
 
 // --- Modes
 void Locks::updateMode(const ModeButton& mode, int state) {
-    if (mode.function == Func::ActFood && !isFarmOpen()) return;
+    if (mode.feature == Func::ActFood && !isFarmOpen()) return;
     if (state == State::Locked) return lock(mode);
     if (state != State::Guide || !mode.pop) return unlockWhenIdle(mode);
     lock(mode);
@@ -95,9 +95,8 @@ void Locks::updateMode(const ModeButton& mode, int state) {
 
 void Locks::unlockWhenIdle(const ModeButton& mode) {
     const bool locked = hall_.bg.node(mode.button)->parent()->child(mode.padlock);
-    if (locked && !isIdle())
-        return void(hall_.after(Panels::kIdleCheckSeconds, [this, &mode] { unlockWhenIdle(mode); }));
-    if (!unlock(mode.function)) brighten(mode);
+    if (locked && !isIdle()) hall_.after(Panels::kIdleCheckSeconds, [this, &mode] { unlockWhenIdle(mode); });
+    else if (!unlock(mode.feature)) brighten(mode);
 }
 
 bool Locks::isIdle() const { return !unlocking_ && Panels::isHallIdle(); }
@@ -106,7 +105,7 @@ void Locks::lock(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
     dimCard(*button, true);
     AM::stopSpineFrame(hall_.modeAnimation(mode), 0, mode.clip);
-    const std::string condition = PD::getFuncLockTip(mode.function);
+    const std::string condition = PD::getFuncLockTip(mode.feature);
     auto padlock = button->parent()->child(mode.padlock);
     if (padlock) {
         if (auto tip = padlock->find<Text>(kTip)) setTipText(*tip, condition);
@@ -127,11 +126,11 @@ void Locks::lock(const ModeButton& mode) {
     auto* tip = padlock->add<Text>("", kTipFont, kCondition);
     tip->setName(kTip);
     tip->setAnchor({0, 0.5});
-    tip->setBox({button->width() - left - kTipEnds, 0});
+    tip->setBox({button->width() - left - kTipRight, 0});
     tip->setShrink(true);
     tip->setOutline(kTipEdge, 2);
     tip->setScale(1 / kPadlockScale);
-    tip->setPosition((Vec2{left - button->width(), kTipUp} - kPadlockAt) * (1 / kPadlockScale));
+    tip->setPosition((Vec2{left - button->width(), kTipBottom} - kPadlockAt) * (1 / kPadlockScale));
     setTipText(*tip, condition);
 }
 
@@ -147,31 +146,35 @@ bool Locks::unlock(int id) {
     if (!padlock) return false;
     padlock->setName("");  // so that it opens only once
     if (Node* tip = padlock->child(kTip)) tip->remove();
-    hall_.blockTouches(unlocking_ = true);
+    unlocking_ = true;
+    hall_.blockTouches(true);
     hall_.after(kBrightenDelay, [this, &mode] { brighten(mode); });
-    AM::playSpine(padlock,
-                  {.loop = false, .autoRemove = true, .func = [this, &mode] {
-                       hall_.blockTouches(unlocking_ = false);
-                       if (!mode.pop) return AM::showNextPop();
-                       Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // another window may have opened
-                   }});
+    AM::playSpine(padlock, {.loop = false, .autoRemove = true, .func = [this, &mode] { onUnlocked(mode); }});
     return true;
+}
+
+void Locks::onUnlocked(const ModeButton& mode) {
+    unlocking_ = false;
+    hall_.blockTouches(false);
+    if (!mode.pop) return AM::showNextPop();
+    Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // another window may have opened
 }
 
 // The guide of the endless mode is forced, because new players must begin with this mode.
 void Locks::showGuide(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
-    const bool forced = mode.function == Func::GameEndless;
+    const bool forced = mode.feature == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
     // from the top down; the hand must not cover any of them
     for (const char* caption : {"title", "saiji_num", "devour_saiji_num", "num"})
         if (const auto text = button->find(caption); text && text->visible()) guide.maxHandY = text->worldPoint({}).y;
-    guide.createWidget = [button, forced, function = mode.function] {
+    guide.createWidget = [button, forced, feature = mode.feature] {
         Ref<Node> copy = button->clone(forced);
         copy->setAnchor({0.5, 0.5});
         copy->setScale(button->parent()->scaleX());
-        // The guide closes after a short tap has already reached the card below it.
-        if (!forced) copy->onTouch([function](TouchPhase, const Touch&) { markIntroduced(function); });
+        // A short tap reaches the card below before the guide closes, but the card only opens a mode that was
+        // introduced.
+        if (!forced) copy->onTouch([feature](TouchPhase, const Touch&) { markIntroduced(feature); });
         return copy;
     };
     guide.closeCallback = [this, &mode](bool inWidget) { onGuideClosed(mode, inWidget); };
@@ -184,7 +187,7 @@ void Locks::showGuide(const ModeButton& mode) {
 
 void Locks::onGuideClosed(const ModeButton& mode, bool inWidget) {
     hall_.bg.setVisible(mode.button, true);
-    markIntroduced(mode.function);
+    markIntroduced(mode.feature);
     if (!inWidget) return AM::showNextPop();
     if (mode.guidePage) Machine::trackPage(mode.guidePage, GPD::TYPE_CLICK);
 }
@@ -200,7 +203,8 @@ void Locks::updateEntrance(int id, Node& button, int state) {
     if (Node* text = button.find("text")) text->setOpacity(locked ? kDimText : kFull);
     if (auto icon = button.find<Skeleton>("spineEff")) {
         dim(*icon, locked, kDimIcon);
-        locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
+        if (locked) AM::stopSpineFrame(icon);
+        else AM::playSpine(icon);
     }
     if (state != State::Guide) return;
     AM::addSpine(

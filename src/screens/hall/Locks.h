@@ -25,6 +25,7 @@ private:
     void updateMode(const ModeButton& mode, int state);
     void unlockWhenIdle(const ModeButton& mode);
     void lock(const ModeButton& mode);
+    void onUnlocked(const ModeButton& mode);
     void brighten(const ModeButton& mode);
     void onGuideClosed(const ModeButton& mode, bool inWidget);
     void updateEntrance(int id, Node& button, int state);

@@ -107,7 +107,8 @@ bool openExclusiveOffer(HallPanel&, const Json&) {
 }
 
 bool openSign(HallPanel&, const Json&) {
-    if (std::exchange(PD::state.sign_pop, true)) return false;  // the player has already opened it
+    if (PD::state.sign_pop) return false;  // the player has already opened it
+    PD::state.sign_pop = true;
     Hall::openSignPanel();
     return Panels::layer()->child("SignPanel");  // null if it could not be opened
 }

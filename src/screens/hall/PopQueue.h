@@ -1,7 +1,7 @@
 #pragma once
 // The windows that the hall opens by itself: guides of unlocked modes, daily posters, rewards, reminders. They wait
-// here in the order of `Pop::Kind` until no other window is open. `AM::showNextPop` asks for the next one, and most of
-// these windows call it when they close. The server's own queue of windows is in PopupService.
+// here in the order of `Pop::Kind` until no other window is open. `AM::showNextPop` asks for the next one. Most of
+// these windows call it when they close. The server has its own queue: PopupService.
 
 #include <vector>
 
@@ -12,7 +12,7 @@ class HallPanel;
 struct Pop {
     enum Kind : int {
         RealName = 1,
-        WujinOpen,  // unlocks a mode and opens its guide, as do the next three
+        WujinOpen,  // unlocks a mode and opens its guide, like the next three
         ZuiduiOpen,
         SurviveOpen,
         FoodOpen,
@@ -29,18 +29,18 @@ struct Pop {
         LimitedSkinLottery,
         LuckyXunbao,
         LuckHouse,
-        SaijiReward,  // a season of the ranked teams has ended
-        RankAwardY,   // the endless ranking's rewards for the month
-        RankAwardZ,   // for the week
-        RankAwardR,   // for the day
-        RankAwardSC,  // the reward of the carnival's ranking
+        SaijiReward,  // the end of a season of ranked teams
+        RankAwardY,   // monthly reward of the endless ranking
+        RankAwardZ,   // weekly reward of the endless ranking
+        RankAwardR,   // daily reward of the endless ranking
+        RankAwardSC,  // reward of the carnival's ranking
         VipTimeEnd,
         VipMain,
         ExclusiveOffer,
         OneRechange,
         ActivityNotice,
-        MoneyPoster,        // the cash activities
-        DevourSaijiReward,  // a season of the black-hole mode has ended
+        MoneyPoster,        // poster for the cash activities
+        DevourSaijiReward,  // the end of a black-hole season
     };
     int kind;
     Json data;
@@ -49,7 +49,7 @@ struct Pop {
 class PopQueue {
 public:
     explicit PopQueue(HallPanel& hall) : hall_(hall) {}
-    // Replaces an entry of the same kind. In a new player's first session, most kinds are ignored.
+    // Replaces an entry of the same kind. Ignores most kinds in a new player's first session.
     void addPopQueueLayer(int kind, Json data = {});
     void removePopQueueLayer(int kind);
     void checkMoneyPoster();

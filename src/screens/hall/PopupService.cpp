@@ -81,7 +81,9 @@ PopupEvent::PopupEvent(const Json& record)
       popupUniqId(record["popupUniqId"]) {}
 
 void PopupModel::checkResultToMain() {
-    if (std::exchange(isResultToMain, false)) PopupService::c2sPopupPageSwitch();
+    if (!isResultToMain) return;
+    isResultToMain = false;
+    PopupService::c2sPopupPageSwitch();
 }
 
 namespace PopupService {

@@ -41,8 +41,7 @@ bool isZero(const Json& value) { return value.exists() && !value.isNull() && val
 bool hasFields(const Json& record) { return record.isObject() && record.size() > 0; }
 std::string dayOfMonth() { return std::to_string(PD::gameTime().day); }
 
-// How the hall reminds the player of a reward. A reward that needs an ad only gets a red dot, and only if there are
-// ads.
+// A reward that needs an ad gets only a red dot, and only if there are ads.
 struct Reminder {
     Reminder(const Json& isDue, const Json& needsAd)
         : showsDot(isDue.flag() && (PM.advOpen || !needsAd.flag())), opensWindow(isDue.flag() && !needsAd.flag()) {}
@@ -50,7 +49,7 @@ struct Reminder {
     bool opensWindow;
 };
 
-// Returns whether a poster is due. It stays due until it has been shown. Until then, "0" is stored on the device.
+// A poster stays due from the server's request until it has been shown. Meanwhile, the device stores "0" for it.
 bool isPosterDue(const std::string& key, bool requested) {
     const std::string accountKey = key + PD::user.accid;
     const bool due = AM::getLocalData(accountKey, "1") == "0" || requested;
@@ -64,8 +63,8 @@ bool isNamedPosterDue(const std::string& name, bool requested) {
     return due;
 }
 
-void queueUnlessLocked(HallPanel& hall, int pop, int function) {
-    if (!Hall::isButtonLock(function, true)) hall.pops.addPopQueueLayer(pop);
+void queueUnlessLocked(HallPanel& hall, int pop, int feature) {
+    if (!Hall::isButtonLock(feature, true)) hall.pops.addPopQueueLayer(pop);
 }
 
 // --- Scores and rank
@@ -146,7 +145,8 @@ void updateDailyLength(HallPanel& hall, const Json& data) {
     const Reminder endless(data["endlessDailyReward"], data["endlessForAdvert"]);
     const Reminder live(data["liveDailyReward"], data["liveForAdvert"]);
     hall.setDailyRewards(endless.showsDot, live.showsDot);
-    if ((!endless.opensWindow && !live.opensWindow) || std::exchange(hall.haveShowPopAward, true)) return;
+    if (hall.haveShowPopAward || (!endless.opensWindow && !live.opensWindow)) return;
+    hall.haveShowPopAward = true;
     hall.pops.addPopQueueLayer(Pop::TotalLenAward,
                                {{"endlessState", int(endless.opensWindow)}, {"surviveState", int(live.opensWindow)}});
 }
@@ -235,12 +235,12 @@ void offerVip(HallPanel& hall) {
 }
 
 void updateVip(HallPanel& hall, const Json& data) {
-    enum { runsOut = 1, ended = 2 };
+    enum { expiring = 1, expired = 2 };
     if (!PD::showVipEntrance.flag()) return;
     const std::string today = dayOfMonth();
     const bool hasEnded = AM::getLocalData("vip_expire_popup_" + PD::user.accid) == today;
     const bool endsSoon = !hasEnded && AM::getLocalData("vip_popup_type_" + PD::user.accid) == today;
-    if (hasEnded || endsSoon) hall.pops.addPopQueueLayer(Pop::VipTimeEnd, hasEnded ? ended : runsOut);
+    if (hasEnded || endsSoon) hall.pops.addPopQueueLayer(Pop::VipTimeEnd, hasEnded ? expired : expiring);
     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, data["vipRewardTips"].flag());
     if (endsSoon || PD::user.isVip) return;
     if (AM::getLocalData("enter_vip_" + PD::user.accid, "0") != today) Events::dispatch(TM::UPDATE_VIP_ENTER, true);
@@ -318,7 +318,7 @@ constexpr Step kSteps[] = {showBlackHoleSeason, showRank,
                            updateLuckyDraw,     queueTrackingQuestion,
                            updateMail};
 
-// Storage key of the ranking rewards that were already credited. The server sends a reward until a request names it.
+// Key of the ranking rewards that were credited. The server sends a reward until a request names it.
 std::string seenRewardsKey() { return "rankSeen_" + PD::user.accid; }
 
 // Credits the rewards now. The hall shows them later. After a login, the balance already includes them.
@@ -374,25 +374,27 @@ void Refresh::blockTouches(bool on) {
 // Only the first attempt blocks the hall. Further ones run in the background.
 void Refresh::request(bool blocksHall) {
     if (blocksHall) blockTouches(true);
-    hall_.after(0, [this, blocksHall] {
-        PD::setHasShareReward(false, {});
-        auto hasTimedOut = std::make_shared<bool>(false);
-        const int timeoutTimer = hall_.after(kReplyTimeoutSeconds, [=, this] {
-            *hasTimedOut = true;
-            retry(0, blocksHall);
-        });
-        auto onReply = [=, this, hall = Weak<Node>(&hall_)](const Reply& reply) {
-            if (reply.ok()) storeForPlayer(reply.data());
-            if (!isValid(hall) || *hasTimedOut) return;
-            hall_.cancel(timeoutTimer);
-            if (!reply.ok()) return retry(kRetrySeconds, blocksHall);
-            if (blocksHall) blockTouches(false);
-            applyReply(reply.data());
-        };
-        const Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
-        Machine::requestMsg("refresh_hall", {{"rankSeen", seen}}, onReply,
-                            {.withAnimi = blocksHall, .forceCallBack = true});
+    hall_.after(0, [this, blocksHall] { sendRequest(blocksHall); });
+}
+
+void Refresh::sendRequest(bool blocksHall) {
+    PD::setHasShareReward(false, {});
+    auto hasTimedOut = std::make_shared<bool>(false);
+    const int timeoutTimer = hall_.after(kReplyTimeoutSeconds, [=, this] {
+        *hasTimedOut = true;
+        retry(0, blocksHall);
     });
+    auto onReply = [=, this, hall = Weak<Node>(&hall_)](const Reply& reply) {
+        if (reply.ok()) storeForPlayer(reply.data());
+        if (!isValid(hall) || *hasTimedOut) return;
+        hall_.cancel(timeoutTimer);
+        if (!reply.ok()) return retry(kRetrySeconds, blocksHall);
+        if (blocksHall) blockTouches(false);
+        applyReply(reply.data());
+    };
+    const Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
+    Machine::requestMsg("refresh_hall", {{"rankSeen", seen}}, onReply,
+                        {.withAnimi = blocksHall, .forceCallBack = true});
 }
 
 void Refresh::retry(double delaySeconds, bool blocksHall) {

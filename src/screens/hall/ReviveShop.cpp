@@ -48,9 +48,15 @@ struct Offer {
           availableAt(PD::deadlineIn(record["exchangeTime"].integer()) - 2),
           product(record["shop"][0]) {
         const auto reward = AM::splitStrI(record["reward"].text());
-        if (reward.size() > 1 && reward[0] && reward[1]) item = int64_t(*reward[0]), count = int64_t(*reward[1]);
+        if (reward.size() > 1 && reward[0] && reward[1]) {
+            item = int64_t(*reward[0]);
+            count = int64_t(*reward[1]);
+        }
         const Json& sold = product["prop"][0];
-        if (kind == money && sold.isObject()) item = sold["id"].integer(), count = sold["num"].integer();
+        if (kind == money && sold.isObject()) {
+            item = sold["id"].integer();
+            count = sold["num"].integer();
+        }
     }
     static Kind kindOf(int64_t type) { return type == ad || type == diamonds ? Kind(type) : money; }
     bool isUsedUp() const { return limited && left <= 0; }
@@ -179,14 +185,16 @@ private:
         trackClick(withAd ? kAdTapped : kExchangeTapped);
         Json params{{"id", offer.id}};
         if (!withAd) params.set("num", offer.count);
-        AM::claimAward(
-            button, withAd ? "seeAdGetReward" : "exchange", params,
-            {.onGranted =
-                 [withAd](const Json&) { withAd ? Events::dispatch(TM::UPDATE_REVIVE_CARD) : trackClick(kExchanged); },
-             .reload = [this] { request(); },
-             .others = node("offers"),
-             .ad = withAd ? TM::AD_KSPDHFHK : "",
-             .onAdWatched = [] { trackClick(kAdWatched); }});
+        AM::claimAward(button, withAd ? "seeAdGetReward" : "exchange", params,
+                       {.onGranted =
+                            [withAd](const Json&) {
+                                if (withAd) Events::dispatch(TM::UPDATE_REVIVE_CARD);
+                                else trackClick(kExchanged);
+                            },
+                        .reload = [this] { request(); },
+                        .others = node("offers"),
+                        .ad = withAd ? TM::AD_KSPDHFHK : "",
+                        .onAdWatched = [] { trackClick(kAdWatched); }});
     }
     void buy(const Json& product) {
         PMG::buy(this, Purchase::of(product),

@@ -1,6 +1,5 @@
-// The rewards for the day's total length. The chest at the left of the hall opens them. One tab adds up all matches of
-// the endless mode, the other those of the survival mode. Each total that the player reaches has two rewards. One can
-// be claimed at once, the other after an ad.
+// The rewards for the day's total length, behind the chest at the left of the hall. One tab is for the endless mode,
+// the other for the survival mode. Each total has two rewards: one at once, and one after an ad.
 
 #include <algorithm>
 
@@ -70,25 +69,28 @@ struct Goods {
 };
 
 struct Tier {
-    explicit Tier(const Json& from)
-        : num(from["num"].integer()),
-          reached(from["status"].integer() == 1),
-          plainClaimed(from["commonGet"].integer() == 1),
-          adClaimed(from["adGet"].integer() == 1) {
+    explicit Tier(const Json& record)
+        : num(record["num"].integer()),
+          reached(record["status"].integer() == 1),
+          plainClaimed(record["commonGet"].integer() == 1),
+          adClaimed(record["adGet"].integer() == 1) {
         auto add = [](std::vector<Goods>& goods, int64_t id, const Json& count) {
             if (count.number() > 0) goods.push_back({id, count});
         };
-        for (const char* gold : {"nggold", "gold"}) add(plain, TM::ID_GOLD, from[gold]);
+        for (const char* gold : {"nggold", "gold"}) add(plain, TM::ID_GOLD, record[gold]);
         forAd = plain;
-        add(forAd, TM::ID_DIAMOND, from["diamonds"]);
-        for (const Json& prop : from["prop"]) forAd.push_back({prop["id"].integer(), prop["num"]});
+        add(forAd, TM::ID_DIAMOND, record["diamonds"]);
+        for (const Json& prop : record["prop"]) forAd.push_back({prop["id"].integer(), prop["num"]});
     }
 
     bool canClaimPlain() const { return reached && !plainClaimed; }
     bool canClaimForAd() const { return reached && !adClaimed; }
     bool isClaimable() const { return canClaimPlain() || canClaimForAd(); }
     // Rewards that can be claimed are listed first, and those that were claimed last.
-    int sortGroup() const { return plainClaimed && adClaimed ? 2 : reached ? 0 : 1; }
+    int sortGroup() const {
+        if (plainClaimed && adClaimed) return 2;
+        return reached ? 0 : 1;
+    }
 
     int64_t num;
     bool reached, plainClaimed, adClaimed;
@@ -142,11 +144,11 @@ private:
                            [this, mode](ListCell& cell, const Tier& tier) { showTier(cell, mode, tier); });
     }
 
-    void track(int mode, const std::string& action, const std::string& what = {}) const {
-        Machine::trackPage(kModes[mode].trackedPage, action, what);
+    void track(int mode, const std::string& action, const std::string& detail = {}) const {
+        Machine::trackPage(kModes[mode].trackedPage, action, detail);
     }
-    void trackClick(int mode, const Tier& tier, ClickCode what) const {
-        track(mode, GPD::TYPE_CLICK, std::to_string(tier.num + what));
+    void trackClick(int mode, const Tier& tier, ClickCode code) const {
+        track(mode, GPD::TYPE_CLICK, std::to_string(tier.num + code));
     }
 
     void choose(int mode) {
@@ -158,7 +160,7 @@ private:
 
     // The highest total of the tab is at the top of the scale beside the chest.
     void showScale() {
-        // Heights on the scale. The tag of the current total hides marks that are closer than `kUnderTag`.
+        // Heights on the scale. The tag hides marks that are closer than `kUnderTag`.
         constexpr double kZero = 16, kTop = 368, kUnderTag = 34;
         const Json& today = today_[mode_];
         double highest = 0;
@@ -272,7 +274,9 @@ private:
     // Marks the reward at once, so that the player can't claim it again before the new list arrives.
     void markClaimed(int mode, int64_t num, bool withAd) {
         for (Tier& tier : tiers_[mode].records()) {
-            if (tier.num == num) (withAd ? tier.adClaimed : tier.plainClaimed) = true;
+            if (tier.num != num) continue;
+            if (withAd) tier.adClaimed = true;
+            else tier.plainClaimed = true;
         }
         tiers_[mode].refresh();
     }

@@ -57,7 +57,8 @@ public:
         listen(TM::UPDATE_LENGTH_ACT, [this] {  // the hall has loaded new data, for example on a new day
             act_ = PD::lengthActData;
             loginDays_ = int(act_["loginDays"].integer());
-            act_["status"].integer() == 1 ? build() : close();
+            if (act_["status"].integer() == 1) build();
+            else close();
         });
         build();
         moveTo(firstWave());
@@ -249,7 +250,10 @@ private:
                 break;
             case ScrollView::Event::dragEnded: {
                 const double moved = now - dragFrom_;
-                moveTo(selectDay_ + (moved < -kMinDrag ? 1 : moved > kMinDrag ? -1 : 0));
+                int wave = selectDay_;
+                if (moved < -kMinDrag) ++wave;
+                if (moved > kMinDrag) --wave;
+                moveTo(wave);
                 break;
             }
             case ScrollView::Event::atRest:

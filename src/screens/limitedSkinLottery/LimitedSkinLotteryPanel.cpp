@@ -95,7 +95,8 @@ private:
             if (!loaded && data.integer() == kActivityOverCode) return leave();
             if (!loaded || (wishing_ && cost_ > 0)) return;
             show(data);
-            if (std::exchange(rotating_, true)) return;
+            if (rotating_) return;
+            rotating_ = true;
             every(kRotateSeconds, [this](double) {
                 for (int site : {WishPool::skins, WishPool::special}) rotatePrize(site, false);
             });
@@ -203,8 +204,7 @@ private:
         }
     }
 
-    // --- The moon, and the text about its next prize. `tapped`: the last wish has just been made, so the milestone
-    // that it reaches is still the next one.
+    // --- The moon and its next prize. `tapped`: a milestone that the current wish reaches still counts as the next one
 
     void showNext(const NextPrize& next, bool tapped) {
         next_ = next;

@@ -37,11 +37,11 @@ constexpr Color kCodeColor{255, 127, 2};
 int64_t divideRoundingUp(int64_t amount, int64_t unit) { return (amount + unit - 1) / unit; }
 
 std::string cooldownText(int64_t seconds) {
-    auto [number, unit] = seconds >= kDay      ? std::pair(divideRoundingUp(seconds, kDay), "天")
-                          : seconds >= kHour   ? std::pair(divideRoundingUp(seconds, kHour), "小时")
-                          : seconds >= kMinute ? std::pair(divideRoundingUp(seconds, kMinute), "分钟")
-                                               : std::pair(seconds, "秒");
-    return "因您之前已兑换的礼包码使得账号处在冷却期，" + std::to_string(number) + unit + "后才可兑换本页礼包码";
+    std::string time = std::to_string(seconds) + "秒";
+    if (seconds >= kDay) time = std::to_string(divideRoundingUp(seconds, kDay)) + "天";
+    else if (seconds >= kHour) time = std::to_string(divideRoundingUp(seconds, kHour)) + "小时";
+    else if (seconds >= kMinute) time = std::to_string(divideRoundingUp(seconds, kMinute)) + "分钟";
+    return "因您之前已兑换的礼包码使得账号处在冷却期，" + time + "后才可兑换本页礼包码";
 }
 
 class NewLiveGiftPanel : public BaseGame {

@@ -79,7 +79,8 @@ void removeDialogs() {
 
 const std::string& gatewayUrl() {
     constexpr int kNewestGateway = 171;
-    const size_t pair = MainConfig::gameVersionServer >= kNewestGateway ? 2 : MainConfig::gameVersionNew ? 1 : 0;
+    size_t pair = MainConfig::gameVersionNew ? 1 : 0;
+    if (MainConfig::gameVersionServer >= kNewestGateway) pair = 2;
     return SET::gateway[pair * 2 + (PM.userReleaseLink ? 1 : 0)];
 }
 

@@ -36,8 +36,8 @@ private:
     void waitForServers();
 
     void waitFor(Wait what, const char* status, Step again);  // `again`: the step to repeat if nothing comes in time
-    void offerRetry(const std::string& why, Step again);
-    void showConfirmation(const std::string& what, std::function<void()> confirmed);
+    void offerRetry(const std::string& reason, Step again);
+    void showConfirmation(const std::string& text, std::function<void()> confirmed);
     // Returns a function that calls `fn`, unless the login has been restarted meanwhile.
     template <class F>
     auto unlessRestarted(F fn) {

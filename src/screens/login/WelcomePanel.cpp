@@ -47,7 +47,8 @@ void WelcomePanel::requestRelease() {
 }
 
 void WelcomePanel::show(const Reply& release) {
-    if (std::exchange(shown_, true)) return;
+    if (shown_) return;
+    shown_ = true;
     MainConfig::userReleaseLink = !release["isDebug"].flag();
     MainConfig::addZipPath(MainConfig::gamezip);
     white_->remove();  // before the slow loading of the layout, so that the screen doesn't stay white

@@ -23,7 +23,11 @@ namespace {
 constexpr int kPage = 1530005, kOpenPrizes = 2, kColumns = 4;
 constexpr double kCellWidth = 218, kCellHeight = 270, kGap = 6;
 
-int medalOf(int64_t prize) { return prize <= 2 ? 45006 : prize <= 5 ? 45008 : prize <= 8 ? 45007 : 0; }
+int medalOf(int64_t prize) {
+    if (prize <= 2) return 45006;
+    if (prize <= 5) return 45008;
+    return prize <= 8 ? 45007 : 0;
+}
 
 bool isOpen(const Json& prize) { return prize["id"].integer() <= kOpenPrizes || prize["open"].flag(); }
 
@@ -35,8 +39,10 @@ public:
         AM::nodeAction(node("Image_1"));
         onTap("Button_close", [this] { close(); });
         setVisible("Image_item", false);
-        listen(TM::UPDATE_DIVINATION_MAIN_UPDATE,
-               [this] { PD::divinationData["exchange"].size() == cells_.size() ? showAll() : build(); });
+        listen(TM::UPDATE_DIVINATION_MAIN_UPDATE, [this] {
+            if (PD::divinationData["exchange"].size() == cells_.size()) showAll();
+            else build();
+        });
         build();
     }
 

@@ -28,7 +28,8 @@ int modeOf(int64_t task) {
 }
 int priorityOf(const Json& task) {
     const int64_t state = task["state"].integer();
-    return state == claimable ? 2 : state == claimed ? -9 : 0;
+    if (state == claimable) return 2;
+    return state == claimed ? -9 : 0;
 }
 
 Panels::Entry entry("LHTaskPanel", [](const Json&) { return make<LHTaskPanel>([] {}); });
@@ -67,7 +68,8 @@ void LHTaskPanel::build(int count) {
 // If the number of tasks has changed, builds the list again.
 void LHTaskPanel::onTasksLoaded() {
     const size_t count = PD::divinationTaskList.size();
-    cells_.size() == count ? refreshAll() : build(int(count));
+    if (cells_.size() == count) refreshAll();
+    else build(int(count));
 }
 
 void LHTaskPanel::refreshAll() {

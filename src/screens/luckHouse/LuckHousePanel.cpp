@@ -115,10 +115,13 @@ private:
     void wire() {
         onTap("Button_close", [this] {
             if (!canClickBtn()) return;
-            node("Panel_1")->visible() ? close() : confirmLeave();
+            if (node("Panel_1")->visible()) close();
+            else confirmLeave();
         });
         onTap("Button_exit", [this] {
-            if (!impDrawn_) awardData_.exists() ? confirmLeave() : changePage(false);
+            if (impDrawn_) return;
+            if (awardData_.exists()) confirmLeave();
+            else changePage(false);
         });
         onTap("Image_coinBg", [this] {
             if (canClickBtn()) openTasks();
@@ -207,7 +210,7 @@ private:
 
     void startRun() {
         if (surTimes_ <= 0) return TipMg::showTip(LG::toadyZbTimesOver);
-        // even if the player has enough coins again
+        // The ad pays for this run, even if the player has enough coins again.
         if (adWatched_ && adRunsLeft() > 0) return drawLot(1, [this] { enterRun(); });
         if (divinationCoin_ >= kCostCoin) {
             Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
@@ -240,7 +243,8 @@ private:
     }
 
     void drawLot(int video, std::function<void()> then) {
-        if (std::exchange(drawing_, true)) return;
+        if (drawing_) return;
+        drawing_ = true;
         useVideo_ = video;
         auto onReply = [this, then = std::move(then)](const Reply& reply) {
             drawing_ = false;
@@ -408,15 +412,18 @@ private:
         }
         after(kOutcomeDelay, onlyOnThisPage([this, chosen] {
                   if (!awardData_.exists()) return;
-                  awardData_["isDevilCard"].flag() ? meetImp() : takePrize(chosen);
+                  if (awardData_["isDevilCard"].flag()) meetImp();
+                  else takePrize(chosen);
               }));
     }
 
     void meetImp() {
         BaseGame* imp = Panels::open("LHDemonPanel", {{"list", awardData_["totalReward"]}}, popups_);
         if (!imp) return endRun();
-        imp->whenDecided(onlyOnThisPage(
-            [this](const Json& goesOn) { goesOn.isSet() ? changeLeftLevel(level_ + 1, true) : endRun(); }));
+        imp->whenDecided(onlyOnThisPage([this](const Json& goesOn) {
+            if (goesOn.isSet()) changeLeftLevel(level_ + 1, true);
+            else endRun();
+        }));
     }
 
     // --- The prizes of the run
@@ -434,13 +441,14 @@ private:
         const Vec2 to = localPoint(node("Image_award")->worldPoint(prizeAt(slot)));
         flying->run(Act::sequence(
             {Act::together({Act::moveTo(kFlySeconds, to), Act::scaleTo(kFlySeconds, kIconInList / kIcon)}),
-             Act::call(onlyOnThisPage([this, slot] {
-                 updateAwardList();
-                 AM::addSpine(node("Image_award"), "spine/luckyHouse/zhanbuwu_suipian",
-                              {.pos = prizeAt(slot), .loop = false, .autoRemove = true});
-                 after(kFlySeconds, onlyOnThisPage([this] { changeLeftLevel(level_ + 1, true); }));
-             })),
-             Act::removeSelf()}));
+             Act::call(onlyOnThisPage([this, slot] { onPrizeArrived(slot); })), Act::removeSelf()}));
+    }
+
+    void onPrizeArrived(int slot) {
+        updateAwardList();
+        AM::addSpine(node("Image_award"), "spine/luckyHouse/zhanbuwu_suipian",
+                     {.pos = prizeAt(slot), .loop = false, .autoRemove = true});
+        after(kFlySeconds, onlyOnThisPage([this] { changeLeftLevel(level_ + 1, true); }));
     }
 
     Vec2 prizeAt(int slot) const { return {kFirstPrize + kPrizeStep * slot, node("Image_award")->height() / 2}; }
@@ -497,8 +505,12 @@ private:
     void collect() {
         auto closed = ifValid(this, [this] { updateMainData(); });
         auto onReply = [closed, isRetry = false](const Reply& reply) mutable {
-            if (!reply.ok()) TipMg::showTip(reply.message()), closed();
-            else if (!isRetry || Panels::isHallIdle()) showRewards(reply.data()["totalReward"], closed);
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                closed();
+            } else if (!isRetry || Panels::isHallIdle()) {
+                showRewards(reply.data()["totalReward"], closed);
+            }
             isRetry = true;
         };
         AM::sendUntilAnswered("divination_reward", {{"divinationId", PD::divinationRun}}, onReply);
@@ -509,7 +521,8 @@ private:
             Events::dispatch(TM::UPDATE_DIVINATION_CHANGE_SCENE, mode);
             close();
         };
-        awardData_.exists() && level_ > 1 ? confirmLeave(go) : go();
+        if (awardData_.exists() && level_ > 1) confirmLeave(go);
+        else go();
     }
 
     int level_ = 1;

@@ -5,6 +5,6 @@
 #include "src/parts/widgets/ByName.h"
 
 void showPrizes(const ByName& view, const Json& prizes);
-// Shows the icon, the name and the count ("×3") of a prize, or nothing if the item is unknown. `name` and `count` are
-// the names of the text nodes. Without `count`, the count follows the name. `times` is the sign before the number.
+// Shows icon, name and count ("×3") of a prize, or nothing for an unknown item. `name` and `count` are text nodes.
+// Without `count`, the count follows the name. `times` is the sign before the number.
 void showPrize(const ByName& cell, const Json& prize, const char* name, const char* count, const char* times = "x");
