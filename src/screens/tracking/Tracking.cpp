@@ -1,4 +1,5 @@
-// Windows that ask for permissions: to track the player for ads (first with a reward, later as a reminder), and to use the album or the microphone, after the player has refused the phone's own question.
+// Windows that ask for permissions: to track the player for ads (first with a reward, later as a reminder), and to use
+// the album or the microphone, after the player has refused the phone's own question.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"

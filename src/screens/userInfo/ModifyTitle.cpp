@@ -1,4 +1,5 @@
-// The window for titles and gongs. Players choose up to eight titles for the theatre's sign, and sort them by dragging. A gong announces the player to others.
+// The window for titles and gongs. Players choose up to eight titles for the theatre's sign, and sort them by dragging.
+// A gong announces the player to others.
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,5 @@
-// The profile's page with a player's album: the chosen photo on the screen, where a large one drifts, and all photos on a film strip. The owner can add and delete photos.
+// The profile's page with a player's album: the chosen photo on the screen, where a large one drifts, and all photos on
+// a film strip. The owner can add and delete photos.
 
 #include <algorithm>
 
