@@ -63,6 +63,11 @@ int analyticsCodeOf(const Choice& choice) {
     return choice.board == Baping && PM.baping_mode == 1 ? kDomination : boardOf(choice.board).analyticsCode;
 }
 
+int listTypeOf(int board) {
+    if (board == MeiLi) return 1;
+    return board == ShouHu ? 2 : 3;
+}
+
 Request requestOf(const Choice& choice, int page) {
     const int province = choice.regional;
     const int periodIndex = std::clamp(choice.period, int(Day), int(Total)) - 1;
@@ -78,9 +83,7 @@ Request requestOf(const Choice& choice, int page) {
         case Survive:
             return {"meili_shouhu_rank",
                     {{"page_num", page},
-                     {"list_type", choice.board == MeiLi    ? 1
-                                   : choice.board == ShouHu ? 2
-                                                            : 3},
+                     {"list_type", listTypeOf(choice.board)},
                      {"rank_type", kPeriodNames[periodIndex]},
                      {"is_province", province}}};
         case Family:
@@ -99,9 +102,9 @@ Request requestOf(const Choice& choice, int page) {
             return {"baping_fight_rankInfo",
                     {{"page", page}, {"type", kMatchPeriods[periodIndex]}, {"model", LG::baping::mode[choice.mode]}}};
         default: {
-            const char* link = choice.board == Team        ? "team_national_rank"
-                               : choice.board == SoulSnake ? "rank_snake_feed"
-                                                           : "dress_up_rank";
+            const char* link = "dress_up_rank";
+            if (choice.board == Team) link = "team_national_rank";
+            if (choice.board == SoulSnake) link = "rank_snake_feed";
             return {link, {{"page_num", page}, {"page_size", kPageSize}, {"is_province", province}}};
         }
     }
@@ -202,8 +205,12 @@ void showRow(const ByName& row, const Board& board, const Row& record, const Row
     setColors(row, context.own);
     showGlow(row, context.own ? 0 : record.rank.value_or(0));
     row.setVisible("Panel_center", true);
-    for (const char* name : {"txt_length", "txt_zhuangban"})
-        if (Node* text = row.maybe(name)) row.setText(name, record.value), text->setVisible(true);
+    for (const char* name : {"txt_length", "txt_zhuangban"}) {
+        Node* text = row.maybe(name);
+        if (!text) continue;
+        row.setText(name, record.value);
+        text->setVisible(true);
+    }
     if (board.rowKind == Board::pet) showPet(row, record, context, screen);
     if (board.rowKind == Board::family) {
         auto badge = row.node("familyIcon");

@@ -43,6 +43,7 @@ struct Request {
     Json params;
 };
 Request requestOf(const Choice& choice, int page);
+int listTypeOf(int board);  // for the links that charm, guardians and survival share
 
 struct Row {
     Row(const Board& board, const Json& record);

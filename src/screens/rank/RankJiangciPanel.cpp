@@ -65,7 +65,7 @@ private:
             case Ranks::ShouHu:
             case Ranks::Survive:
                 link = "meili_shouhu_reward";
-                params.set("list_type", board == Ranks::MeiLi ? 1 : board == Ranks::ShouHu ? 2 : 3);
+                params.set("list_type", Ranks::listTypeOf(board));
                 addPeriod("rank_type");
                 break;
             case Ranks::Team:
@@ -89,17 +89,19 @@ private:
         auto onReply = [this, board](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             const std::string type = para_["type"].text(), config = type == "daily" ? "dayConfig" : type + "Config";
-            const Json& data = reply.data();
-            const Json& rows = board == Ranks::Dld      ? data[config]
-                               : board == Ranks::Baping ? data["conf"]["rank"][config]
-                                                        : data["reward_config"];
             std::vector<RankRange> ranges;
-            for (const Json& row : rows) ranges.emplace_back(row);
+            for (const Json& row : rowsOf(reply.data(), board, config)) ranges.emplace_back(row);
             setVisible("nothing", ranges.empty());
             ranges_.show(std::move(ranges));
         };
         loadWithRetry(this,
                       [=, this] { Machine::requestMsg(link, params, ifValid(this, onReply), {.withAnimi = false}); });
+    }
+
+    static const Json& rowsOf(const Json& data, int board, const std::string& config) {
+        if (board == Ranks::Dld) return data[config];
+        if (board == Ranks::Baping) return data["conf"]["rank"][config];
+        return data["reward_config"];
     }
 
     // The rewards are aligned to the right.

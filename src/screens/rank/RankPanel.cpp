@@ -289,7 +289,8 @@ private:
 
     void onFirstPage(BoardView& board, bool hasRewards) {
         const std::pair key{board.number(), choice_.period};
-        hasRewards ? void(rewardedBoards_.insert(key)) : void(rewardedBoards_.erase(key));
+        if (hasRewards) rewardedBoards_.insert(key);
+        else rewardedBoards_.erase(key);
         if (board.number() != choice_.board) return;  // the reply came late, another board is shown now
         showTips();
         showClimbers(board);

@@ -155,9 +155,8 @@ Panels::Entry award("Award", popupFactory([](const Json& para) {
 
 Panels::Entry newSkin("RewardSkin", popupFactory([](const Json& para) {
                           RewardMg::showNewSkin(rows(para), [](std::optional<bool> isUsed) {
-                              Log::info(!isUsed   ? "new skin: confirmed"
-                                        : *isUsed ? "new skin: in use"
-                                                  : "new skin: refused");
+                              if (!isUsed) Log::info("new skin: confirmed");
+                              else Log::info(*isUsed ? "new skin: in use" : "new skin: refused");
                           });
                       }));
 

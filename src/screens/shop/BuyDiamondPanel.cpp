@@ -64,8 +64,12 @@ private:
         PMG::buy(this, pack_->goods,
                  [sum = pack_->sum(), need = std::max(1.0, std::ceil(need_)),
                   isColourful = PM.isColor](BuyDiamondPanel* screen) {
-                     if (isColourful) PM.colorfulDiamonds += sum, exchange(std::min(need, sum));
-                     else PD::setDiamond(sum, true);
+                     if (isColourful) {
+                         PM.colorfulDiamonds += sum;
+                         exchange(std::min(need, sum));
+                     } else {
+                         PD::setDiamond(sum, true);
+                     }
                      AM::checkEvaluateSave(PD::evaluateType::recharge1);
                      if (screen) TipMg::showTip(LG::buySuccess);
                  },
