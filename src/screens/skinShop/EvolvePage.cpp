@@ -37,10 +37,10 @@
 
 namespace {
 // kRolled and kSaved are added to the skin's id in analytics.
-constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kFirstSkin = 1, kRolled = 10000,
-              kSaved = 20000;
+constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegendaryQuality = 4, kFirstSkin = 1,
+              kRolled = 10000, kSaved = 20000;
 constexpr double kSnakeScale = 1.6, kHeadScale = 1.15, kLengthScale = 1.15, kSlotStep = 56, kFirstSlot = 502,
-                 kPopSeconds = 0.25, kUnderEdge = 40;
+                 kPopSeconds = 0.25, kLeftMargin = 40;
 constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
 enum StoneSource { ad = 1, blackMarket, shop };
@@ -96,7 +96,7 @@ public:
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
         SkinHouse::stretchList(node("list"));
-        SkinHouse::avoidNotch(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
+        SkinHouse::avoidNotch(node("side"), node("list"), Stage::safeArea().x - kLeftMargin);
         attribute_ = node("attribute")->detach();
         slot_ = node("slot")->detach();
         skins_.build({.host = node("list"),
@@ -386,7 +386,7 @@ private:
         const PlainRow *current = attributeOf(entry["id"]), *offered = attributeOf(entry["upgradeId"]);
         showBox("cur", current, entry["picture"]);
         showBox("new", offered, entry["upgradePicture"]);
-        const bool isLegendary = offered && (*offered)["type"].integer() == kLegend;  // has a dark background
+        const bool isLegendary = offered && (*offered)["type"].integer() == kLegendaryQuality;  // has a dark background
         setPicture("new", isLegendary ? "lotus/then" : "lotus/then-plain");
         for (const char* text : {"newTitle", "newDvalue"})
             node<Text>(text)->setColor(isLegendary ? Color{255, 233, 192} : Color{11, 90, 85});

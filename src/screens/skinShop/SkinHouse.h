@@ -12,7 +12,9 @@
 class HousePage : public BaseGame {
 public:
     virtual void onTabChosen() {}  // called when the player opens this tab
-    virtual void endTryOn() {}     // called when he opens a tab for choosing skins: shows the worn skin again
+    // Called when the player opens the tab for skins or for themed skins. The page for pendants then shows the worn
+    // skin again.
+    virtual void endTryOn() {}
 
 protected:
     // Calls `fn` to load the data again when the first of these times has passed, in seconds of the server's clock. 0
@@ -73,7 +75,8 @@ std::function<void()> sourceOpener(const Ornament& ornament);
 // Shows those buttons of a cell that fit the ornament (layout skinshop/csb/actions).
 void showActions(const ByName& cell, const Ornament& ornament, bool worn);
 // Buys the ornament, or makes it from its pieces. Returns false if the player has too little money. `button` is in a
-// row of `list`, which is disabled until the reply. Then `onReply` is called if the list still exists: load it again.
+// row of `list`. The whole list is disabled until the reply. Then `onReply` is called if the list still exists. It
+// should load the list again.
 bool obtain(Node* button, ListOf<Ornament> list, const char* link, const Ornament& ornament, int rewardKind,
             std::function<void(bool got)> onReply);
 

@@ -161,17 +161,17 @@ private:
     }
     void show(int tab) {
         tab_ = tab;
-        const bool isPond = tab == SkinHouse::evolve || tab == SkinHouse::themed,
+        const bool hasPond = tab == SkinHouse::evolve || tab == SkinHouse::themed,
                    showsStones = tab == SkinHouse::themed;
-        setVisible("awning", !isPond);
-        setVisible("pond", isPond);
+        setVisible("awning", !hasPond);
+        setVisible("pond", hasPond);
         setVisible("coin", !showsStones);
         setVisible("diamond", !showsStones);
         setVisible("coin_1", showsStones);
         setVisible("coin_2", showsStones);
         tabs_.choose(tab);
         for (int i = 1; i <= kTabs; ++i) {
-            node<Button>("tab_" + std::to_string(i))->setPicture(isPond ? "lotus/tab-off" : "skinhouse/tab-off");
+            node<Button>("tab_" + std::to_string(i))->setPicture(hasPond ? "lotus/tab-off" : "skinhouse/tab-off");
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
         const Ref<HousePage>& pendants = pages_[SkinHouse::pendants - 1];

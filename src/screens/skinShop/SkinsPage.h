@@ -41,7 +41,8 @@ public:
 private:
     void request();
     void showThemes();
-    void choose(int theme, bool keepsSkin);  // keepsSkin: the same skin stays in the middle, or firstSkin_ comes there
+    // Shows a theme. With `keepsSkin`, firstSkin_ is in the middle or, later, the skin that was there before.
+    void choose(int theme, bool keepsSkin);
     void showTheme();
     void drawSnakes();                                           // the middle one at once, then another one each tick
     void drawSnake(int skin, bool still, Node* host = nullptr);  // host: by default, the skin's cell in the carousel

@@ -7,7 +7,7 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace TM {
-// `value`: the number of carnival coins or, with `add`, its change
+// Fields of the event: `value` is the number of carnival coins or, with `add`, its change.
 inline constexpr const char* UPDATE_HAPPY_COIN = "UPDATE_HAPPY_COIN";
 inline constexpr const char* UPDATE_HAPPY_ORDER = "UPDATE_HAPPY_ORDER";  // an order is new or has changed
 inline constexpr const char* UPDATE_WISH_COUNT = "UPDATE_WISH_COUNT";    // number of wishes that are left today
@@ -52,7 +52,7 @@ private:
     TabRow tabs_;
     double happyCoin_ = 0;
     bool noticeRunning_ = false;
-    std::deque<Notice> notices_;  // notices that haven't been shown yet
+    std::deque<Notice> notices_;  // shown next, in this order; a notice that was shown goes to the end
     Node* popPanel_ = nullptr;
 };
 

@@ -228,7 +228,8 @@ private:
                 return;
             }
             TipMg::showTip(reply.message());
-            if (!reply.unanswered()) return;  // the goods may have been exchanged nevertheless
+            if (!reply.unanswered()) return;
+            // Without an answer, the goods may have been exchanged nevertheless.
             SnakeCarnival::of(this)->reloadCoins();
             if (isShipped) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
@@ -237,7 +238,7 @@ private:
     }
 
     std::vector<Offer> offers_;
-    std::set<std::string> unanswered_;  // ids of offers whose exchange got no answer
+    std::set<std::string> unanswered_;  // ids of offers whose exchange has got no answer yet
     OneByOne cells_;
     Weak<Node> hooped_;                          // the cell with the hoop
     std::map<std::string, Vec2> hoopPositions_;  // where the two halves of the hoop lie in a cell, by name

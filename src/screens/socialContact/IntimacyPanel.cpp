@@ -69,8 +69,8 @@ public:
         });
         onTap("null_1/btn_go", [this] { setSelectTag(friendsTab); });
         onTap("null_2/btn_go", [this] {
-            if (BaseGame* friends =
-                    Panels::open("FriendsPanel", {}, &window_))  // the player may win a new friend there
+            // The player may win a new friend there.
+            if (BaseGame* friends = Panels::open("FriendsPanel", {}, &window_))
                 friends->whenExited(ifValid(this, [this] { loadCandidates(); }));
         });
         tabs_.build({.host = *this, .tabs = "bar/tab", .pages = "list_", .textColors = kTabTextColors},

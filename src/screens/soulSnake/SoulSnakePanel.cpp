@@ -67,7 +67,7 @@ public:
     }
 
     void onExit() override {
-        AM::getSoulSnakeData();  // loads the server's data again
+        AM::getSoulSnakeData();  // for the next visit
         AM::checkFuncLockState(true);
     }
 
