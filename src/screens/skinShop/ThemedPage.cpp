@@ -33,7 +33,6 @@
 
 namespace {
 constexpr int kPage = 1602300, kThemedNames = 10000, kPetals = 5, kFirstQuality = 6;
-constexpr int kGold = 6, kStepStone = 45023, kAwakeningStone = 45024;
 constexpr size_t kSourceButtons = 2;
 constexpr double kSnakeScale = 1.6, kHeadScale = 1.1, kLengthScale = 1.05, kShadowScale = 1.9, kOpenSeconds = 0.5;
 constexpr int64_t kThousand = 1000;
@@ -348,14 +347,14 @@ private:
             if (need <= 0) return;
             Ref<Node> cell = cost_->clone();
             const ByName view(cell.get());
-            view.node<Button>("tap")->setPicture(item == kGold ? "lotus/gold-cell" : "lotus/cell");
+            view.node<Button>("tap")->setPicture(item == TM::ID_GOLD ? "lotus/gold-cell" : "lotus/cell");
             if (auto icon = AM::getItemIcon(item)) {
                 view.setPicture("icon", icon->icon);
                 view.node("icon")->setSize({54, 54});
             }
             const std::string needText =
-                item != kGold && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
-            const bool isGold = item == kGold, enough = held >= double(need);
+                item != TM::ID_GOLD && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
+            const bool isGold = item == TM::ID_GOLD, enough = held >= double(need);
             view.setText("held", isGold ? "" : Json(held).text());
             view.setText("need", isGold ? needText : "/" + needText);
             auto amountText = view.node<Text>(isGold ? "need" : "held");
@@ -368,9 +367,9 @@ private:
         if (state == ThemedSkin::locked)
             add(themedSkin.pieces.item, double(themedSkin.pieces.held), themedSkin.pieces.need);
         if (state == ThemedSkin::advanceNext || state == ThemedSkin::awakenNext) {
-            add(kStepStone, PD::packet.stepstone, themedSkin.current.stepStones);
-            add(kAwakeningStone, PD::packet.awaken, themedSkin.current.awakeningStones);
-            add(kGold, PD::user.coin, themedSkin.current.gold);
+            add(TM::ID_STEPSTONE, PD::packet.stepstone, themedSkin.current.stepStones);
+            add(TM::ID_AWAKEN, PD::packet.awaken, themedSkin.current.awakeningStones);
+            add(TM::ID_GOLD, PD::user.coin, themedSkin.current.gold);
         }
         setVisible("btn_act", state != ThemedSkin::complete);
         setVisible("done", state == ThemedSkin::complete);
