@@ -1,6 +1,6 @@
 #pragma once
-// Recasting a skin: its slots, each with an attribute, and the candidate that a roll has brought. The right side of the
-// evolve tab while the player is at it.
+// Recasting: each slot of a skin holds an attribute. The player rolls another attribute for the slot, and then saves it
+// or rolls again. EvolvePage shows all that.
 
 #include <cstdint>
 #include <functional>
@@ -19,12 +19,14 @@ struct Quality {
     Color color;
 };
 const Quality& quality(const PlainRow& attribute);
-std::string value(const PlainRow& attribute, const Json& amount);  // "+2.5%"
+std::string value(const PlainRow& attribute, const Json& amount);  // for example "+2.5%"
 
+// `entry` has the attribute in the slot (`id`) and its amount (`picture`). After a roll, it also has the new attribute
+// (`upgradeId`) and its amount (`upgradePicture`).
 struct Slot {
     int number = 0;           // from 1
-    int64_t unlockLevel = 0;  // the skin's level
-    Json entry;               // `id`, `picture`, `upgradeId`, `upgradePicture`; absent while it is closed
+    int64_t unlockLevel = 0;  // the skin's level at which the slot opens
+    Json entry;               // as the server sends it; absent while the slot is closed
     bool open() const { return entry.isObject(); }
 };
 std::vector<Slot> slotsOf(int64_t skin, const Json& entries);

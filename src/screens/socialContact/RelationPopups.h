@@ -1,5 +1,5 @@
 #pragma once
-// What the relations tab opens above itself.
+// The popups of the relations tab.
 
 #include <functional>
 #include <vector>
@@ -9,11 +9,11 @@
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/socialContact/RelationKinds.h"
 
-// What others have asked for: to begin a relation, or to end one.
+// Lists what other players have asked for: to begin a relation with this player, or to end one.
 class ApplyPanel : public BaseGame {
 public:
-    // `accepted` and `applied` are called although the box has closed meanwhile.
-    explicit ApplyPanel(std::function<void()> accepted) : onAccepted_(std::move(accepted)) {}
+    // `onAccepted` is called when the player has accepted a request, even if the popup has been closed since.
+    explicit ApplyPanel(std::function<void()> onAccepted) : onAccepted_(std::move(onAccepted)) {}
     void onEnter() override;
 
 private:
@@ -26,24 +26,26 @@ private:
     int tab_ = 0;
     TabRow tabs_;
     ListOf<Json> lists_[2];
-    bool built_[2]{};  // the rows stand, and stay until one of them was answered
+    bool built_[2]{};  // whether the list shows its rows; they stay as they are until the player has answered one
 };
 
-// Which relation to ask a friend for. Each kind costs a token; missing ones can be paid.
+// Lets the player choose which relation to offer to a friend. Each kind costs tokens. The player can pay for missing
+// ones.
 class BuildPanel : public BaseGame {
 public:
-    BuildPanel(std::string accid, std::string nickname, std::function<void(int kind)> applied)
-        : accid_(std::move(accid)), nickname_(std::move(nickname)), onApplied_(std::move(applied)) {}
+    // `onApplied` is called when the request has been sent, even if the popup has been closed since.
+    BuildPanel(std::string accid, std::string nickname, std::function<void(int kind)> onApplied)
+        : accid_(std::move(accid)), nickname_(std::move(nickname)), onApplied_(std::move(onApplied)) {}
     void onEnter() override;
 
 private:
     struct Offer {
         explicit Offer(const Json& row);
         int kind;
-        int64_t item, num, owned;
-        double price;  // of a missing one
+        int64_t item, num, owned;  // the token's id, how many are needed, and how many the player owns
+        double price;              // of one missing token
         int costType;
-        int64_t count, maxCount;  // relations of the kind
+        int64_t count, maxCount;  // relations of this kind: how many the player has, and may have
     };
     void show();
     void choose(int index);
@@ -56,24 +58,24 @@ private:
     int chosen_ = 0;  // from 1; 0: none
 };
 
-// A gift has raised the level of a relation. It goes by itself.
+// Shows that a gift has raised the level of a relation. Closes by itself.
 class UpRelationLevel : public BaseGame {
 public:
-    UpRelationLevel(Relation last, Relation now) : last_(std::move(last)), now_(std::move(now)) {}
+    UpRelationLevel(Relation before, Relation current) : before_(std::move(before)), current_(std::move(current)) {}
     void onEnter() override;
 
 private:
     void fill();
     void run();
-    Relation last_, now_;
-    int percent_ = 0;
+    Relation before_, current_;
+    int percent_ = 0;  // that the bar shows
 };
 
-// Are the diamonds worth it? Each button runs its function and takes the box away.
+// Asks whether the player wants to pay diamonds. Each button closes the box and calls its function.
 struct ForceTip {
     double payNum = 0;
     bool showClose = false;
-    std::function<void()> func, func2, func3;  // confirm, cancel, close
+    std::function<void()> func, func2, func3;  // called by the buttons to confirm, to cancel and to close
     std::string cofirmText, cancelText;
 };
 class forceTipPanel : public BaseGame {
