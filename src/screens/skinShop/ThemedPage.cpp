@@ -1,5 +1,4 @@
-// The tab for themed skins, where the player unlocks, advances and awakens them. Also a panel that shows all forms of a
-// skin, and one that presents the form to which it has awoken.
+// The tab for themed skins, where the player unlocks, advances and awakens them. Also two panels about their forms.
 
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
@@ -77,7 +76,7 @@ ThemedSkin::ThemedSkin(const Json& row)
     name = names ? (*names)["name"].text() : "";
 }
 
-// A skin on loan counts as locked: the player can still unlock it for good.
+// A skin on loan can still be unlocked for good.
 ThemedSkin::State ThemedSkin::state() const {
     if (!own || endTime > 0) return locked;
     if (next.attributes.empty()) return complete;
@@ -277,7 +276,7 @@ private:
                      {.playName = "animation_shengji", .pos = Vec2{}, .loop = false, .autoRemove = true});
     }
 
-    // Shows the form with this index. For a form that the player hasn't reached, shows the bonuses that it will bring.
+    // If the player hasn't reached the form, shows the bonuses that it will bring.
     void show(size_t form) {
         form_ = form;
         const ThemedSkin& themedSkin = skin();
@@ -319,7 +318,7 @@ private:
             setPicture("petal_" + std::to_string(i), isOpen ? "lotus/petal" : "lotus/bud");
         }
 
-        setVisible("rule", !isFuture);  // the longer heading leaves no room for it
+        setVisible("rule", !isFuture);  // no room beside the longer heading
         if (isFuture)
             setText("heading",
                     std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(shownForm().quality) + ")");
@@ -413,7 +412,7 @@ private:
         if (!themedSkin.isAffordable()) return TipMg::showTip(LG::skinHouse::propBuzu);
         const bool unlocks = state == ThemedSkin::locked;
         auto showDressGain = std::make_shared<std::function<void()>>();
-        std::function<void()> onPopupsClosed;  // called when the popups about the dress value have closed
+        std::function<void()> onPopupsClosed;  // the popups about the dress value
         if (state == ThemedSkin::awakenNext)
             onPopupsClosed =
                 ifValid(this, [this, data = themedRow(themedSkin.id)] { Panels::open("qualityUp", data, parent()); });
@@ -470,8 +469,8 @@ private:
 
     ListOf<ThemedSkin> skins_;
     int64_t chosen_ = 0;
-    bool jumpToWorn_ = true;  // the next list scrolls to the worn skin and chooses it
-    size_t form_ = 0;         // index of the form that is shown
+    bool jumpToWorn_ = true;  // scrolls to the worn skin when the list is loaded
+    size_t form_ = 0;         // index of the shown form
     Ref<Node> cost_, attribute_;
 };
 
@@ -480,7 +479,7 @@ void showForm(const ByName& view, int64_t id, double scale) {
         {.parent = view.node("skin"), .skinID = id, .scale = scale, .headScale = kHeadScale, .swingStateLoop = true});
 }
 
-// Shows all forms of a themed skin side by side.
+// Shows all forms side by side.
 class QualityPreview : public BaseGame {
 public:
     explicit QualityPreview(const Json& para) : forms_(para["forms"]) {}
@@ -504,7 +503,7 @@ private:
     Json forms_;
 };
 
-// Presents a new form after an awakening. `before` is the skin's row from before it, so `before.next` is the new step.
+// Presents a new form. `before` is the skin's row from before the awakening, so `before.next` is the new step.
 class QualityUp : public BaseGame {
 public:
     explicit QualityUp(const Json& before) : before_(before) {}

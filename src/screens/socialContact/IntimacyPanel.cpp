@@ -32,8 +32,7 @@ enum Page { relationsPage = 1601001, endDialog, friendsPage, forceDialog = 16010
 constexpr double kTapGapSeconds = 0.5, kShopDelay = 0.5, kRowGap = 5;
 constexpr TabRow::TextColors kTabTextColors{{194, 42, 92}, {255, 255, 255}};
 
-// Half of the heart, as the line of a snake from the lower end to where the heads touch. The other half is its mirror
-// image.
+// Half of the heart, from the lower end to where the heads touch. The other half is its mirror image.
 constexpr double kMirrorX = 210, kCrawlSeconds = 1.2;
 const std::vector<Vec2> kHalfHeart{{202, 149}, {175, 183}, {141, 223}, {98, 265},  {58, 325},  {41, 373}, {40, 401},
                                    {45, 429},  {59, 457},  {83, 478},  {113, 484}, {140, 474}, {161, 449}};
@@ -69,7 +68,7 @@ public:
         });
         onTap("null_1/btn_go", [this] { setSelectTag(friendsTab); });
         onTap("null_2/btn_go", [this] {
-            // The player may win a new friend there.
+            // The player may win a friend there.
             if (BaseGame* friends = Panels::open("FriendsPanel", {}, &window_))
                 friends->whenExited(ifValid(this, [this] { loadCandidates(); }));
         });
@@ -129,7 +128,7 @@ private:
         if (relationsLoaded_ || candidatesLoaded_) setVisible("applyBtn", true);
     }
 
-    // Called after a relation has begun or ended, because the friend moves to the other list.
+    // When a relation begins or ends, the friend moves to the other list.
     void reloadBoth() {
         loadRelations(false);
         if (candidatesLoaded_) loadCandidates();
@@ -221,7 +220,7 @@ private:
                               .showClose = true});
     }
 
-    // Asks whether to end the relation at once, without the partner's consent, for diamonds.
+    // Ends the relation without the partner's consent, for diamonds.
     void askToForce(const std::string& accid) {
         if (forceCost_ <= 0) return;
         Machine::trackPage(forceDialog, GPD::TYPE_SHOW);
@@ -312,8 +311,7 @@ private:
         view.setText("nextLevel", std::to_string(closest.level + 1));
     }
 
-    // Two snakes crawl up from the heart's lower end until their heads touch. `partner` is the skin of the other snake,
-    // or 0 if there is none.
+    // Two snakes crawl up until their heads touch. `partner` is the skin of the other one; 0: none.
     void drawHeart(int64_t partner) {
         const std::pair skins(PD::user.skinID, partner);
         if (heartSkins_ == skins) return;
@@ -355,10 +353,10 @@ private:
     ListOf<Candidate> candidates_;
     bool relationsLoaded_ = false, candidatesLoaded_ = false;
     int requestNumbers_[2]{};
-    // The partner for whom the player has opened the gift picker, with the level before the gift.
+    // The partner for whom the gift picker was opened, with the level before the gift.
     std::optional<Relation> giftedRelation_;
-    double forceCost_ = 0;                                   // diamonds for ending a relation at once; 0 until loaded
-    std::optional<std::pair<int64_t, int64_t>> heartSkins_;  // the skins that form the heart
+    double forceCost_ = 0;  // diamonds for ending a relation at once; 0 until loaded
+    std::optional<std::pair<int64_t, int64_t>> heartSkins_;
 };
 }  // namespace
 

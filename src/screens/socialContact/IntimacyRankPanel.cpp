@@ -1,5 +1,4 @@
-// The boards of the closest pairs: one for each kind of relation, for this week and for all time. When the player pulls
-// a list past its end, the next rows are loaded.
+// The boards of the closest pairs, for each kind of relation, of this week and of all time.
 
 #include <array>
 
@@ -22,11 +21,11 @@ namespace {
 constexpr int kNameWidth = 10, kMaxItems = 6, kWeek = 1;
 constexpr const char* kPeriods[] = {"week", "total"};
 constexpr TabRow::TextColors kTabTextColors{{194, 42, 92}, {255, 255, 255}};
-// X positions as a share of the row's width: without rewards in the row, and with them.
+// Positions as shares of the row's width.
 constexpr double kPairX = 0.37, kPairXWithRewards = 0.31, kValueX = 0.81, kValueXWithRewards = 0.64;
-constexpr Vec2 kExtraWidth{2, 0};  // by how many gaps the board becomes wider on a wide screen
+constexpr Vec2 kExtraWidth{2, 0};  // by how many gaps the board grows on a wide screen
 
-// Positions of a pair's rewards around the middle of their area, by the number of rewards.
+// Offsets from the middle of the rewards' area, by the number of rewards.
 const std::vector<Vec2> kRewardPositions[] = {{},
                                               {{0, 0}},
                                               {{-35, 0}, {35, 0}},
@@ -55,11 +54,11 @@ struct Board {
     std::vector<Pair> pairs;
     bool isLoading = false, loadOver = false, dataDirty = true, isAward = false;
     int currPage = 0;
-    int number = 0;  // changes with the period, so that late replies for the previous one are ignored
+    int number = 0;  // changes with the period, to ignore late replies
     ListOf<Pair> list;
 };
 
-// A hint about the rewards. It closes when the player touches the screen.
+// A hint about the rewards. Any touch closes it.
 class IntimacyRankHelpPanel : public BaseGame {
 public:
     explicit IntimacyRankHelpPanel(Vec2 at) : at_(at) {}

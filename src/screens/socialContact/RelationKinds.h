@@ -1,5 +1,5 @@
 #pragma once
-// The four kinds of relation, numbered from 1: 拍档, 闺蜜, 死党, 挚友. Each has a colour, a heart and a picture of its name.
+// The four kinds of relation, numbered from 1: 拍档, 闺蜜, 死党, 挚友.
 
 #include <algorithm>
 #include <string>
@@ -9,15 +9,15 @@
 
 namespace RelationKinds {
 inline constexpr int kCount = 4;
-int of(const Json& record);                // returns the kind in `friendType`, which counts from 0
-std::string iconOf(int kind);              // picture of the large heart
-AM::PlayerCard playerIn(const Json& row);  // a player without a dress level gets level 1
-// Shows a relation's kind in a row. Fills those of these nodes that the row has: the small heart `icon`, the name
-// `kind`, the heart of the level `badge`, and the number `score`, which becomes smaller if it is long.
+int of(const Json& record);                // from `friendType`, which counts from 0
+std::string iconOf(int kind);              // the large heart
+AM::PlayerCard playerIn(const Json& row);  // with dress level 1 if the row has none
+// Fills those of these nodes that the row has: the small heart `icon`, the name `kind`, the heart of the level `badge`,
+// and the number `score`, which shrinks if it is long.
 void show(const ByName& row, int kind, const std::string& score = {});
 }  // namespace RelationKinds
 
-// A relation of the player, as the link `my_relationship` sends it.
+// A relation of the player.
 struct Relation {
     explicit Relation(const Json& row)
         : player(RelationKinds::playerIn(row)),
@@ -35,7 +35,7 @@ struct Relation {
     AM::PlayerCard player;
     int kind, level;
     std::string score;
-    // How close the two are within the level, and what it takes to complete it; `need` is 0 at the highest level.
+    // Closeness within the level; `need` is 0 at the highest level.
     int64_t progress, need;
     int64_t skin;
     bool ending;  // the player has asked to end it, and the partner hasn't answered yet

@@ -9,10 +9,10 @@
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/socialContact/RelationKinds.h"
 
-// Lists what other players have asked for: to begin a relation with this player, or to end one.
+// Lists requests of other players to begin or end a relation.
 class ApplyPanel : public BaseGame {
 public:
-    // `onAccepted` is called when the player has accepted a request, even if the popup has been closed since.
+    // `onAccepted` is called even if the popup has closed since.
     explicit ApplyPanel(std::function<void()> onAccepted) : onAccepted_(std::move(onAccepted)) {}
     void onEnter() override;
 
@@ -26,14 +26,13 @@ private:
     int tab_ = 0;
     TabRow tabs_;
     ListOf<Json> lists_[2];
-    bool built_[2]{};  // whether the list shows its rows; they stay as they are until the player has answered one
+    bool built_[2]{};  // whether the list is filled; it stays as it is until the player answers a request
 };
 
-// Lets the player choose which relation to offer to a friend. Each kind costs tokens. The player can pay for missing
-// ones.
+// Lets the player choose which relation to offer a friend. It costs tokens; missing ones can be paid.
 class BuildPanel : public BaseGame {
 public:
-    // `onApplied` is called when the request has been sent, even if the popup has been closed since.
+    // `onApplied` is called even if the popup has closed since.
     BuildPanel(std::string accid, std::string nickname, std::function<void(int kind)> onApplied)
         : accid_(std::move(accid)), nickname_(std::move(nickname)), onApplied_(std::move(onApplied)) {}
     void onEnter() override;
@@ -42,10 +41,10 @@ private:
     struct Offer {
         explicit Offer(const Json& row);
         int kind;
-        int64_t item, num, owned;  // the token's id, how many are needed, and how many the player owns
+        int64_t item, num, owned;  // item: the token; num: how many are needed
         double price;              // of one missing token
         int costType;
-        int64_t count, maxCount;  // relations of this kind: how many the player has, and may have
+        int64_t count, maxCount;  // how many relations of this kind the player has, and may have
     };
     void show();
     void choose(int index);
@@ -58,7 +57,7 @@ private:
     int chosen_ = 0;  // from 1; 0: none
 };
 
-// Shows that a gift has raised the level of a relation. Closes by itself.
+// Shows the new level of a relation after a gift. Closes by itself.
 class UpRelationLevel : public BaseGame {
 public:
     UpRelationLevel(Relation before, Relation current) : before_(std::move(before)), current_(std::move(current)) {}
@@ -68,14 +67,14 @@ private:
     void fill();
     void run();
     Relation before_, current_;
-    int percent_ = 0;  // that the bar shows
+    int percent_ = 0;  // shown by the bar
 };
 
-// Asks whether the player wants to pay diamonds. Each button closes the box and calls its function.
+// Asks whether to pay diamonds. Each button closes the box and calls its function.
 struct ForceTip {
     double payNum = 0;
     bool showClose = false;
-    std::function<void()> func, func2, func3;  // called by the buttons to confirm, to cancel and to close
+    std::function<void()> func, func2, func3;  // confirm, cancel, close
     std::string cofirmText, cancelText;
 };
 class forceTipPanel : public BaseGame {
