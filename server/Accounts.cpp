@@ -18,10 +18,10 @@
 namespace {
 constexpr size_t kMaxIdLength = 64;
 constexpr size_t kMaxGuests = 1000;
-constexpr size_t kMaxLoaded = 1000;        // in memory, besides those of players who are online
+constexpr size_t kMaxLoaded = 1000;        // besides those of players who are online
 constexpr size_t kRescueBatchSize = 1000;  // records per transaction when a file is rescued
 constexpr const char* kOwner = "owner";    // field of an account with the hash of its token
-constexpr const char* kShared = "";        // stands in place of an accid for shared records
+constexpr const char* kShared = "";        // in place of an accid
 
 constinit const Json kNothing;
 
@@ -50,7 +50,7 @@ void removeWithLog(const std::string& file) {
     for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(file + part, ignored);
 }
 
-// Throws if the database `made` still has a log after it was closed. Then the disk had no room for all of its data.
+// Throws if the database `made` still has a log after it was closed. Then the disk is full.
 void requireNoLog(const std::string& made) {
     if (std::filesystem::exists(made + "-wal")) throw std::runtime_error(made + " cannot be written");
 }
@@ -130,7 +130,9 @@ void Accounts::load() {
         options_.log(damage.what());
         if (store_) store_->skipCheckpointOnClose();
         store_.reset();
-        players_.clear(), shared_.clear(), lists_.clear();
+        players_.clear();
+        shared_.clear();
+        lists_.clear();
         rescue();
         store_ = std::make_unique<Store>(file_);
         read();
@@ -141,9 +143,8 @@ void Accounts::load() {
 // because somebody may be able to read more of it.
 void Accounts::replaceDamagedFile(const std::string& made) {
     if (made.empty() && !options_.resetIfUnreadable)
-        throw std::runtime_error("nothing of " + file_ +
-                                 " can be read as accounts. Take its -wal away, and then put a copy of before in its "
-                                 "place, or take it away, too, to begin anew");
+        throw std::runtime_error(file_ + " has no readable accounts. To restore a backup, delete " + file_ +
+                                 "-wal and replace the file. To start without accounts, delete both files.");
     std::string aside = file_ + ".broken";
     for (int i = 2; std::filesystem::exists(aside); ++i) aside = file_ + ".broken" + std::to_string(i);
     std::error_code failed;
@@ -161,7 +162,8 @@ void Accounts::replaceDamagedFile(const std::string& made) {
 // until the new one is complete, because the disk may be full.
 void Accounts::rescue() {
     const std::string made = file_ + ".new", copy = file_ + ".both";
-    removeWithLog(made), removeWithLog(copy);
+    removeWithLog(made);
+    removeWithLog(copy);
     std::set<Store::Name> rescued;
     Store::Lost lost;
     {
@@ -205,14 +207,13 @@ void Accounts::rescue() {
     else requireNoLog(made);
     replaceDamagedFile(rescued.empty() ? "" : made);
     std::string report =
-        std::to_string(rescued.size()) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
+        std::to_string(rescued.size()) + " records are rescued, " + std::to_string(lost.names.size()) + " are lost";
     for (const auto& [accid, name] : lost.names)
         report += (&accid == &lost.names[0].first ? ": " : ", ") + accid + name;
-    options_.log(report + (lost.hasUnnamed ? "; perhaps others, too, whose names cannot be read either" : ""));
+    options_.log(report + (lost.hasUnnamed ? "; there may be more, whose names cannot be read" : ""));
 }
 
-// Converts the file of an earlier server. It was a JSON text with all records, and a journal beside it with a line for
-// each change.
+// Converts the file of an earlier server: a JSON text with all records, and a journal with a line for each change.
 void Accounts::migrateOldFile() {
     std::map<Store::Name, std::string> records;
     const auto readRecords = [&records](const Json& saved) {
@@ -244,10 +245,11 @@ void Accounts::migrateOldFile() {
 }
 
 void Accounts::read() {
-    store_->each([this](const Store::Name& place, const std::string& text) {
-        const auto& [accid, name] = place;
+    store_->each([this](const Store::Name& recordName, const std::string& text) {
+        const auto& [accid, name] = recordName;
         Json record = Json::parse(text);
-        if (!isValidRecord(place, record)) throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
+        if (!isValidRecord(recordName, record))
+            throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
         const size_t digest = std::hash<std::string>()(text);
         if (accid == kShared) {
             shared_[name] = {std::move(record), digest};
@@ -343,8 +345,8 @@ void Accounts::updateLists(const std::string& accid, const Json& record) {
     if (record.has(kOwner)) enter(kOwner + (" " + record[kOwner].text()), 0);
     if (record.exists()) options_.enterLists(record, enter);
     if (updated == entries) return;
-    const ListEntries before = withoutDuplicates(std::exchange(entries, updated)),
-                      now = withoutDuplicates(std::move(updated));
+    const ListEntries before = withoutDuplicates(entries), now = withoutDuplicates(updated);
+    entries = std::move(updated);
     ListEntries added, removed;
     std::ranges::set_difference(now, before, std::back_inserter(added), std::greater());
     std::ranges::set_difference(before, now, std::back_inserter(removed), std::greater());
@@ -382,7 +384,9 @@ bool Accounts::isPermanent(const std::string& accid) const {
 
 void Accounts::makePermanent(const std::string& accid) {
     Player& player = players_.at(accid);
-    if (!std::exchange(player.permanent, true)) loaded_.push_back(accid);
+    if (player.permanent) return;
+    player.permanent = true;
+    loaded_.push_back(accid);
 }
 
 bool Accounts::authenticate(const std::string& accid, const std::string& token) {
@@ -411,9 +415,9 @@ std::string Accounts::accidOfToken(const std::string& token) {
 
 // Returns the text to save: a player's whole account, or the parts in which a resident's differs from the initial one.
 // Returns "" if nothing is to be saved.
-std::string Accounts::recordToSave(const Store::Name& place) const {
+std::string Accounts::recordToSave(const Store::Name& recordName) const {
     const auto textOf = [](const Json& record) { return record.exists() ? record.dump() : ""; };
-    const auto& [accid, name] = place;
+    const auto& [accid, name] = recordName;
     if (accid == kShared) return textOf(sharedRecord(name));
     const auto found = players_.find(accid);
     if (found == players_.end()) return "";
@@ -426,26 +430,29 @@ std::string Accounts::recordToSave(const Store::Name& place) const {
 }
 
 bool Accounts::commit() {
-    if (rollBackPending_) return rollBack(), false;
+    if (rollBackPending_) {
+        rollBack();
+        return false;
+    }
     std::vector<Store::Entry> changed;
     std::vector<std::pair<size_t*, size_t>> digests;
-    for (const Store::Name& place : touched_) {
-        const auto& [accid, name] = place;
+    for (const Store::Name& recordName : touched_) {
+        const auto& [accid, name] = recordName;
         const auto player = players_.find(accid);
         if (player != players_.end()) updateLists(accid, player->second.record);
         if (!store_) continue;
-        std::string text = recordToSave(place);
+        std::string text = recordToSave(recordName);
         const size_t digest = text.empty() ? 0 : std::hash<std::string>()(text);
         if (accid == kShared || player != players_.end()) {
             size_t& written = accid == kShared ? shared_[name].savedDigest : player->second.savedDigest;
             if (written == digest) continue;
             digests.emplace_back(&written, digest);
         }
-        changed.push_back({place, std::move(text)});
+        changed.push_back({recordName, std::move(text)});
     }
     if (!changed.empty()) {
         const bool good = store_->write(changed);
-        if (!good && lastCommitOk_) options_.log(file_ + " cannot be written; what would change it is refused");
+        if (!good && lastCommitOk_) options_.log(file_ + " cannot be written; all changes are refused");
         lastCommitOk_ = good;
         if (!good) return false;
     }
@@ -475,8 +482,9 @@ void Accounts::rollBack() {
         }
         rollBackPending_ = false;
     } catch (const std::exception& e) {
-        if (!std::exchange(rollBackPending_, true))
-            options_.log(std::string(e.what()) + "; until it can, nothing is answered");
+        const bool isFirstFailure = !rollBackPending_;
+        rollBackPending_ = true;
+        if (isFirstFailure) options_.log(std::string(e.what()) + "; all requests are refused until it can be read");
     }
 }
 
@@ -500,8 +508,10 @@ bool Accounts::checkpoint() {
         lastCheckpointOk_ = lastCheckpointOk_ || done;
         return done;
     } catch (const std::exception& e) {
-        if (std::exchange(lastCheckpointOk_, false))
-            options_.log("what is written cannot be moved into " + file_ + " and piles up beside it: " + e.what());
+        const bool isFirstFailure = lastCheckpointOk_;
+        lastCheckpointOk_ = false;
+        if (isFirstFailure)
+            options_.log("the log of " + file_ + " cannot be moved into it and keeps growing: " + e.what());
         return false;
     }
 }

@@ -27,8 +27,8 @@ class Accounts {
 public:
     struct Options {
         std::function<void(const std::string&)> log;
-        std::function<void(Json&)> fill;                                // fills a new account
-        std::function<void(const Json&, const EnterList&)> enterLists;  // enters an account on ranked lists
+        std::function<void(Json&)> fill;
+        std::function<void(const Json&, const EnterList&)> enterLists;
         std::function<bool(const std::string& accid)> isOnline;
         // Replaces a file in which nothing can be read by a new one. Otherwise, `load` throws.
         bool resetIfUnreadable = true;
@@ -43,8 +43,8 @@ public:
     // unloaded or deleted. This and the next functions throw if the file can't be read at the moment.
     Json& get(const std::string& accid);
     Json& getWithoutTouch(const std::string& accid);  // like `get`, but the caller calls `touch` before it writes
-    void touch(const std::string& accid) { touched_.insert({accid, ""}); }  // marks an account as changed
-    const Json& readAccount(const std::string& accid);                      // absent if there is no such account
+    void touch(const std::string& accid) { touched_.insert({accid, ""}); }
+    const Json& readAccount(const std::string& accid);  // absent if there is no such account
     bool has(const std::string& accid) const { return players_.count(accid) > 0; }
     void deleteAccount(const std::string& accid);
     // Returns a record for writing that belongs to no player. To delete the record, set it to absent.
@@ -58,7 +58,7 @@ public:
     bool isPermanent(const std::string& accid) const;
     void makePermanent(const std::string& accid);
     bool authenticate(const std::string& accid, const std::string& token);  // a new account takes the first token
-    std::string accidOfToken(const std::string& token);                     // "" if no account has this token
+    std::string accidOfToken(const std::string& token);                     // "" if there is none
     bool commit();    // writes all touched records that have changed; a crash of the program can't lose them afterwards
     void rollBack();  // restores the touched records after a failed `commit`
     // Repeats a `rollBack` that failed. Returns false if it fails again. Then the server must refuse all requests.
@@ -77,7 +77,7 @@ private:
         Json record = {};    // absent while it is only in the file
         Json original = {};  // a resident's initial account; only differences from it are saved
         bool permanent = false;
-        size_t savedDigest = 0;  // hash of the saved text; 0 if nothing is saved
+        size_t savedDigest = 0;  // 0 if nothing is saved
         ListEntries lists = {};
     };
     struct SharedRecord {
@@ -91,14 +91,14 @@ private:
     void rescue();
     void read();
     Json newAccount(const std::string& accid) const;
-    std::string recordToSave(const Store::Name& place) const;
+    std::string recordToSave(const Store::Name& recordName) const;
     static ListEntries withoutDuplicates(ListEntries entries);
     void updateLists(const std::string& accid, const Json& record);
 
     std::string file_;
     Options options_;
     int lock_ = -1;
-    std::unique_ptr<Store> store_;  // null if the accounts exist only in memory
+    std::unique_ptr<Store> store_;  // null if there is no file
     bool lastCommitOk_ = true;      // after a failure, further ones are not logged
     bool lastCheckpointOk_ = true;  // the same for `checkpoint`
     bool rollBackPending_ = false;  // the last `rollBack` failed and must be repeated
@@ -108,7 +108,7 @@ private:
     std::deque<std::string> guests_;  // ids of new accounts, the oldest first
     // Ids of accounts that are both in memory and in the file, and can therefore be unloaded.
     std::deque<std::string> loaded_;
-    std::set<Store::Name> touched_;  // records that may have changed since the last commit
+    std::set<Store::Name> touched_;  // since the last commit
 };
 
 // Converts older data of a feature when its account is loaded from the file. The function must leave current data as it

@@ -17,7 +17,9 @@ public:
             std::deque<std::function<void()>>& queue = waiting_[from];
             if (queue.empty()) order_.push_back(from);
             queue.push_back(std::move(work));
-            if (!std::exchange(busy_, true)) next();
+            if (busy_) return;
+            busy_ = true;
+            next();
         });
     }
 

@@ -19,7 +19,7 @@
 #include "server/RateLimiter.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
-#include "server/ResidentsWritten.h"
+#include "server/ResidentWriteCount.h"
 #include "server/SocketFrames.h"
 #include "server/Veterans.h"
 #include "server/WebFiles.h"
@@ -30,7 +30,7 @@ namespace {
 constexpr double kCheckpointDelay = 0.5;
 // The shortest time before a resident reacts, and the time between two rounds of their habits.
 constexpr double kMinDelaySeconds = 0.2, kPollSeconds = 10;
-// Names of shared records: the plans of residents begin with `kPlan`, followed by a number. `kLastPlan` holds the last
+// Names of shared records. Each planned link or message has one, with a number after `kPlan`. `kLastPlan` holds the last
 // number.
 const std::string kPlan = "plan ", kLastPlan = "last plan";
 constexpr int kServerError = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
@@ -40,10 +40,10 @@ constexpr const char* kHost = "{host}";
 const std::string kStoredAvatarPath = "/avatar/", kSentAvatarPath = "/portrait/";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
-constexpr const char* kAnswers = "answers";  // field of an account with the replies to its last numbered requests
+constexpr const char* kAnswers = "answers";  // replies to an account's last numbered requests
 constexpr size_t kMaxReplies = 60, kMaxFullReplies = 20, kMaxReplyBytes = 40'000, kLongestRequestId = 64;
-constexpr uint32_t kLargestMessage = 64 * 1024;  // longest frame that a client may send
-constexpr size_t kMaxUnhandled = 1000;           // links and messages to remember
+constexpr uint32_t kLargestMessage = 64 * 1024;
+constexpr size_t kMaxUnhandled = 1000;
 
 using LinkHandler = std::function<Json(Call&)>;
 using MessageHandler = std::function<void(Call&)>;
@@ -178,8 +178,7 @@ struct LocalServer::Body {
 
     template <class Key, class Handler>
     void addHandler(std::map<Key, Handler>& handlers, const Key& key, Handler handler) {
-        if (!handlers.emplace(key, std::move(handler)).second)
-            log(nameOf(key) + " is answered by two features; the first stays");
+        if (!handlers.emplace(key, std::move(handler)).second) log(nameOf(key) + " has two handlers; the first stays");
     }
     static std::string nameOf(const std::string& link) { return link; }
     static std::string nameOf(int message) { return "#" + std::to_string(message); }
@@ -188,7 +187,9 @@ struct LocalServer::Body {
     std::function<void(const std::string&)> rateLimited(std::function<void(const std::string&)> log) const {
         constexpr int kMostAMinute = 1000;
         return [this, log = std::move(log), minute = int64_t{0}, lines = 0](const std::string& line) mutable {
-            if (const int64_t current = now() / 60'000; current != std::exchange(minute, current)) {
+            const int64_t currentMinute = now() / 60'000;
+            if (currentMinute != minute) {
+                minute = currentMinute;
                 if (lines > kMostAMinute) log(std::to_string(lines - kMostAMinute) + " more lines were left out");
                 lines = 0;
             }
@@ -212,8 +213,10 @@ struct LocalServer::Body {
         bool isGateway = path.find("/gateway/getGameServer") != std::string::npos;
         bool isLink = isGateway || (method == "POST" && path != "/upload") || path.compare(0, 6, "/link/") == 0;
 
+        std::string scriptName = isLink ? name : path;
+        if (isGateway) scriptName = "getGameServer";
         ServerScript script;
-        bool scripted = takeScript(isGateway ? "getGameServer" : isLink ? name : path, script);
+        bool scripted = takeScript(scriptName, script);
         if (scripted && script.action == ServerScript::Action::drop) return;
         if (scripted && script.action == ServerScript::Action::fail) return done({kServerError, "", "text/plain"});
         WebReply reply;
@@ -228,8 +231,8 @@ struct LocalServer::Body {
               [done = std::move(done), reply = std::move(reply)]() mutable { done(std::move(reply)); });
     }
 
-    // Calls a handler and refuses the request if it throws. This happens, for example, if an account can't be read at
-    // the moment. Such an account must not be replaced by a new one.
+    // Calls a handler and refuses the request if it throws. An account that can't be read must not be replaced by a new
+    // one.
     Json refuseOnError(const std::string& name, const std::function<Json()>& handler) const {
         try {
             return handler();
@@ -270,9 +273,8 @@ struct LocalServer::Body {
         return succeeded ? std::move(reply) : refused(kServerError, kTryLater);
     }
 
-    // Stores the reply to a numbered request. A game that gets no reply sends the request again with the same number.
-    // The server then returns the stored reply and doesn't execute the request twice. Refusals are not stored: they
-    // have changed nothing, and the next try may succeed.
+    // Stores the reply to a numbered request. A game that gets no reply repeats the request with the same number, and
+    // the server doesn't execute it twice. Refusals have changed nothing, so they are not stored.
     static void storeReply(Call& call, const std::string& requestId, const Json& reply) {
         if (reply["code"].integer(-1) != 0) return;
         Json& answers = call.account.ensure(kAnswers);
@@ -328,11 +330,14 @@ struct LocalServer::Body {
         SocketFrame frame;
         const FrameReader::Result result = frames.next(frame);
         if (result == FrameReader::Result::complete) {
-            const Json refusal = refuseOnError(nameOf(frame.id), [&] { return handle(connection, frame), Json(); });
+            const Json refusal = refuseOnError(nameOf(frame.id), [&] {
+                handle(connection, frame);
+                return Json();
+            });
             if (refusal.exists()) sendError(connection, kServerError, kTryLater, frame.id);
         }
         if (result != FrameReader::Result::invalid) return result == FrameReader::Result::complete;
-        log("a client sent what is no frame; its connection is closed");
+        log("a client sent invalid data; its connection is closed");
         disconnect(connection);
         return false;
     }
@@ -451,7 +456,7 @@ struct LocalServer::Body {
         return found == playerConnections[size_t(channel)].end() ? kNone : found->second;
     }
 
-    // Logs the player out who has logged in on this connection.
+    // Forgets which player has logged in on this connection.
     void detachPlayer(int connection) {
         const Client& client = clients.at(connection);
         auto found = playerConnections[size_t(client.channel)].find(client.accid);
@@ -484,8 +489,11 @@ struct LocalServer::Body {
             if (!plan.exists()) return;  // the change that created the plan was undone
             const std::string accid = plan["who"].text(), linkOrMessage = plan["what"].text();
             const bool wasDeleted = !self.knows(accid);
-            commitFailed =
-                refuseOnError(linkOrMessage, [&] { return accounts.getWithoutTouch(accid), Json(); }).exists();
+            const Json refusal = refuseOnError(linkOrMessage, [&] {
+                accounts.getWithoutTouch(accid);
+                return Json();
+            });
+            commitFailed = refusal.exists();
             if (!commitFailed) {
                 accounts.shared(name) = Json();
                 if (linkOrMessage[0] == '#')
@@ -493,8 +501,7 @@ struct LocalServer::Body {
                 else linkReply(linkOrMessage, accid, plan["params"]);
             }
             if (wasDeleted) accounts.deleteAccount(accid);  // the plan has created the account again
-            // A plan runs only once, even if it fails. It stays, and is tried again later, only if the database has
-            // failed.
+            // A plan runs only once, even if it fails. Only after a failure of the database is it tried again.
             accounts.shared(name) = commitFailed ? plan : Json();
             if (commitFailed) later(kPollSeconds, [this, name] { runWhenDue(name); });
         });
@@ -506,12 +513,13 @@ struct LocalServer::Body {
                   [this, accid, id, body, &act = handler->second] { runOnBehalfOf(accid, id, body, act); });
     }
 
-    // Runs a handler for a player or resident who has sent no request, so nobody gets an error message.
+    // Runs a handler for a player or resident who has sent no request.
     void runOnBehalfOf(const std::string& accid, int id, const Json& body, const MessageHandler& handler) {
         const std::string name = "on behalf of " + accid;
         refuseOnError(name, [&] {
             Call call{self, "", id, 0, accid, accounts.getWithoutTouch(accid), body};
-            return runInTransaction(call, name, [&] { handler(call); }), Json();
+            runInTransaction(call, name, [&] { handler(call); });
+            return Json();
         });
     }
 
@@ -545,12 +553,15 @@ struct LocalServer::Body {
     // Runs a handler as a transaction. Returns false if it throws or if its changes can't be saved. Then its changes
     // are undone. Messages that it sends leave after the changes are saved.
     bool runInTransaction(Call& call, const std::string& name, const std::function<void()>& handler) {
-        if (callDepth == 0 && (commitFailed = !accounts.ensureConsistent())) return false;
+        if (callDepth == 0) {
+            commitFailed = !accounts.ensureConsistent();
+            if (commitFailed) return false;
+        }
         Undo undo(call.account, [&] {
             if (!call.accid.empty()) markChanged(call.accid);
         });
         const size_t unsentBefore = unsent.size();
-        int64_t& residentWrites = self.runtimeState<ResidentsWritten>().times;
+        int64_t& residentWrites = self.runtimeState<ResidentWriteCount>().count;
         const int64_t writesBefore = residentWrites;
         bool succeeded = false;
         ++callDepth;
@@ -578,16 +589,18 @@ struct LocalServer::Body {
         }
         // Values may have been cached while the handler was still writing.
         if (residentWrites != writesBefore) ++residentWrites;
-        if (--callDepth == 0)
-            for (const Unsent& message : std::exchange(unsent, {}))
-                message.broadcastChannel ? sendToAll(*message.broadcastChannel, message.bytes)
-                                         : sendBytes(message.connection, message.bytes, message.delay);
+        --callDepth;
+        if (callDepth > 0) return succeeded;
+        for (const Unsent& message : std::exchange(unsent, {})) {
+            if (message.broadcastChannel) sendToAll(*message.broadcastChannel, message.bytes);
+            else sendBytes(message.connection, message.bytes, message.delay);
+        }
         return succeeded;
     }
 
     void markChanged(const std::string& accid) {
         accounts.touch(accid);
-        if (Resident::byId(accid)) ++self.runtimeState<ResidentsWritten>().times;
+        if (Resident::byId(accid)) ++self.runtimeState<ResidentWriteCount>().count;
     }
 
     bool takeScript(const std::string& name, ServerScript& script) {
@@ -602,13 +615,15 @@ struct LocalServer::Body {
 
     void noteUnhandled(const std::string& name) {
         if (unhandledRequests.size() < kMaxUnhandled && unhandledRequests.insert(name).second)
-            log(name + " is answered by no file in server/features");
+            log(name + " has no handler in server/features");
     }
 
     bool commit() {
         const bool succeeded = accounts.commit();
-        if (!options.accountFile.empty() && options.later && !std::exchange(checkpointScheduled, true))
+        if (!options.accountFile.empty() && options.later && !checkpointScheduled) {
+            checkpointScheduled = true;
             scheduleCheckpoint();
+        }
         return succeeded;
     }
 
@@ -669,20 +684,20 @@ struct LocalServer::Body {
     int lastConnection = 0;
     std::map<std::string, std::deque<ServerScript>> scripts;
     std::set<std::string> unhandledRequests;
-    double answerDelay = 0;  // seconds by which a script delays the replies to the current message
+    double answerDelay = 0;  // seconds; set by a script for the current message
     bool checkpointScheduled = false;
     int64_t steadyMillis = 0, lastNow = 0;  // for `steadyNow` if the server uses the game's clock
     int callDepth = 0;                      // nested calls of `runInTransaction`
-    bool commitFailed = false;  // whether the last call failed because the database can't be read or written
+    bool commitFailed = false;              // the database could not be read or written
     struct Unsent {
         int connection = 0;
         Bytes bytes;
         double delay = 0;
-        std::optional<Channel> broadcastChannel = {};  // set if the message goes to all players there
+        std::optional<Channel> broadcastChannel = {};  // set if it goes to all players
     };
     std::vector<Unsent> unsent;
     std::shared_ptr<int> life = std::make_shared<int>(0);  // callbacks of `later` do nothing after this is gone
-    std::map<std::type_index, std::shared_ptr<void>> runtimeStates;  // see LocalServer::runtimeState
+    std::map<std::type_index, std::shared_ptr<void>> runtimeStates;
 };
 
 LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {

@@ -54,7 +54,7 @@ struct Call {
     std::string nickname = {};  // the player's name as the game knows it; only for links
     // Returns whether data that the player saw, and that the game has sent as the parameter `shown`, is still the same.
     // Returns true if the parameter is missing, because older games don't send it. If this is false, return
-    // `outOfDate()`: the game then loads the data again.
+    // `outOfDate()`, and the game loads the data again.
     bool isUpToDate(const char* shown, const Json& now) const {
         return !params[shown].isSet() || params[shown].text() == now.text();
     }
@@ -63,8 +63,8 @@ struct Call {
         constexpr int64_t kMost = 1'000'000'000;
         return int(std::clamp(params[name].integer(otherwise), -kMost, kMost));
     }
-    void answer(int messageId, const Json& body);                          // to the caller's connection
-    void push(const std::string& accid, int messageId, const Json& body);  // to a player's game connection
+    void answer(int messageId, const Json& body);
+    void push(const std::string& accid, int messageId, const Json& body);
 };
 
 Json ok(Json data = Json::object());
@@ -116,8 +116,8 @@ struct ServerOptions {
     std::string accountFile;  // "" keeps the accounts in memory only
     // Replaces an account file in which nothing can be read by a new one. Otherwise, the server doesn't start.
     bool resetIfUnreadable = true;
-    std::string packFolder;  // resource packs for the games
-    bool veterans = false;   // new accounts belong to experienced players (Veterans.h)
+    std::string packFolder;
+    bool veterans = false;  // new accounts belong to experienced players (Veterans.h)
     // Lets new players use ranked teams and the black hole at once. Otherwise, they must unlock these modes first.
     bool unlockSharedModes = false;
     std::function<int64_t()> nowMillis;  // the game's clock if the server runs in its process; otherwise empty
@@ -139,9 +139,9 @@ public:
     void handleHttp(const std::string& method, const std::string& target, const std::string& body,
                     std::function<void(WebReply)> done);
 
-    using Bytes = std::shared_ptr<const std::string>;  // shared, because many clients may get the same message
+    using Bytes = std::shared_ptr<const std::string>;  // many clients may get the same message
     using Send = std::function<void(const Bytes&)>;
-    // Registers a new client and returns its connection number.
+    // Returns the number of the connection.
     int handleConnect(Channel channel, Send send, std::function<void()> close);
     void receive(int connection, std::string_view bytes);  // part of a stream; a frame may arrive in pieces
     // Like `receive`, but handles at most one frame. If it returns true, call it again with no bytes for the next
@@ -160,15 +160,14 @@ public:
     int64_t valueOnList(const std::string& name, const std::string& accid) const;  // 0 if the player is not on the list
     // Returns a record for writing that belongs to no player, such as the list of all families.
     Json& shared(const std::string& name);
-    const Json& sharedRecord(const std::string& name) const;  // for reading
-    bool save();                                              // false if the file could not be written
-    int64_t now() const;                                      // milliseconds; may jump if the clock is set
-    int64_t steadyNow() const;                                // milliseconds since some start; never goes back
+    const Json& sharedRecord(const std::string& name) const;
+    bool save();                // false if the file could not be written
+    int64_t now() const;        // milliseconds; may jump if the clock is set
+    int64_t steadyNow() const;  // milliseconds since some start; never goes back
 
     // Sends a message to all connections of a player. Returns false if there are none.
     bool sendMessage(Channel channel, const std::string& accid, int messageId, const Json& body);
     void sendMessage(Channel channel, const std::vector<std::string>& accids, int messageId, const Json& body);
-    // Sends a message to all players who are connected.
     void broadcast(Channel channel, int messageId, const Json& body);
     bool isOnline(const std::string& accid) const;
     // Lets a resident use a link, or send a message if the name is "#id", after some time. Plans survive a restart of
@@ -193,7 +192,7 @@ public:
     void clearScripts();
     void pushToAll(int messageId, const Json& body);  // to all game connections, even before their login
     void pushBytes(Channel channel, int messageId, int kind, const std::string& body);
-    void disconnectAll(Channel channel);                 // closes all connections of this kind
+    void disconnectAll(Channel channel);
     std::vector<std::string> unhandledRequests() const;  // links and "#id" messages without a handler
 
 private:

@@ -3,10 +3,19 @@
 #include <algorithm>
 
 namespace {
+// Returns the length of the UTF-8 character that begins with this byte, or 0 if none can begin with it.
+size_t lengthOf(uint8_t lead) {
+    if (lead < 0x80) return 1;
+    if (lead < 0xC2) return 0;
+    if (lead < 0xE0) return 2;
+    if (lead < 0xF0) return 3;
+    return lead < 0xF5 ? 4 : 0;
+}
+
 // Takes the next character off the text. Returns 0 if it is invalid or invisible.
 char32_t next(std::string_view& text, std::string_view& bytes) {
     const auto lead = uint8_t(text[0]);
-    const size_t length = lead < 0x80 ? 1 : lead < 0xC2 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF5 ? 4 : 0;
+    const size_t length = lengthOf(lead);
     bytes = text.substr(0, std::max<size_t>(1, length));
     char32_t code = length == 1 ? lead : lead & (0x7F >> length);
     bool isComplete = length > 0 && bytes.size() == length;
@@ -27,6 +36,14 @@ char32_t next(std::string_view& text, std::string_view& bytes) {
 bool isSpace(char32_t code) {
     return code == ' ' || code == 0xA0 || code == 0x3000 || (code >= 0x2000 && code <= 0x200A);
 }
+
+// Replaces the characters of markup by their full-width forms.
+std::string_view withoutMarkup(char32_t code, std::string_view bytes) {
+    if (code == '<') return "＜";
+    if (code == '>') return "＞";
+    if (code == '&') return "＆";
+    return bytes;
+}
 }  // namespace
 
 std::string sanitizeName(std::string_view text, int widest) {
@@ -36,11 +53,12 @@ std::string sanitizeName(std::string_view text, int widest) {
         const char32_t code = next(text, bytes);
         if (code == 0) continue;
         if (isSpace(code)) {
-            if (!name.empty()) spaces += bytes;
-            width += name.empty() ? 0 : code == ' ' ? 1 : 2;
+            if (name.empty()) continue;
+            spaces += bytes;
+            width += code == ' ' ? 1 : 2;
             continue;
         }
-        const std::string_view shown = code == '<' ? "＜" : code == '>' ? "＞" : code == '&' ? "＆" : bytes;
+        const std::string_view shown = withoutMarkup(code, bytes);
         width += shown.size() == 1 ? 1 : 2;
         if (width > widest) break;
         name.append(std::exchange(spaces, {})).append(shown);

@@ -11,14 +11,14 @@
 
 namespace {
 constexpr size_t kReadBufferSize = 4 * 1024;
-constexpr size_t kKeptCapacity = 8 * 1024;  // memory that a session keeps for its next messages
-constexpr long kMaxConnections = 6000;      // per address; a whole school may share one
-constexpr size_t kLargestQueue = 8 << 20;   // bytes that may wait for one client; with more, it is disconnected
+constexpr size_t kKeptCapacity = 8 * 1024;
+constexpr long kMaxConnections = 6000;     // per address; a whole school may share one
+constexpr size_t kLargestQueue = 8 << 20;  // bytes that may wait for one client; with more, it is disconnected
 // Bytes that may wait for all clients of an address together. If there are more, each of its clients for which more than
 // `kLargestQueueUnderLoad` wait is disconnected.
 constexpr size_t kMaxQueuedByAddress = 64 << 20, kLargestQueueUnderLoad = 256 << 10;
 constexpr std::chrono::minutes kLongestSilence{2};      // every game sends heartbeats more often
-constexpr std::chrono::seconds kClientReadTimeout{10};  // a client must read at least something in this time
+constexpr std::chrono::seconds kClientReadTimeout{10};  // without any progress
 // Messages to a client within this time are sent together. A chat message may go to a thousand clients, so these
 // messages wait a little longer. Replies to a client's own messages leave at once.
 constexpr std::chrono::milliseconds kBatchDelay{50}, kChatBatchDelay{250};
@@ -203,12 +203,12 @@ private:
     asio::steady_timer idleTimer_, clientReadTimer_, batchTimer_;
     std::chrono::milliseconds batchDelay_{0};
     Moment lastWrite_{};
-    bool writeScheduled_ = false;  // the timer of the next write is running
+    bool writeScheduled_ = false;
     ThreadBridge& bridge_;
     std::shared_ptr<AddressLoad> addressLoad_;
     asio::ip::address peer_;
-    int connection_ = 0;  // the server's number of this connection; for the server's thread only
-    std::array<char, kReadBufferSize> readBuffer_{};  // not changed until the server has handled its content
+    int connection_ = 0;                              // for the server's thread only
+    std::array<char, kReadBufferSize> readBuffer_{};  // unchanged until the server has handled it
     std::string sending_, waiting_;                   // `sending_` is being written, `waiting_` comes next
     bool closing_ = false;
 };
@@ -217,7 +217,9 @@ void ThreadBridge::deliver(const Batch& batch) {
     for (const auto& [number, bytes] : batch) {
         const auto found = sessions.find(number);
         const auto session = found == sessions.end() ? nullptr : found->second.lock();
-        if (session) bytes ? session->send(*bytes) : session->closeWhenSent();
+        if (!session) continue;
+        if (bytes) session->send(*bytes);
+        else session->closeWhenSent();
     }
 }
 }  // namespace

@@ -75,8 +75,8 @@ Json readParams(std::string_view query, std::string_view body) {
 }
 
 Caller callerOf(const Json& params) {
-    const Json& given = params["publicParams"];
-    if (given.isObject()) return callerIn(given);  // without the copy that publicParamsOf makes
+    const Json& publicParams = params["publicParams"];
+    if (publicParams.isObject()) return callerIn(publicParams);  // avoids the copy that `publicParamsOf` makes
     const Json parsed = publicParamsOf(params);
     return callerIn(parsed.isObject() ? parsed : params);
 }

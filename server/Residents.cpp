@@ -30,7 +30,7 @@ double share(uint64_t dice) { return double(dice >> 11) / double(uint64_t(1) << 
 // --- Online times. A resident comes online a few times a day, most often in the evening.
 
 struct Stay {
-    int from, minutes;
+    int from, minutes;  // `from` counts from midnight
 };
 // How often residents come online in each hour of the day, relative to the other hours.
 constexpr int kHours[24] = {5, 3, 2, 2, 2, 2, 4, 6, 7, 7, 7, 8, 10, 9, 8, 9, 11, 13, 14, 15, 16, 15, 12, 8};
@@ -41,6 +41,7 @@ std::vector<Stay> staysOf(int number, int64_t day) {
     std::vector<Stay> stays(2 + dice % 4);
     for (Stay& stay : stays) {
         dice = mixed(dice);
+        // A random hour. `kHours` tells how likely each one is.
         int left = int(dice % uint64_t(std::accumulate(std::begin(kHours), std::end(kHours), 0))), hour = 0;
         while ((left -= kHours[hour]) >= 0) ++hour;
         stay = {hour * 60 + int((dice >> 20) % 60), kMinMinutes + int((dice >> 40) % (kMaxMinutes - kMinMinutes))};
@@ -81,8 +82,7 @@ double playedFractionToday(int number, int64_t now) {
 
 // --- Boards
 
-using StarsAfter = int64_t (*)(int64_t stars);  // returns the stars that the next season begins with
-// The boards with seasons, by name.
+using StarsAfter = int64_t (*)(int64_t stars);
 std::map<std::string, StarsAfter, std::less<>>& seasonBoards() {
     static std::map<std::string, StarsAfter, std::less<>> all;
     return all;
@@ -91,7 +91,7 @@ std::map<std::string, StarsAfter, std::less<>>& seasonBoards() {
 // The scores of a board: those of the first and the hundredth place, between which it interpolates.
 struct ScoreCurve {
     double first = 0, hundredth = 0;
-    bool accumulates;                 // the score grows every day; otherwise, the best match counts
+    bool accumulates;                 // otherwise, the best match counts
     StarsAfter starsAfter = nullptr;  // null: the board has no seasons
 };
 // In economy.json, a board has either one pair of scores for each period, or only one pair. Then it adds up results,
@@ -119,9 +119,8 @@ double valueAt(const ScoreCurve& board, double place) {
 }
 
 // Returns a resident's place on a board of all time. On the dress board, the place is the number. On most others, the
-// same few residents share the first places, the next ones the places below, and so on, because good players are good
-// in all modes. Only the places in ranked teams are independent of that. 127 and 301 have no common divisor, so no two
-// residents get the same place.
+// same few residents share the first places, because good players are good in all modes. Only the places in ranked
+// teams are independent of that. 127 and 301 have no common divisor, so no two residents get the same place.
 int placeOf(int number, std::string_view board) {
     if (board == "dress") return number;
     if (board == "teamStars") return number * 127 % (kResidents + 1);

@@ -18,7 +18,7 @@
 namespace {
 constexpr int kBusyMillis = 2000, kCheckpointBusyMillis = 100;  // while a checkpoint waits, nobody can write
 constexpr int kLongestLog = 1000;                               // pages of 4 KB; a longer log is emptied
-// A log of this length can't be emptied. Either the disk is slow, or another program keeps reading the log.
+// Such a log can't be emptied, because the disk is slow or another program keeps reading it.
 constexpr int kMaxBlockedPages = 4 * kLongestLog;
 
 std::unique_ptr<sqlite3, int (*)(sqlite3*)> openDatabase(const std::string& file) {
@@ -191,7 +191,8 @@ Store::Store(std::string file)
         "insert into records values (?, ?, ?) on conflict (accid, name) do update set record = excluded.record");
     erase_ = prepare("delete from records where accid = ? and name = ?");
     const auto noteLogSize = [](void* log, sqlite3*, const char*, int pages) {
-        return *static_cast<int*>(log) = pages, SQLITE_OK;
+        *static_cast<int*>(log) = pages;
+        return SQLITE_OK;
     };
     // Replaces SQLite's own checkpoints, during which everybody would have to wait.
     sqlite3_wal_hook(data_.get(), noteLogSize, &logPages_);
@@ -232,7 +233,7 @@ void Store::each(const std::function<void(const Name&, std::string)>& take) {
     const Statement names = prepare("select count(*) from records indexed by sqlite_autoindex_records_1");
     result = sqlite3_step(names.get());
     if (result != SQLITE_ROW || sqlite3_column_int64(names.get(), 0) != count)
-        throw Damage(file_ + " is damaged: the names of its records are not those that it has");
+        throw Damage(file_ + " is damaged: the index of its records is incomplete");
 }
 
 std::string Store::read(const Name& name) {
@@ -281,8 +282,9 @@ void Store::advanceCheckpoint() {
         lastCheckpoint_ = runningCheckpoint_.get();
         checkpointed_ = checkpointed_ && lastCheckpoint_.complete;
     }
-    if (!std::exchange(checkpointed_, true))
-        runningCheckpoint_ = std::async(std::launch::async, [this] { return runCheckpoint(); });
+    if (checkpointed_) return;
+    checkpointed_ = true;
+    runningCheckpoint_ = std::async(std::launch::async, [this] { return runCheckpoint(); });
 }
 
 // Under constant load, new data arrives during every checkpoint, so the log would never end. If it has become long, the
@@ -299,9 +301,9 @@ Store::CheckpointResult Store::runCheckpoint() const {
     if (result == SQLITE_OK && complete && tooLong) result = checkpoint(SQLITE_CHECKPOINT_TRUNCATE);
     if (result != SQLITE_OK && result != SQLITE_BUSY)
         return {.complete = false, .failure = sqlite3_errmsg(checkpointer_.get())};
-    const int blockedPages = !tooLong                          ? std::min(logPages, lastCheckpoint_.blockedPages)
-                             : complete && result == SQLITE_OK ? 0
-                                                               : logPages;
+    int blockedPages = logPages;
+    if (!tooLong) blockedPages = std::min(logPages, lastCheckpoint_.blockedPages);
+    else if (complete && result == SQLITE_OK) blockedPages = 0;
     return {.complete = complete,
             .blockedPages = blockedPages,
             .failure = blockedPages > kMaxBlockedPages ? "another program has been reading it for too long" : ""};

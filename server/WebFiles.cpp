@@ -33,7 +33,7 @@ bool endsWith(const std::string& text, const std::string& end) {
     return text.size() > end.size() && text.compare(text.size() - end.size(), end.size(), end) == 0;
 }
 
-// Splits the rest of a path after `start` at its slashes. Returns nothing if the path begins differently or if a part
+// Splits the rest of a path after `prefix` at its slashes. Returns nothing if the path begins differently or if a part
 // is not allowed.
 std::vector<std::string> partsAfter(const std::string& path, const std::string& prefix) {
     if (path.compare(0, prefix.size(), prefix) != 0) return {};
@@ -63,7 +63,7 @@ std::string pictureType(const std::string& bytes) {
     return {};
 }
 
-// If the disk doesn't tell how much room is left, it counts as empty.
+// True if the disk doesn't tell.
 bool hasRoom(const std::string& folder, uintmax_t bytes) {
     std::error_code ignored;
     FileOwner::makeFolder(folder);

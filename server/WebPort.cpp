@@ -13,19 +13,17 @@ constexpr size_t kLongestHead = 16 * 1024, kLargestBody = 64 * 1024, kLargestPic
 // Limits for one address: the memory for requests, their number, and how many of them may be slow. A whole class may
 // send photos at the same time, but not keep many requests open that make no progress.
 constexpr size_t kMostBytes = 128 << 20, kMostRequests = 4000, kMostSlow = 64;
-// The memory for requests of all addresses. If they need more, the address with the most loses its oldest requests.
+// The limit for the memory of all addresses. Beyond it, the address with the most bytes loses its oldest requests.
 constexpr size_t kMostForAll = 256 << 20;
-// A request counts as slow when it takes longer than this.
-constexpr std::chrono::seconds kSlow{1};
+constexpr std::chrono::seconds kSlowAfter{1};
 constexpr std::chrono::seconds kArrivalTimeout{20};  // for each `kPiece` of a request
 // The time for the server to reply, and for the client to read each `kPiece` of the reply.
 constexpr std::chrono::seconds kReplyTimeout{60}, kClientReadTimeout{10};
 constexpr std::chrono::milliseconds kAcceptRetryDelay{100};  // after the system had no room for a connection
-constexpr std::chrono::milliseconds kCheckInterval{100};     // the shortest time between two searches for slow requests
+constexpr std::chrono::milliseconds kCheckInterval{100};     // between two searches for slow requests
 
 using asio::ip::tcp;
 
-// Returns the value of a header, or "" if it is missing.
 std::string header(const std::string& head, std::string_view name) {
     std::istringstream lines(head);
     for (std::string line; std::getline(lines, line);) {
@@ -84,11 +82,11 @@ public:
     }
 
     bool complete() const { return complete_; }
-    bool isSlow() const { return std::chrono::steady_clock::now() - startedAt_ > kSlow; }
+    bool isSlow() const { return std::chrono::steady_clock::now() - startedAt_ > kSlowAfter; }
     // Returns whether less than one `kPiece` per `kArrivalTimeout` arrives. Even a slow connection manages that.
     bool isTrickling() const {
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - startedAt_;
-        return time > kSlow && double(size_) < kPiece * (time / kArrivalTimeout);
+        return time > kSlowAfter && double(size_) < kPiece * (time / kArrivalTimeout);
     }
 
 private:
@@ -106,7 +104,10 @@ private:
         const auto continueReading = [this, missing, next = kPiece](std::error_code error,
                                                                     size_t received) mutable -> size_t {
             if (error) return 0;
-            if (received >= next) startTimeout(kArrivalTimeout), next += kPiece;
+            if (received >= next) {
+                startTimeout(kArrivalTimeout);
+                next += kPiece;
+            }
             reserveBytes(complete_ ? 0 : received);  // the request may have been closed meanwhile
             return std::min(missing - received, kReadAtOnce);
         };
@@ -126,7 +127,9 @@ private:
     void reserveBytes(size_t size) {
         if (size == size_) return;
         for (size_t* sum : {&port_.bytes_, &port_.addressLoads_[from_].bytes}) *sum = *sum - size_ + size;
-        if (size > std::exchange(size_, size)) port_.enforceLimits(from_);
+        const bool hasGrown = size > size_;
+        size_ = size;
+        if (hasGrown) port_.enforceLimits(from_);
     }
 
     void callHandler(std::string body) {
@@ -176,7 +179,7 @@ private:
     std::string bytes_, method_, target_;
     WebReply reply_;
     bool complete_ = false;
-    size_t size_ = 0;  // bytes of the body that have arrived and are in memory
+    size_t size_ = 0;  // of the body in memory
     std::chrono::steady_clock::time_point startedAt_ = std::chrono::steady_clock::now();
 };
 

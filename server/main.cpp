@@ -16,12 +16,12 @@ namespace {
 const std::string kPort = std::to_string(kServerPort);
 const std::string kUsage =
     "snake-server [--host ADDRESS] [--port PORT] [--accounts FILE] [--packs FOLDER]\n"
-    "  --host      the address that it listens on and that players connect to (127.0.0.1)\n"
-    "  --port      the first of four ports, all of which a firewall must let in (" +
+    "  --host      this machine's address, to which players connect (default: 127.0.0.1)\n"
+    "  --port      the first of four ports in a row, which a firewall must let in (default: " +
     kPort +
     ")\n"
-    "  --accounts  the file that keeps the players' accounts (server.db in the folder that the game keeps, too)\n"
-    "  --packs     a folder with resource packs (res/packs)\n";
+    "  --accounts  the file with the players' accounts (default: server.db in the game's data folder)\n"
+    "  --packs     the folder with the resource packs (default: res/packs)\n";
 
 std::string defaultAccountFile() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
@@ -54,12 +54,12 @@ int main(int argc, char** argv) {
     }
     int port = portFrom(arguments["--port"]);
     if (port == 0) {
-        std::cerr << "no port: " << arguments["--port"] << "\n";
+        std::cerr << "--port: this is no port: " << arguments["--port"] << "\n";
         return 2;
     }
     if (!isReachableHost(arguments["--host"])) {
-        std::cerr << "--host: players cannot reach this machine by '" << arguments["--host"]
-                  << "'. `hostname -I` prints its addresses in the network.\n";
+        std::cerr << "--host: players can't reach this machine by '" << arguments["--host"]
+                  << "'. `hostname -I` prints its addresses.\n";
         return 2;
     }
 
@@ -73,7 +73,7 @@ int main(int argc, char** argv) {
     if (hangup.sa_handler != SIG_IGN) sigaddset(&stopSignals, SIGHUP);
     pthread_sigmask(SIG_BLOCK, &stopSignals, nullptr);
 
-    // Allows more open files. Each player needs three connections, which soon exceed the usual limit.
+    // Allows more open files. Each player needs three connections, which soon exceed the limit.
     rlimit limit{};
     getrlimit(RLIMIT_NOFILE, &limit);
     limit.rlim_cur = limit.rlim_max;
@@ -95,7 +95,8 @@ int main(int argc, char** argv) {
         NetworkServer network(std::move(options));
         std::cout << "players connect to " << hostAndPort(arguments["--host"], port);
         if (arguments["--host"].starts_with("127."))
-            std::cout << ", only from this machine; for others: --host and an address that `hostname -I` prints";
+            std::cout << " from this machine only.\n"
+                         "To let others in, use --host with an address that `hostname -I` prints";
         std::cout << "\nthe accounts are in " << arguments["--accounts"] << std::endl;
         int signal = 0;
         sigwait(&stopSignals, &signal);

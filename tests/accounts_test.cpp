@@ -1,4 +1,4 @@
-// The file under the accounts: what gets into it, and what becomes of everybody when it can't be read or written.
+// Tests the accounts and their file: what is saved, and what happens if the file can't be read or written.
 #include "server/Accounts.h"
 
 #include <gmock/gmock.h>
@@ -22,17 +22,17 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::ThrowsMessage;
 
-int64_t countOf(const LocalServer& server, const std::string& who = "a") {
-    return server.readAccount(who)["server_test"]["count"].integer();
+int64_t countOf(const LocalServer& server, const std::string& accid = "a") {
+    return server.readAccount(accid)["server_test"]["count"].integer();
 }
 
 int closedWeeks = 0;
-const OnSharedPeriodEnd week("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
-Feature paced("accounts_test", [](Handlers& on) {
+const OnSharedPeriodEnd countWeek("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
+Feature rateLimitedLink("accounts_test", [](Handlers& on) {
     on.link("test_pace", [](Call& call) { return ok({{"heard", withinRateLimit(call, "test", 1, 10'000)}}); });
 });
 
-// As a backup or a viewer does.
+// Runs an SQL command on the file, as a backup or a viewer would.
 int runIn(const std::string& file, const char* sql) {
     sqlite3* viewer = nullptr;
     sqlite3_open(file.c_str(), &viewer);
@@ -41,21 +41,21 @@ int runIn(const std::string& file, const char* sql) {
     return result;
 }
 
-// While it lasts, databases have room for their logs alone, and for the first page of their files.
+// During its lifetime, databases have room only for their logs and for the first page of their files.
 class RoomForLogs {
 public:
     RoomForLogs() {
         full = *disk;
         full.zName = "full";
-        full.xOpen = [](sqlite3_vfs*, const char* name, sqlite3_file* file, int how, int* got) {
-            const int result = disk->xOpen(disk, name, file, how, got);
-            if (result != SQLITE_OK || !(how & SQLITE_OPEN_MAIN_DB)) return result;
-            ways = file->pMethods;
-            fullWays = *ways;
-            fullWays.xWrite = [](sqlite3_file* to, const void* bytes, int size, sqlite3_int64 at) {
-                return at == 0 ? ways->xWrite(to, bytes, size, at) : SQLITE_FULL;
+        full.xOpen = [](sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* resultFlags) {
+            const int result = disk->xOpen(disk, name, file, flags, resultFlags);
+            if (result != SQLITE_OK || !(flags & SQLITE_OPEN_MAIN_DB)) return result;
+            methods = file->pMethods;
+            fullMethods = *methods;
+            fullMethods.xWrite = [](sqlite3_file* file, const void* bytes, int size, sqlite3_int64 offset) {
+                return offset == 0 ? methods->xWrite(file, bytes, size, offset) : SQLITE_FULL;
             };
-            file->pMethods = &fullWays;
+            file->pMethods = &fullMethods;
             return result;
         };
         sqlite3_vfs_register(&full, true);
@@ -68,11 +68,11 @@ public:
 private:
     static inline sqlite3_vfs* const disk = sqlite3_vfs_find(nullptr);
     static inline sqlite3_vfs full;
-    static inline const sqlite3_io_methods* ways;
-    static inline sqlite3_io_methods fullWays;
+    static inline const sqlite3_io_methods* methods;
+    static inline sqlite3_io_methods fullMethods;
 };
 
-// Until the disk has all of it: it is waited for on a thread of its own.
+// Waits until everything is on the disk. Checkpoints run on a thread of their own.
 void settle(Ground& ground) {
     for (int i = 0; i < 1000 && !ground.waiting.empty(); ++i) {
         ground.pass(0.5);
@@ -81,7 +81,7 @@ void settle(Ground& ground) {
 }
 }  // namespace
 
-TEST(Accounts, WhatIsWrittenGetsIntoTheFileAndTheLogStaysShort) {
+TEST(Accounts, SavesChangesWhileTheLogStaysShort) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy.db");
@@ -89,8 +89,8 @@ TEST(Accounts, WhatIsWrittenGetsIntoTheFileAndTheLogStaysShort) {
     Visitor player(server, Channel::game);
     player.logIn("a");
     uintmax_t longest = 0;
-    const int many = 600;
-    for (int i = 0; i < many; ++i) {
+    const int count = 600;
+    for (int i = 0; i < count; ++i) {
         server.shared("all").set("count", i + 1);
         link(server, "test_count");
         ground.pass(0.01);
@@ -99,18 +99,18 @@ TEST(Accounts, WhatIsWrittenGetsIntoTheFileAndTheLogStaysShort) {
     EXPECT_LT(longest, 20u << 20);
     settle(ground);
     std::filesystem::copy_file(file, copy);
-    const LocalServer later(ground.options(copy));
-    EXPECT_EQ(countOf(later), many);
-    EXPECT_EQ(later.sharedRecord("all")["count"], many);
+    const LocalServer restarted(ground.options(copy));
+    EXPECT_EQ(countOf(restarted), count);
+    EXPECT_EQ(restarted.sharedRecord("all")["count"], count);
 }
 
-TEST(Accounts, AnotherProgramMayLookIntoTheFile) {
+TEST(Accounts, LetsAnotherProgramReadTheFile) {
     Folder folder;
     const std::string file = folder.file("accounts.db");
     int answered[2];
     ASSERT_EQ(pipe(answered), 0);
-    const pid_t serving = fork();
-    if (serving == 0) {
+    const pid_t child = fork();
+    if (child == 0) {
         Ground ground;
         LocalServer server(ground.options(file));
         Visitor player(server, Channel::game);
@@ -119,25 +119,25 @@ TEST(Accounts, AnotherProgramMayLookIntoTheFile) {
         _exit(1);
     }
     close(answered[1]);
-    int64_t heard = 0;
-    char some[50];
-    const auto hear = [&] {
-        const ssize_t size = read(answered[0], some, sizeof some);
-        heard += std::max<ssize_t>(size, 0);
+    int64_t replies = 0;
+    char buffer[50];
+    const auto readReplies = [&] {
+        const ssize_t size = read(answered[0], buffer, sizeof buffer);
+        replies += std::max<ssize_t>(size, 0);
         return size > 0;
     };
-    for (int look = 0; look < 20 && hear(); ++look) EXPECT_EQ(runIn(file, "select count(*) from records"), SQLITE_OK);
-    kill(serving, SIGKILL);
-    waitpid(serving, nullptr, 0);
-    while (hear()) {
+    for (int i = 0; i < 20 && readReplies(); ++i) EXPECT_EQ(runIn(file, "select count(*) from records"), SQLITE_OK);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    while (readReplies()) {
     }
     close(answered[0]);
-    EXPECT_GE(heard, 20);
+    EXPECT_GE(replies, 20);
     Ground ground;
-    EXPECT_GE(countOf(LocalServer(ground.options(file))), heard);
+    EXPECT_GE(countOf(LocalServer(ground.options(file))), replies);
 }
 
-TEST(Accounts, AMoveThatFailsIsToldOnce) {
+TEST(Accounts, LogsAFailedCheckpointOnce) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db");
@@ -150,7 +150,7 @@ TEST(Accounts, AMoveThatFailsIsToldOnce) {
     }
     settle(ground);
     {
-        FullDisk full(std::filesystem::file_size(file) / 2);  // there is room for the log, which begins anew
+        FullDisk full(std::filesystem::file_size(file) / 2);  // there is room for the log, which is empty again
         EXPECT_EQ(link(server, "test_count", {}, identity("player7"))["code"], 0);
         for (int i = 0; i < 100; ++i) {
             ground.pass(0.5);
@@ -162,16 +162,16 @@ TEST(Accounts, AMoveThatFailsIsToldOnce) {
     EXPECT_TRUE(ground.waiting.empty());
 }
 
-TEST(Accounts, WhatCannotBeReadForAMomentMakesNobodyABeginner) {
+TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db");
     {
         LocalServer server(ground.options(file));
-        for (const char* who : {"a", "b", "c", "d"}) {
+        for (const char* accid : {"a", "b", "c", "d"}) {
             Visitor player(server, Channel::game);
-            player.logIn(who);
-            link(server, "test_count", {}, identity(who));
+            player.logIn(accid);
+            link(server, "test_count", {}, identity(accid));
         }
     }
     LocalServer server(ground.options(file));
@@ -179,10 +179,9 @@ TEST(Accounts, WhatCannotBeReadForAMomentMakesNobodyABeginner) {
     a.logIn("a");
     link(server, "test_count");
     settle(ground);
-    const auto forget = [&] {
-        return runIn(file, "begin immediate; pragma user_version = 1; commit");
-    };  // what was read
-    ASSERT_EQ(forget(), SQLITE_OK);
+    // SQLite reads the file again after another program has changed it.
+    const auto clearCache = [&] { return runIn(file, "begin immediate; pragma user_version = 1; commit"); };
+    ASSERT_EQ(clearCache(), SQLITE_OK);
     std::string bytes;
     ASSERT_TRUE(readFile(file, bytes));
     std::filesystem::resize_file(file, 0);
@@ -190,16 +189,16 @@ TEST(Accounts, WhatCannotBeReadForAMomentMakesNobodyABeginner) {
     b.logIn("b");
     EXPECT_EQ(b.heard.back().second["code"], 500);
     EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 500);
-    EXPECT_EQ(link(server, "test_read")["code"], 500);  // nobody knows yet what the call before has left
+    EXPECT_EQ(link(server, "test_read")["code"], 500);  // the server can't restore the accounts of the failed call yet
     std::ofstream(file, std::ios::binary) << bytes;
-    forget();
+    clearCache();
     EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 0);
     EXPECT_EQ(countOf(server), 3);
-    for (const char* who : {"b", "c", "d"}) EXPECT_EQ(countOf(server, who), 1) << who;
+    for (const char* accid : {"b", "c", "d"}) EXPECT_EQ(countOf(server, accid), 1) << accid;
     EXPECT_EQ(server.readAccount("d")["server_test"]["gifts"], 1);
 }
 
-TEST(Accounts, WhatTheServerOwesIsPaidOnceThereIsRoomOnTheDisk) {
+TEST(Accounts, RunsScheduledLinksOnceTheDiskHasRoom) {
     Ground ground;
     Folder folder;
     LocalServer server(ground.options(folder.file("accounts.db")));
@@ -224,54 +223,56 @@ TEST(Accounts, WhatTheServerOwesIsPaidOnceThereIsRoomOnTheDisk) {
     EXPECT_EQ(countOf(server), 3);
 }
 
-TEST(Accounts, OfADamagedFileAllIsTakenOverThatCanBeRead) {
+TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db");
     const auto name = [](int i) { return "player" + std::to_string(i); };
-    const int many = 60;
+    const int count = 60;
     {
         LocalServer server(ground.options(file));
-        for (int i = 0; i < many; ++i) {
+        for (int i = 0; i < count; ++i) {
             Visitor player(server, Channel::game);
             player.logIn(name(i));
             link(server, "test_count", {}, identity(name(i)));
         }
     }
-    std::string whole;
-    ASSERT_TRUE(readFile(file, whole));
+    std::string intact;
+    ASSERT_TRUE(readFile(file, intact));
     constexpr size_t kPage = 4096;
-    const auto spoilt = [&](size_t at) { return std::string(whole).replace(at / kPage * kPage, kPage, kPage, '\x7f'); };
+    const auto withBrokenPage = [&](size_t at) {
+        return std::string(intact).replace(at / kPage * kPage, kPage, kPage, '\x7f');
+    };
     struct Case {
         std::string bytes;
-        int fewest;
-        const char* told;
+        int minRescued;
+        const char* logged;
     };
-    for (const Case& c : {Case{spoilt(whole.find("\"accid\":\"player7\"")), many - 2, "player7"},
-                          {spoilt(0), many, "0 are lost"},          // by which it is known as what it is
-                          {spoilt(kPage), many, "0 are lost"},      // by which all records are found
-                          {spoilt(2 * kPage), many, "0 are lost"},  // where the names are
-                          {whole.substr(0, whole.size() * 99 / 100), many - 3, "are lost: "}}) {
+    for (const Case& c : {Case{withBrokenPage(intact.find("\"accid\":\"player7\"")), count - 2, "player7"},
+                          {withBrokenPage(0), count, "0 are lost"},          // the file's header
+                          {withBrokenPage(kPage), count, "0 are lost"},      // the root of the table
+                          {withBrokenPage(2 * kPage), count, "0 are lost"},  // the index of the names
+                          {intact.substr(0, intact.size() * 99 / 100), count - 3, "are lost: "}}) {
         std::ofstream(file, std::ios::binary) << c.bytes;
         ground.log.clear();
         {
             LocalServer server(ground.options(file));
-            int known = 0;
-            for (int i = 0; i < many; ++i) known += countOf(server, name(i)) == 1;
-            EXPECT_GE(known, c.fewest);
-            EXPECT_THAT(ground.log, Contains(HasSubstr(c.told)));
+            int rescued = 0;
+            for (int i = 0; i < count; ++i) rescued += countOf(server, name(i)) == 1;
+            EXPECT_GE(rescued, c.minRescued);
+            EXPECT_THAT(ground.log, Contains(HasSubstr(c.logged)));
             EXPECT_EQ(link(server, "test_count", {}, identity(name(1)))["data"]["count"], 2);
         }
         ground.log.clear();
         EXPECT_EQ(countOf(LocalServer(ground.options(file)), name(1)), 2);
         EXPECT_THAT(ground.log, IsEmpty());
     }
-    EXPECT_EQ(std::filesystem::file_size(file + ".broken"), whole.size());
+    EXPECT_EQ(std::filesystem::file_size(file + ".broken"), intact.size());
     EXPECT_TRUE(std::filesystem::exists(file + ".broken5"));
 }
 
-// The pass counted them itself; the bag had all that were ever won.
-TEST(Accounts, AnOlderPassBringsTheCoinsThatWereLeft) {
+// Earlier servers kept the number of coins in `pass`. The bag had the total of all coins ever won.
+TEST(Accounts, ConvertsTheCoinsOfAnOlderPass) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db");
@@ -284,50 +285,50 @@ TEST(Accounts, AnOlderPassBringsTheCoinsThatWereLeft) {
         older.account("a").ensure("bag").set("45015", 90);
         link(older, "userInfo");
     }
-    LocalServer today(ground.options(file));
-    EXPECT_EQ(today.readAccount("a")["bag"]["45015"], 12);
-    EXPECT_EQ(link(today, "txz_get_info")["data"]["coin"], 12);
+    LocalServer current(ground.options(file));
+    EXPECT_EQ(current.readAccount("a")["bag"]["45015"], 12);
+    EXPECT_EQ(link(current, "txz_get_info")["data"]["coin"], 12);
 }
 
-TEST(Accounts, ANewFileThatIsNotWholeYetTakesNoOldOnesPlace) {
+TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db");
     const auto name = [](int i) { return "player" + std::to_string(i); };
-    const int many = 60;
+    const int count = 60;
     std::string damaged;
-    Json earlier;  // as earlier versions wrote them
+    Json oldFile;  // the JSON file of an earlier server
     {
         LocalServer server(ground.options(file));
-        for (int i = 0; i < many; ++i) {
+        for (int i = 0; i < count; ++i) {
             link(server, "pay", {{"productId", 1}}, identity(name(i)));
-            earlier.set(name(i), server.readAccount(name(i)));
+            oldFile.set(name(i), server.readAccount(name(i)));
         }
     }
     ASSERT_TRUE(readFile(file, damaged));
     damaged.replace(0, 4096, 4096, '\x7f');
-    for (const std::string& bytes : {damaged, earlier.dump()}) {
+    for (const std::string& bytes : {damaged, oldFile.dump()}) {
         folder.write("accounts.db", bytes);
         {
             const RoomForLogs full;
             EXPECT_THROW(LocalServer{ground.options(file)}, std::runtime_error);
         }
-        std::string kept;
-        EXPECT_TRUE(readFile(file, kept) && kept == bytes);
+        std::string content;
+        EXPECT_TRUE(readFile(file, content) && content == bytes);
         const LocalServer server(ground.options(file));
-        int known = 0;
-        for (int i = 0; i < many; ++i) known += server.readAccount(name(i))["wallet"]["diamonds"].integer() >= 60;
-        EXPECT_EQ(known, many);
+        int rescued = 0;
+        for (int i = 0; i < count; ++i) rescued += server.readAccount(name(i))["wallet"]["diamonds"].integer() >= 60;
+        EXPECT_EQ(rescued, count);
     }
 }
 
-// The log of the later file still lies there after a power cut. It spoils the copy, also when the disk is full at first.
-TEST(Accounts, ACopyThatIsPutBackBesideALaterLogMakesNobodyABeginner) {
+// After a power failure, the log of the newer file is still there, and the old copy doesn't match it.
+TEST(Accounts, RescuesACopyThatWasPutBackBesideANewerLog) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy"), log = folder.file("log");
     const auto name = [](int i) { return "player" + std::to_string(i); };
-    const int many = 40;
+    const int count = 40;
     const auto play = [&](LocalServer& server, int from, int to, int step = 1) {
         for (int i = from; i < to; i += step) {
             link(server, "pay", {{"productId", 1}, {"requestId", std::to_string(ground.now++)}}, identity(name(i)));
@@ -336,21 +337,21 @@ TEST(Accounts, ACopyThatIsPutBackBesideALaterLogMakesNobodyABeginner) {
     };
     {
         LocalServer server(ground.options(file));
-        play(server, 0, many);
+        play(server, 0, count);
     }
     std::filesystem::copy_file(file, copy);
     {
         LocalServer server(ground.options(file));
-        for (int i = 0; i < 8; ++i) play(server, 0, many + i);
+        for (int i = 0; i < 8; ++i) play(server, 0, count + i);
         settle(ground);
-        play(server, 1, many, 3);
+        play(server, 1, count, 3);
         std::filesystem::copy_file(file + "-wal", log);
     }
     for (const bool full : {false, true}) {
         SCOPED_TRACE(full);
-        const auto over = std::filesystem::copy_options::overwrite_existing;
-        std::filesystem::copy_file(copy, file, over);
-        std::filesystem::copy_file(log, file + "-wal", over);
+        const auto overwrite = std::filesystem::copy_options::overwrite_existing;
+        std::filesystem::copy_file(copy, file, overwrite);
+        std::filesystem::copy_file(log, file + "-wal", overwrite);
         if (full) {
             FullDisk disk(std::filesystem::file_size(file) / 2);
             EXPECT_THROW(LocalServer{ground.options(file)}, std::runtime_error);
@@ -358,35 +359,36 @@ TEST(Accounts, ACopyThatIsPutBackBesideALaterLogMakesNobodyABeginner) {
         ground.log.clear();
         LocalServer server(ground.options(file));
         EXPECT_THAT(ground.log, Contains(HasSubstr("0 are lost")));
-        for (int i = 0; i < many; ++i) EXPECT_GE(countOf(server, name(i)), 1) << i;
+        for (int i = 0; i < count; ++i) EXPECT_GE(countOf(server, name(i)), 1) << i;
     }
 }
 
-// Of `a` the log has only the page on which the record begins: with the copy's other one it would read like a whole record.
-TEST(Accounts, WhatIsMixedFromACopyAndALaterLogReplacesNoWholeRecord) {
+// The log has only the first page of the account `a`. Together with the copy's second page, it would look like a
+// complete record.
+TEST(Accounts, IgnoresRecordsMixedFromACopyAndANewerLog) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy"), log = folder.file("log");
     {
         LocalServer server(ground.options(file));
-        for (const char* who : {"a", "b", "c"}) link(server, "pay", {{"productId", 1}}, identity(who));
+        for (const char* accid : {"a", "b", "c"}) link(server, "pay", {{"productId", 1}}, identity(accid));
     }
     EXPECT_EQ(runIn(file,
                     "update records set record = '{\"early\":1,' || substr(json_set(record, '$.long', "
                     "printf('%08000d', 0), '$.late', 1), 2) where accid = 'a'"),
               SQLITE_OK);
     std::filesystem::copy_file(file, copy);
-    sqlite3* other = nullptr;
-    sqlite3_open(file.c_str(), &other);
+    sqlite3* database = nullptr;
+    sqlite3_open(file.c_str(), &database);
     for (const char* change :
          {"update records set record = json_set(record, '$.late', 2) where accid = 'a'",
           "pragma wal_checkpoint(truncate)",
           "update records set record = json_set(record, '$.early', 2) where accid = 'a'",
           "update records set record = 'half' where accid = 'b'",
           "update records set record = json_set(record, '$.wallet.diamonds', 7000) where accid = 'c'"})
-        EXPECT_EQ(sqlite3_exec(other, change, nullptr, nullptr, nullptr), SQLITE_OK);
+        EXPECT_EQ(sqlite3_exec(database, change, nullptr, nullptr, nullptr), SQLITE_OK);
     std::filesystem::copy_file(file + "-wal", log);
-    sqlite3_close(other);
+    sqlite3_close(database);
     std::filesystem::rename(copy, file);
     std::filesystem::rename(log, file + "-wal");
     const LocalServer server(ground.options(file));
@@ -396,7 +398,7 @@ TEST(Accounts, WhatIsMixedFromACopyAndALaterLogReplacesNoWholeRecord) {
     EXPECT_EQ(server.readAccount("c")["wallet"]["diamonds"].integer(), 7000);
 }
 
-TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
+TEST(Accounts, DoesNotReplaceAnUnreadableFileIfToldNotTo) {
     Ground ground;
     Folder folder;
     ServerOptions options = ground.options(folder.file("accounts.db"));
@@ -407,38 +409,38 @@ TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
          {std::string(), std::string("{\"a\": {\"wal"), "SQLite format 3" + std::string(9000, '\0')}) {
         folder.write("accounts.db", bytes);
         for (int start = 1; start <= 2; ++start) EXPECT_THROW(LocalServer{options}, std::runtime_error);
-        std::string kept;
-        EXPECT_TRUE(readFile(options.accountFile, kept));
-        EXPECT_EQ(kept, bytes);
+        std::string content;
+        EXPECT_TRUE(readFile(options.accountFile, content));
+        EXPECT_EQ(content, bytes);
     }
 }
 
-TEST(Accounts, AFileThatMayNotBeOpenedMakesNobodyABeginner) {  // `sudo` has put it back as root's
+TEST(Accounts, RefusesToStartWithoutPermissionForTheFile) {  // for example, after `sudo` has created it as root
     Ground ground;
     Folder folder;
     const ServerOptions options = ground.options(folder.file("accounts.db"));
-    folder.write("accounts.db", R"({"a": {"server_test": {"count": 1}}})");  // as earlier servers left it
+    folder.write("accounts.db", R"({"a": {"server_test": {"count": 1}}})");  // the format of earlier servers
     folder.write("accounts.db.journal", R"({"a": {"server_test": {"count": 2}}})");
     const auto start = [&] { LocalServer{options}; };
-    const auto refused = [&](const std::string& file) {
+    const auto expectRefusal = [&](const std::string& file) {
         const ClosedFile closed(file);
         EXPECT_THAT(start, ThrowsMessage<std::runtime_error>(HasSubstr(file + " cannot be opened: ")));
     };
-    refused(options.accountFile + ".journal");
+    expectRefusal(options.accountFile + ".journal");
     for (int count = 3; count <= 4; ++count) {
-        refused(options.accountFile);
+        expectRefusal(options.accountFile);
         LocalServer server(options);
         EXPECT_EQ(link(server, "test_count")["data"]["count"], count);
     }
     const std::string lock = options.accountFile + ".lock";
-    const LocalServer playing(options);
+    const LocalServer running(options);
     chmod(lock.c_str(), 0);
-    refused(options.accountFile);
+    expectRefusal(options.accountFile);
     chmod(lock.c_str(), 0600);
-    EXPECT_THROW(start(), AccountsInUse) << "whom it refuses leaves the other one's lock alone";
+    EXPECT_THROW(start(), AccountsInUse) << "a refused server must not touch the lock of the running one";
 }
 
-TEST(Accounts, ALockThatMayNotBeOpenedLetsNoTwoServersIn) {
+TEST(Accounts, RefusesASecondServerIfTheLockCannotBeOpened) {
     Ground ground;
     Folder folder;
     const ServerOptions options = ground.options(folder.file("accounts.db"));
@@ -448,7 +450,7 @@ TEST(Accounts, ALockThatMayNotBeOpenedLetsNoTwoServersIn) {
     EXPECT_THROW(LocalServer{options}, AccountsInUse);
 }
 
-TEST(Accounts, AFirstStartOnAFullDiskKeepsNobodyFromTheNextOne) {
+TEST(Accounts, StartsAfterAFirstStartOnAFullDisk) {
     for (const rlim_t room : {0, 1, 1000, 4096, 5000, 8192, 12'000, 20'000, 40'000}) {
         Ground ground;
         Folder folder;
@@ -468,17 +470,17 @@ TEST(Accounts, AFirstStartOnAFullDiskKeepsNobodyFromTheNextOne) {
     }
 }
 
-TEST(Accounts, AClockThatGoesBackPaysNothingTwiceAndSilencesNobody) {
+TEST(Accounts, SurvivesAClockThatIsSetBack) {
     constexpr int64_t kDay = 24 * 3600'000, kWeek = 7 * kDay;
     Ground ground;
     LocalServer server(ground.options());
-    const auto heard = [&] { return link(server, "test_pace")["data"]["heard"].flag(); };
-    EXPECT_TRUE(heard());
-    EXPECT_FALSE(heard());
+    const auto isAllowed = [&] { return link(server, "test_pace")["data"]["heard"].flag(); };
+    EXPECT_TRUE(isAllowed());
+    EXPECT_FALSE(isAllowed());
     ground.now -= kDay;
-    EXPECT_FALSE(heard());
+    EXPECT_FALSE(isAllowed());
     ground.now += 11'000;
-    EXPECT_TRUE(heard());
+    EXPECT_TRUE(isAllowed());
 
     const int64_t start = ground.now;
     closedWeeks = 0;
@@ -491,7 +493,7 @@ TEST(Accounts, AClockThatGoesBackPaysNothingTwiceAndSilencesNobody) {
         EXPECT_EQ(closedWeeks, c.closed) << c.week;
     }
 
-    // Two days that have become one have one list.
+    // A day that comes twice has only one list.
     for (int day : {10, 11, 10, 12, 13, 14}) {
         ground.now = start + day * kDay;
         addScore(server.account("a"), "endless", 100 + day, ground.now);
@@ -501,49 +503,51 @@ TEST(Accounts, AClockThatGoesBackPaysNothingTwiceAndSilencesNobody) {
     }
 }
 
-// A pause is as long as ever, and stamina grows, once the clock is right again.
-TEST(Accounts, NobodyWaitsForAClockThatWasAhead) {
+// Cooldowns have their normal length, and stamina grows again, once the clock is right.
+TEST(Accounts, EndsCooldownsThatBeganWhileTheClockWasAhead) {
     constexpr int64_t kHour = 3600'000;
     for (const int64_t ahead : {5 * kHour, 24 * kHour}) {
         Ground ground;
         ServerOptions options = ground.options();
         options.veterans = true;
         LocalServer server(options);
-        Visitor player(server, Channel::game), friendly(server, Channel::game);
-        player.logIn("a"), friendly.logIn("b");
+        Visitor player(server, Channel::game), other(server, Channel::game);
+        player.logIn("a"), other.logIn("b");
         server.account("a").ensure("wallet").set("diamonds", 100'000);
-        const auto answers = [&](int message, const Json& body = Json::object()) {
+        const auto isAnswered = [&](int message, const Json& body = Json::object()) {
             player.heard.clear();
             player.send(message, body);
-            return std::ranges::any_of(player.heard, [&](const auto& one) { return one.first == message; });
+            return std::ranges::any_of(player.heard, [&](const auto& entry) { return entry.first == message; });
         };
-        const auto good = [&](const char* name, const Json& params) { return link(server, name, params)["code"] == 0; };
-        friendly.send(Messages::FAMILY_CREATE, {{"familyName", "星星"}, {"styles", Json::object()}});
+        const auto succeeds = [&](const char* name, const Json& params) {
+            return link(server, name, params)["code"] == 0;
+        };
+        other.send(Messages::FAMILY_CREATE, {{"familyName", "星星"}, {"styles", Json::object()}});
         const Json home{{"familyIndex", server.account("b")["familyId"]}};
-        const std::pair<const char*, std::function<bool()>> all[] = {
-            {"free food value", [&] { return good("foodValueReceive", {}); }},
+        const std::pair<const char*, std::function<bool()>> actions[] = {
+            {"free food value", [&] { return succeeds("foodValueReceive", {}); }},
             {"a revival card",
              [&] {
-                 return good("seeAdGetReward", {{"id", 1}});
+                 return succeeds("seeAdGetReward", {{"id", 1}});
              }},
             {"an invitation",
              [&] {
-                 return answers(Messages::Invitation, {{"accid", "b"}, {"gameModel", "rank"}});
+                 return isAnswered(Messages::Invitation, {{"accid", "b"}, {"gameModel", "rank"}});
              }},
-            {"families for all", [&] { return answers(Messages::FAMILY_FAST_APPLY); }},
-            {"a family", [&] { return answers(Messages::FAMILY_JOIN, home) && answers(Messages::FAMILY_QUIT); }},
+            {"families for all", [&] { return isAnswered(Messages::FAMILY_FAST_APPLY); }},
+            {"a family", [&] { return isAnswered(Messages::FAMILY_JOIN, home) && isAnswered(Messages::FAMILY_QUIT); }},
         };
         ground.now += ahead;
         const auto power = [&] { return link(server, "classic_index")["data"]["power"]["power"].integer(); };
         link(server, "classic_start", {{"stage", 1}});
-        const int64_t left = power();
-        for (const auto& [what, get] : all) EXPECT_TRUE(get()) << what;
-        for (const auto& [what, get] : all) EXPECT_FALSE(get()) << what;
+        const int64_t before = power();
+        for (const auto& [name, run] : actions) EXPECT_TRUE(run()) << name;
+        for (const auto& [name, run] : actions) EXPECT_FALSE(run()) << name;
         ground.now -= ahead;
         power();
-        for (const auto& [what, get] : all) EXPECT_TRUE(get()) << what;
-        for (const auto& [what, get] : all) EXPECT_FALSE(get()) << what;
+        for (const auto& [name, run] : actions) EXPECT_TRUE(run()) << name;
+        for (const auto& [name, run] : actions) EXPECT_FALSE(run()) << name;
         ground.now += kHour;
-        EXPECT_GT(power(), left);
+        EXPECT_GT(power(), before);
     }
 }

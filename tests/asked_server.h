@@ -1,5 +1,5 @@
 #pragma once
-// The local servers without a game: links are asked as the game asks them, and time stands still until a test moves it.
+// Tests the servers without a game. Sends links like the game does. The time changes only when a test changes it.
 
 #include <gtest/gtest.h>
 
@@ -18,7 +18,8 @@ struct AskedServer : testing::Test {
         return reply;
     }
     Json& account(const std::string& accid = "100001") { return server.account(accid); }
-    void set(const std::string& path, Json value) {  // of the first player: "pass.level"
+    // Sets a field of the first player's account, such as "pass.level".
+    void set(const std::string& path, Json value) {
         Json* at = &account();
         for (size_t from = 0, dot; (dot = path.find('.', from)) != path.npos; from = dot + 1)
             at = &at->ensure(path.substr(from, dot - from));

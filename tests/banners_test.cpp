@@ -1,4 +1,4 @@
-// Banners that players send each other: one at a time, and none over another.
+// Banners about gifts and about players who come online: one of a kind at a time, and none over a control.
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
 #include "src/base/hub/TagMg.h"
@@ -9,7 +9,9 @@
 #include "tests/logged_in.h"
 
 namespace {
-constexpr int kPlain = 40001, kCastle = 40014, kDear = 40101;  // gifts: an effect alone, a banner, both
+// gifts with an effect, with a banner, and with both
+constexpr int kGiftTag = 10001, kOnlineTag = 10002;  // of the banners, as in Notice.cpp
+constexpr int kEffectGift = 40001, kBannerGift = 40014, kBannerAndEffectGift = 40101;
 
 class Banners : public LoggedIn {
 protected:
@@ -18,122 +20,125 @@ protected:
                 {"senderNick", "甲"}, {"receiveAccid", "2"}, {"receiveNick", "乙"}};
     }
     static Json online() { return {{"type", 2}, {"data", {{"noticeId", 49001}, {"name", "甲"}, {"accid", "1"}}}}; }
-    static size_t shown() {
-        const auto& all = MainScene::root()->children();
+    static size_t bannerCount() {
+        const auto& nodes = MainScene::root()->children();
         return size_t(
-            std::count_if(all.begin(), all.end(), [](const Ref<Node>& node) { return node->tag() == 10001; }));
+            std::count_if(nodes.begin(), nodes.end(), [](const Ref<Node>& node) { return node->tag() == kGiftTag; }));
     }
-    static size_t waiting() { return PD::giftTipMsgQueue.data.size(); }
+    static size_t queuedCount() { return PD::giftTipMsgQueue.data.size(); }
 };
 }  // namespace
 
-TEST_F(Banners, OfOneKindPlayOneAfterTheOther) {
+TEST_F(Banners, PlayOneAfterTheOtherAndSkipBrokenRecords) {
     for (const Json& record :
-         {gift(kCastle), Json{{"type", 1}, {"data", gift(404)}}, Json("?"),
-          gift(kCastle).set("senderNick", std::string(9000, 'x')), gift(kCastle).set("giftNum", 1e300),
-          gift(kCastle).set("giftNum", std::string(1700, '0') + "3")})
+         {gift(kBannerGift), Json{{"type", 1}, {"data", gift(404)}}, Json("?"),
+          gift(kBannerGift).set("senderNick", std::string(9000, 'x')), gift(kBannerGift).set("giftNum", 1e300),
+          gift(kBannerGift).set("giftNum", std::string(1700, '0') + "3")})
         AM::addNoticeMsg(record);
     driver.wait(2.5);
-    EXPECT_EQ(shown(), 1u);
-    EXPECT_EQ(waiting(), 4u);
+    EXPECT_EQ(bannerCount(), 1u);
+    EXPECT_EQ(queuedCount(), 4u);
     driver.wait(10);
-    EXPECT_EQ(shown(), 0u);
-    EXPECT_EQ(waiting(), 0u);
+    EXPECT_EQ(bannerCount(), 0u);
+    EXPECT_EQ(queuedCount(), 0u);
 }
 
-TEST_F(Banners, ADearGiftBurstsForEverybodyButWhoGaveIt) {
-    for (const std::string& giver : {PD::user.accid, std::string("1")}) {
-        AM::addNoticeMsg(gift(kDear).set("senderAccid", giver));
+TEST_F(Banners, PreciousGiftsPlayAnEffectExceptForTheSender) {
+    for (const std::string& sender : {PD::user.accid, std::string("1")}) {
+        AM::addNoticeMsg(gift(kBannerAndEffectGift).set("senderAccid", sender));
         driver.wait(0.5);
-        EXPECT_EQ(shown(), 1u);
-        const auto& all = MainScene::root()->children();
-        EXPECT_EQ(std::ranges::count(all, int(TM::tier::reward), [](const Ref<Node>& node) { return node->order(); }),
-                  giver == "1");
+        EXPECT_EQ(bannerCount(), 1u);
+        const auto& nodes = MainScene::root()->children();
+        EXPECT_EQ(std::ranges::count(nodes, int(TM::tier::reward), [](const Ref<Node>& node) { return node->order(); }),
+                  sender == "1");
         driver.wait(12);
     }
 }
 
-TEST_F(Banners, CountTheGiftsApartFromANameThatEndsInDigits) {
-    AM::addNoticeMsg(gift(kCastle).set("receiveNick", "小蛇0002"));
+TEST_F(Banners, SeparateTheCountFromANameThatEndsInDigits) {
+    AM::addNoticeMsg(gift(kBannerGift).set("receiveNick", "小蛇0002"));
     driver.wait(1);
-    const Node* banner = MainScene::root()->child(10001);
+    const Node* banner = MainScene::root()->child(kGiftTag);
     ASSERT_TRUE(banner);
     const auto& line = banner->children().front()->children().front()->children();
     ASSERT_GT(line.size(), 3u);
     EXPECT_GT(line[3]->x(), line[2]->x() + line[2]->width() + 5);
 }
 
-// The field where one types, and a poster's only button; one that plays already makes way for a window that comes later.
-TEST_F(Banners, LeaveWhatIsTappedBelowThemFree) {
+// Banners usually appear where these windows have a text field or their only button. A banner that is already playing
+// moves when the window opens.
+TEST_F(Banners, DoNotCoverTheControlsOfAWindow) {
     for (const char* panel : {"ChatPanel", "MoonNoticePanel", "FirstRechange"}) {
-        for (const bool later : {false, true}) {
-            BaseGame* window = later ? nullptr : Panels::open(panel);
-            AM::addNoticeMsg(gift(kCastle));
+        for (const bool windowOpensLater : {false, true}) {
+            BaseGame* window = windowOpensLater ? nullptr : Panels::open(panel);
+            AM::addNoticeMsg(gift(kBannerGift));
             driver.wait(0.5);
-            if (later) window = Panels::open(panel);
-            const Node* banner = MainScene::root()->child(10001);
+            if (windowOpensLater) window = Panels::open(panel);
+            const Node* banner = MainScene::root()->child(kGiftTag);
             ASSERT_TRUE(banner && window);
-            EXPECT_GT(banner->y(), Stage::size().height / 2) << panel << later;
+            EXPECT_GT(banner->y(), Stage::size().height / 2) << panel << windowOpensLater;
             driver.wait(8);
             window->remove();
         }
     }
 }
 
-// In the hall a name leads to its profile; over a window, also one that opens later, the finger means what lies below.
-TEST_F(Banners, LetTheFingerThroughWhereAWindowIsOpen) {
-    enum { no, before, after };
-    for (const int open : {no, before, after}) {
+// In the hall, a tap on a name opens the player's profile. Over a window, the tap goes to the window, even if it has
+// opened after the banner.
+TEST_F(Banners, LetTapsThroughToAWindow) {
+    enum { never, before, after };
+    for (const int open : {never, before, after}) {
         BaseGame* window = open == before ? Panels::open("ChatPanel") : nullptr;
-        AM::addNoticeMsg(gift(kCastle));
+        AM::addNoticeMsg(gift(kBannerGift));
         AM::addNoticeMsg(online());
         driver.wait(1);
         if (open == after) window = Panels::open("ChatPanel");
         driver.wait(0.5);
-        const Node *given = MainScene::root()->child(10001), *online = MainScene::root()->child(10002);
-        ASSERT_TRUE(given && online);
-        const Node* name = given->children().front()->children().front()->children().front();
-        for (const Node* one : {name, static_cast<const Node*>(online->find("Image_bg").get())}) {
-            const Node* hit = Input::nodeAt(one->worldPoint({one->width() / 2, one->height() / 2}));
-            EXPECT_EQ(hit == one, open == no) << open << " " << one->name();
+        const Node *giftBanner = MainScene::root()->child(kGiftTag),
+                   *onlineBanner = MainScene::root()->child(kOnlineTag);
+        ASSERT_TRUE(giftBanner && onlineBanner);
+        const Node* name = giftBanner->children().front()->children().front()->children().front();
+        for (const Node* target : {name, static_cast<const Node*>(onlineBanner->find("Image_bg").get())}) {
+            const Node* hit = Input::nodeAt(target->worldPoint({target->width() / 2, target->height() / 2}));
+            EXPECT_EQ(hit == target, open == never) << open << " " << target->name();
         }
         driver.wait(8);
         if (window) window->remove();
     }
 }
 
-// The residents come online and give each other castles, and so it is never quiet for long.
-TEST_F(Banners, BothKindsAreSeenInTheHall) {
-    for (int kind : {10001, 10002})
+// The residents come online and give each other castles.
+TEST_F(Banners, BothKindsAppearInTheHall) {
+    for (int kind : {kGiftTag, kOnlineTag})
         EXPECT_TRUE(driver.waitUntil([&] { return MainScene::root()->child(kind); }, 3600)) << kind;
 }
 
-TEST_F(Banners, TheEndOfOneThatWasCalledOffDoesNotStartAnother) {
-    AM::addNoticeMsg(gift(kPlain));
-    AM::clearShowMsg();  // its effect plays on
-    AM::addNoticeMsg(gift(kCastle));
-    AM::addNoticeMsg(gift(kCastle));
+TEST_F(Banners, StayOneAtATimeAfterTheyWereCleared) {
+    AM::addNoticeMsg(gift(kEffectGift));
+    AM::clearShowMsg();  // its effect continues
+    AM::addNoticeMsg(gift(kBannerGift));
+    AM::addNoticeMsg(gift(kBannerGift));
     driver.wait(2.5);
-    EXPECT_EQ(shown(), 1u);
-    EXPECT_EQ(waiting(), 1u);
+    EXPECT_EQ(bannerCount(), 1u);
+    EXPECT_EQ(queuedCount(), 1u);
 }
 
-// As a match begins.
-TEST_F(Banners, WhoComesOnlineIsToldAlsoAfterOneWasCutOff) {
+// A match begins by clearing the banners.
+TEST_F(Banners, OnlineBannersContinueAfterTheyWereCleared) {
     AM::addNoticeMsg(online());
     driver.wait(1);
     AM::clearShowMsg();
     AM::addNoticeMsg(online());
     driver.wait(1);
-    EXPECT_TRUE(MainScene::root()->child(10002));
+    EXPECT_TRUE(MainScene::root()->child(kOnlineTag));
 }
 
-// A new player's first sight of the hall is the hand on the endless mode.
-TEST_F(Banners, WhatWasGivenMeanwhileWaitsForTheGuideInTheHall) {
+// New players first see the guide of the endless mode.
+TEST_F(Banners, GiftsWaitForTheGuideInTheHall) {
     PD::setFuncState(PD::funcEnums::GameEndless, PD::funcLockStateEnums::Guide);
     MainScene::gotoScene(MainScene::login);
-    AM::addNoticeMsg(gift(kDear));
+    AM::addNoticeMsg(gift(kBannerAndEffectGift));
     MainScene::gotoScene(MainScene::hall);
     EXPECT_TRUE(driver.waitUntil([] { return !Panels::layer()->children().empty(); }));
-    EXPECT_EQ(waiting(), 1u);
+    EXPECT_EQ(queuedCount(), 1u);
 }

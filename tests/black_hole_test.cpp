@@ -1,4 +1,4 @@
-// The way into the black hole: its lobby, the team's room, and the train that waits for forty players.
+// Tests the way into a match of the black hole: the lobby, the team's room, and the screen on which players wait.
 
 #include <gmock/gmock.h>
 
@@ -17,37 +17,37 @@ protected:
         playAll({"open DevourPanel {}", "wait 1.5"});
         house.sent();
     }
-    int count() { return std::atoi(driver.text("DevourRoomInfoPanel/count").c_str()); }
+    int shownPlayers() { return std::atoi(driver.text("DevourRoomInfoPanel/count").c_str()); }
     static Json room() { return {{"roomId", 5}, {"fightroomip", "127.0.0.1"}, {"fightroomport", 7003}}; }
 };
 }  // namespace
 
-TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
-    for (const char* best : {"best_1/head", "best_2/head", "best_3/head"})
-        EXPECT_THAT(looks(driver.node(best)), testing::HasSubstr("avatar ")) << "of the season's best";
+TEST_F(BlackHole, CountsToFortyPlayersAndOpensTheMatch) {
+    for (const char* head : {"best_1/head", "best_2/head", "best_3/head"})
+        EXPECT_THAT(looks(driver.node(head)), testing::HasSubstr("avatar ")) << "of the season's best";
     playAll({"tap DevourPanel/btn_start", "wait 0.5"});
-    int before = 0;
+    int previous = 0;
     std::string train;
     while (house.state() == "hall") {
-        const int now = count();
+        const int now = shownPlayers();
         train = looks(driver.node("DevourRoomInfoPanel/train"));
-        EXPECT_GE(now, before);
-        before = now;
-        int lamps = 0;  // one for each who has come
+        EXPECT_GE(now, previous);
+        previous = now;
+        int lamps = 0;  // one for each player
         if (const Node* ring = driver.node("DevourRoomInfoPanel/lamps"))
             for (const auto& lamp : ring->children()) lamps += lamp->visible();
         EXPECT_EQ(lamps, now);
         driver.wait(0.3);
         ASSERT_LT(driver.text("DevourRoomInfoPanel/time"), "00:20");
     }
-    EXPECT_EQ(before, 40);
+    EXPECT_EQ(previous, 40);
     EXPECT_THAT(train, testing::Not(testing::HasSubstr("hall/head_yuan"))) << "somebody has no face";
     EXPECT_EQ(PM.fightMode, fightMode_devour);
     EXPECT_EQ(PD::userList.size(), 40);
 }
 
-// Its match may take a moment longer.
-TEST_F(BlackHole, TheTrainDepartsOnceAllAreThere) {
+// The match may be created a moment later.
+TEST_F(BlackHole, TrainLeavesOnceWhenAllPlayersAreThere) {
     Json heads = Json::list();
     for (int i = 0; i < 40; ++i) heads.push({{"figure_url", ""}});
     const int64_t now = Clock::seconds();
@@ -57,12 +57,12 @@ TEST_F(BlackHole, TheTrainDepartsOnceAllAreThere) {
             {.body = ok({{"now", now}, {"time", now - 9}, {"totalPlayer", players}, {"avatarUrlList", heads}})});
         if (players == 3) playAll({"open DevourRoomInfoPanel {}", "wait 2", "expect text DevourRoomInfoPanel/count 3"});
     }
-    const double stood = driver.node("DevourRoomInfoPanel/train")->x();
+    const double startX = driver.node("DevourRoomInfoPanel/train")->x();
     playAll({"wait for DevourRoomInfoPanel/go 20", "expect no DevourRoomInfoPanel/counter", "wait 2"});
-    EXPECT_NEAR(driver.node("DevourRoomInfoPanel/train")->x(), stood - 2800, 1) << "it leaves once";
+    EXPECT_NEAR(driver.node("DevourRoomInfoPanel/train")->x(), startX - 2800, 1) << "it leaves once";
 }
 
-TEST_F(BlackHole, TheLobbyShowsTheSeasonThatRuns) {
+TEST_F(BlackHole, LobbyShowsTheCurrentSeason) {
     playAll(
         {"tap DevourPanel/btn_close", "wait 0.5", R"(reply devour_info {"code":5,"message":"赛季还没开始"})",
          "open DevourPanel {}", "expect text TipPanel 赛季还没开始", "expect no DevourPanel",
@@ -74,7 +74,7 @@ TEST_F(BlackHole, TheLobbyShowsTheSeasonThatRuns) {
          "expect text DevourPanel/task_1 吃糖 8/8 x30", "expect no DevourPanel/task_2"});
 }
 
-TEST_F(BlackHole, ARoomThatWasMadeCountsAlsoAfterACancel) {
+TEST_F(BlackHole, OpensAMatchThatWasCreatedDespiteACancel) {
     playAll({"tap DevourPanel/btn_start", "wait 1", "tap btn_cancel", "wait 0.5", "expect no DevourRoomInfoPanel"});
     EXPECT_EQ(PD::user.matchstate, 1);
     tell(Messages::CreateRoom, room());
@@ -83,7 +83,7 @@ TEST_F(BlackHole, ARoomThatWasMadeCountsAlsoAfterACancel) {
     EXPECT_EQ(PM.fightMode, fightMode_devour);
 }
 
-TEST_F(BlackHole, OnTheWayIntoTheMatchNobodyCancels) {
+TEST_F(BlackHole, IgnoresACancelAfterTheMatchWasCreated) {
     playAll({"tap DevourPanel/btn_start", "wait 1"});
     tell(Messages::CreateRoom, room());
     playAll({"try tap btn_cancel"});
@@ -92,13 +92,13 @@ TEST_F(BlackHole, OnTheWayIntoTheMatchNobodyCancels) {
     EXPECT_EQ(house.state(), "skip");
 }
 
-TEST_F(BlackHole, TheWaitingOutlivesALostConnection) {
+TEST_F(BlackHole, KeepsSearchingAfterALostConnection) {
     playAll({"tap DevourPanel/btn_start", "wait 1", "drop game", "wait 4", "wait for DevourRoomInfoPanel 1"});
     EXPECT_FALSE(driver.shown("GroupPanel"));
     EXPECT_TRUE(driver.waitFor("SkipPanel_11", 12));
 }
 
-TEST_F(BlackHole, TheMatchBeginsAlsoForWhoseRecordIsLoadedAfreshMeanwhile) {
+TEST_F(BlackHole, OpensTheMatchThoughTheAccountIsReloaded) {
     playAll({"tap DevourPanel/btn_close", "wait 0.5",
              R"(account blackHole {"stars": 46, "season": 2, "tasks": {"kills": 22, "matches": 4, "together": 1},)"
              R"( "claimed": [3]})",
@@ -107,41 +107,41 @@ TEST_F(BlackHole, TheMatchBeginsAlsoForWhoseRecordIsLoadedAfreshMeanwhile) {
     EXPECT_TRUE(driver.waitUntil([this] { return house.state() == "fight"; }, 80));
 }
 
-TEST_F(BlackHole, AServerThatHasForgottenWhoWaitsEndsTheWaiting) {
+TEST_F(BlackHole, StopsWaitingIfTheServerHasLostTheSearch) {
     playAll({"tap DevourPanel/btn_start", "wait 1"});
     house.runOnServer([](LocalServer& server) { server.shared("matching") = Json::object(); });
     playAll({"drop game", "wait 4", "expect no DevourRoomInfoPanel", "tap DevourPanel/btn_start", "wait 1"});
     EXPECT_TRUE(driver.shown("DevourRoomInfoPanel"));
 }
 
-TEST_F(BlackHole, TheOtherRoomsWaitingEndsWhenItIsCalledOffOrForgotten) {
+TEST_F(BlackHole, OtherLobbiesStopWaitingAfterACancelOrALostSearch) {
     tap("DevourPanel/btn_close");
-    for (const std::string room : {"TowerPanel", "GroupPanel"}) {
-        for (const bool forgotten : {false, true}) {
-            SCOPED_TRACE(room + (forgotten ? " forgotten" : " called off"));
-            EXPECT_EQ(play("open " + room + " {}"), "");
+    for (const std::string lobby : {"TowerPanel", "GroupPanel"}) {
+        for (const bool isSearchLost : {false, true}) {
+            SCOPED_TRACE(lobby + (isSearchLost ? " forgotten" : " called off"));
+            EXPECT_EQ(play("open " + lobby + " {}"), "");
             driver.wait(1);
-            tap(room + "/btn_start");
-            EXPECT_TRUE(driver.waitFor(room + "/matching", 2));
-            EXPECT_FALSE(driver.shown(room + "/btn_start"));
+            tap(lobby + "/btn_start");
+            EXPECT_TRUE(driver.waitFor(lobby + "/matching", 2));
+            EXPECT_FALSE(driver.shown(lobby + "/btn_start"));
             driver.wait(1);
-            if (forgotten) {
+            if (isSearchLost) {
                 house.runOnServer([](LocalServer& server) { server.shared("matching") = Json::object(); });
                 playAll({"drop game", "wait 4"});
             } else {
-                tap(room + "/btn_stop");
+                tap(lobby + "/btn_stop");
                 driver.wait(0.5);
             }
-            EXPECT_FALSE(driver.shown(room + "/matching"));
-            EXPECT_TRUE(driver.shown(room + "/btn_start"));
+            EXPECT_FALSE(driver.shown(lobby + "/matching"));
+            EXPECT_TRUE(driver.shown(lobby + "/btn_start"));
             EXPECT_EQ(PD::user.matchstate, 1);
-            tap(room + "/btn_close");
+            tap(lobby + "/btn_close");
             driver.wait(0.5);
         }
     }
 }
 
-TEST_F(BlackHole, WhoClosesTheTowerWhileWaitingStaysInTheHall) {
+TEST_F(BlackHole, StaysInTheHallIfTheTowerIsClosedWhileWaiting) {
     playAll({"tap DevourPanel/btn_close", "wait 0.5", "open TowerPanel {}", "wait 0.5", "tap TowerPanel/btn_start",
              "wait 0.5", "wait for TowerPanel/matching 1", "tap TowerPanel/btn_close", "wait 0.5"});
     tell(Messages::CreateRoom, room());
@@ -149,7 +149,7 @@ TEST_F(BlackHole, WhoClosesTheTowerWhileWaitingStaysInTheHall) {
     EXPECT_EQ(house.state(), "hall");
 }
 
-TEST_F(BlackHole, TheTeamsRoomHasItsOwnMatching) {
+TEST_F(BlackHole, TeamRoomShowsTheSearchOfTheTeam) {
     playAll({"tap DevourPanel/btn_team", "wait 1"});
     tell(Messages::Matching, {{"isMatching", true}, {"gameModel", "devour"}});
     const Node* lobby = MainScene::root()->find("DevourPanel");
@@ -158,14 +158,14 @@ TEST_F(BlackHole, TheTeamsRoomHasItsOwnMatching) {
     tell(Messages::CancleMatching, {{"accid", "somebody"}});
     playAll({"expect no btn_tip", toast(LG::matchCanceledTip).c_str()});
 
-    // Whoever joins another kind of team leaves this room.
+    // A player who joins a team of another mode leaves this room.
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO, "devour");
     EXPECT_TRUE(driver.shown("DevourMatchingPanel"));
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO, "rank");
     playAll({"wait 0.1", "expect no DevourMatchingPanel", "expect no DevourPanel"});
 }
 
-TEST_F(BlackHole, AFewFriendsAreReloadedWithoutAskingForMore) {
+TEST_F(BlackHole, LoadsMoreFriendsOnlyWhenTheListIsPulled) {
     playAll({R"(reply teamFriendsList {"code":0,"data":{"list":[{"accid":"7","nickname":"友","is_online":1}]}})",
              "tap DevourPanel/btn_team", "wait 1"});
     house.sent();
@@ -175,7 +175,7 @@ TEST_F(BlackHole, AFewFriendsAreReloadedWithoutAskingForMore) {
     EXPECT_GE(sent()["link teamFriendsList"], 1);
 }
 
-TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
+TEST_F(BlackHole, ListsAvailableFriendsFirst) {
     const Json away{{"accid", "7"}, {"nickname", "远"}, {"is_online", 0}, {"onlineStatus", 0}},
         idle{{"accid", "8"}, {"nickname", "近"}, {"is_online", 1}, {"onlineStatus", 1}};
     for (const char* link : {"teamFriendsList", "devour_recent_list"})
@@ -187,7 +187,7 @@ TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
         driver.wait(8);
         EXPECT_TRUE(App::matchesPattern("近*远*", driver.text("DevourMatchingPanel/list_" + list)));
     }
-    // One comes while the other goes.
+    // One friend comes online while the other goes offline.
     const Json now = Json::list({{{"accid", "7"}, {"status", 1}}, {{"accid", "8"}, {"status", 0}}});
     house.script("get_online_status", {.body = ok({{"list", now}})});
     for (const std::string list : {"friends", "recent"}) {
@@ -200,10 +200,10 @@ TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
     EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"7\""));
 }
 
-// A second lobby is never opened; the wish to join the team is kept until the first has loaded.
-TEST_F(BlackHole, AnInvitationThatIsAcceptedInTheLobbyOpensTheRoomOnce) {
-    for (const bool loading : {false, true}) {
-        if (loading)
+// Also if the player accepts while the lobby is still loading. No second lobby opens.
+TEST_F(BlackHole, OpensTheTeamRoomOnceForAnInvitation) {
+    for (const bool isLoading : {false, true}) {
+        if (isLoading)
             playAll(
                 {"tap DevourPanel/btn_close", "wait 0.5", "delay devour_info 1", "open DevourPanel {}", "wait 0.3"});
         Events::dispatch(TM::devourEnterTeam, 1);
@@ -212,12 +212,12 @@ TEST_F(BlackHole, AnInvitationThatIsAcceptedInTheLobbyOpensTheRoomOnce) {
         int rooms = 0;
         for (const auto& child : MainScene::root()->find("DevourPanel")->children())
             rooms += child->name() == "DevourMatchingPanel";
-        EXPECT_EQ(rooms, 1) << loading;
-        if (!loading) playAll({"tap DevourMatchingPanel/btn_close", "wait 0.5"});
+        EXPECT_EQ(rooms, 1) << isLoading;
+        if (!isLoading) playAll({"tap DevourMatchingPanel/btn_close", "wait 0.5"});
     }
 }
 
-TEST_F(BlackHole, WhatAnAdvertHasGivenBackIsOfferedNoMore) {
+TEST_F(BlackHole, ForgetsThePenaltyOncePointsAreRestored) {
     playAll({R"(reply seeAdRunPunishment {"code":0})"});
     PD::devourPenalty = 3;
     EscapePenalty::restore(nullptr, {});
@@ -225,18 +225,19 @@ TEST_F(BlackHole, WhatAnAdvertHasGivenBackIsOfferedNoMore) {
     EXPECT_EQ(PD::devourPenalty, 0);
 }
 
-TEST_F(BlackHole, OnlyWhoWatchesTheAdvertGetsPointsBack) {
+TEST_F(BlackHole, RestoresPointsOnlyAfterAWatchedAd) {
     house.script("blackHoleEscapeSettle", {.body = ok(Json::list({{{"runStar", -2}, {"addStar", -3}}}))});
     house.script("seeAdRunPunishment", {.body = ok(Json::object())});
     house.script("AD", {.action = ServerScript::Action::fail, .times = 1});
-    for (const auto& [answer, back] : {std::pair("btn_cancel", false), {"btn_confirm", false}, {"btn_confirm", true}}) {
+    for (const auto& [button, isRestored] :
+         {std::pair("btn_cancel", false), {"btn_confirm", false}, {"btn_confirm", true}}) {
         playAll({"tap DevourPanel/btn_close", "wait 0.5", R"(open DevourPanel {"isEscapee": true})",
                  "expect text DevourDecreasePanel *3*2*", "wait 1"});
-        tap(std::string("DevourDecreasePanel/") + answer);
+        tap(std::string("DevourDecreasePanel/") + button);
         driver.wait(2);
-        EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), back) << answer;
-        EXPECT_EQ(PD::devourPenalty, back ? 0 : 2);
+        EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), isRestored) << button;
+        EXPECT_EQ(PD::devourPenalty, isRestored ? 0 : 2);
     }
-    EscapePenalty::settle(MainScene::root(), {.seen = 2, .limit = 2}, [] {});  // no more of them today
+    EscapePenalty::settle(MainScene::root(), {.seen = 2, .limit = 2}, [] {});  // no ads are left today
     playAll({"expect text DialogPanel *扣除2积分*", "expect no DevourDecreasePanel"});
 }

@@ -1,5 +1,5 @@
 #pragma once
-// A folder of its own for a test, a disk that is full, and a file that is somebody else's.
+// A temporary folder for a test, a full disk, and a file that can't be opened.
 
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -26,7 +26,7 @@ public:
     std::string path;
 };
 
-// While it lives, no file can grow beyond `bytes`.
+// During its lifetime, no file can grow beyond `bytes`.
 class FullDisk {
 public:
     explicit FullDisk(rlim_t bytes) : signal_(std::signal(SIGXFSZ, SIG_IGN)) {
@@ -44,23 +44,23 @@ private:
     void (*signal_)(int);
 };
 
-// While it lives, nobody may open the file. Root always may, so who runs the tests as root is another meanwhile, whose the
-// folder is with all in it.
+// During its lifetime, the file can't be opened. Root could still open it. So if root runs the tests, the process
+// becomes another user, who then owns the folder and all files in it.
 class ClosedFile {
 public:
     explicit ClosedFile(std::string file) : file_(std::move(file)) {
         chmod(file_.c_str(), 0);
         if (!root_) return;
-        constexpr uid_t kSomebody = 12345;
+        constexpr uid_t kOtherUser = 12345;
         const std::filesystem::path folder = std::filesystem::path(file_).parent_path();
-        bool given = chown(folder.c_str(), kSomebody, gid_t(-1)) == 0;
-        for (const auto& one : std::filesystem::directory_iterator(folder))
-            given = chown(one.path().c_str(), kSomebody, gid_t(-1)) == 0 && given;
-        if (!given || seteuid(kSomebody) != 0) std::abort();
+        bool given = chown(folder.c_str(), kOtherUser, gid_t(-1)) == 0;
+        for (const auto& entry : std::filesystem::directory_iterator(folder))
+            given = chown(entry.path().c_str(), kOtherUser, gid_t(-1)) == 0 && given;
+        if (!given || seteuid(kOtherUser) != 0) std::abort();
     }
     ~ClosedFile() {
         if (root_ && seteuid(0) != 0) std::abort();
-        if (root_) prctl(PR_SET_DUMPABLE, 1);  // the search for leaks asks for it, and it ends with a change of user
+        if (root_) prctl(PR_SET_DUMPABLE, 1);  // a change of user clears this flag, and the leak sanitizer needs it
         chmod(file_.c_str(), 0600);
     }
 

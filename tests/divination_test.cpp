@@ -1,4 +1,5 @@
-// The divination house: what a run costs and brings is the server's to say, and the player keeps what was won in every way out.
+// The divination house. The server decides what a run costs and brings. The player keeps the prizes, however the run is
+// left.
 
 #include "server/Economy.h"
 #include "src/features/shop/Draws.h"
@@ -6,30 +7,33 @@
 #include "tests/logged_in.h"
 
 namespace {
-const int64_t kRuns = Economy::amount("divination.runsADay"), kCoins = kRuns * Economy::amount("divination.coins");
+constexpr int kCoin = 45005, kFirstMedal = 45006;  // items; there are three kinds of medals
+const int64_t kRunsPerDay = Economy::amount("divination.runsADay"),
+              kCoinsPerDay = kRunsPerDay * Economy::amount("divination.coins");
 
 struct DivinationServer : AskedServer {
+    void setCoins(int64_t coins) { account().ensure("bag").set(std::to_string(kCoin), coins); }
     Json draw(int64_t id, bool advert = false) {
         ++now;
         return ask("divination_draw", {{"divinationId", id}, {"isVideo", int(advert)}});
     }
-    int64_t medals() { return has(45006) + has(45007) + has(45008); }
+    int64_t medals() { return has(kFirstMedal) + has(kFirstMedal + 1) + has(kFirstMedal + 2); }
     static int64_t sum(const Json& list) {
-        int64_t all = 0;
-        for (const Json& one : list) all += one["num"].integer();
-        return all;
+        int64_t total = 0;
+        for (const Json& item : list) total += item["num"].integer();
+        return total;
     }
 };
 
-TEST_F(DivinationServer, ARunIsPaidOnceAndBringsWhatItTold) {
-    account().ensure("bag").set("45005", 9);
+TEST_F(DivinationServer, RunCostsCoinsOnceAndPaysItsPrizesOnce) {
+    setCoins(9);
     const Json first = draw(0)["data"];
     EXPECT_EQ(first["divinationTimes"], 1);
     EXPECT_EQ(first["totalReward"], Json::list({{{"id", first["rewardId"]}, {"num", first["rewardNum"]}}}));
-    EXPECT_EQ(has(45005), 4);
+    EXPECT_EQ(has(kCoin), 4);
     EXPECT_NE(draw(first["divinationId"].integer() + 1)["code"], 0);
     const Json second = draw(first["divinationId"].integer())["data"];
-    EXPECT_EQ(has(45005), 4);
+    EXPECT_EQ(has(kCoin), 4);
     EXPECT_EQ(medals(), 0);
     const Json collected = ask("divination_reward")["data"]["totalReward"];
     EXPECT_EQ(collected, second["totalReward"]);
@@ -39,45 +43,50 @@ TEST_F(DivinationServer, ARunIsPaidOnceAndBringsWhatItTold) {
     EXPECT_EQ(draw(0, true)["code"], 0);
 }
 
-TEST_F(DivinationServer, ARunWhoseFirstCardNobodySawBeginsOnceMoreForNothing) {
+TEST_F(DivinationServer, RunLeftAtItsFirstCardStartsAgainForFree) {
     struct {
         int coins;
         bool advert;
     } cases[] = {{5, false}, {0, true}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.advert);
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.advert);
         now += kDay;
-        account().ensure("bag").set("45005", one.coins);
-        const Json before = ask("divination_page")["data"], first = draw(0, one.advert)["data"];
-        EXPECT_EQ(has(45005), 0);
-        for (const char* told : {"surTimes", "advSurTimes", "prop"})
-            EXPECT_EQ(ask("divination_page")["data"][told], before[told]);
+        setCoins(testCase.coins);
+        const Json before = ask("divination_page")["data"], first = draw(0, testCase.advert)["data"];
+        EXPECT_EQ(has(kCoin), 0);
+        for (const char* field : {"surTimes", "advSurTimes", "prop"})
+            EXPECT_EQ(ask("divination_page")["data"][field], before[field]);
         EXPECT_EQ(ask("divination_page", {{"run", first["divinationId"]}})["data"]["surTimes"].integer(),
                   before["surTimes"].integer() - 1);
-        const Json again = draw(0, one.advert)["data"];
-        EXPECT_EQ(again["totalReward"], first["totalReward"]);
-        EXPECT_NE(ask("divination_reward", {{"divinationId", first["divinationId"]}})["code"], 0);  // it comes too late
-        EXPECT_EQ(draw(again["divinationId"].integer())["data"]["divinationTimes"], 2);
+        const Json second = draw(0, testCase.advert)["data"];
+        EXPECT_EQ(second["totalReward"], first["totalReward"]);
+        // a new run has taken its place
+        EXPECT_NE(ask("divination_reward", {{"divinationId", first["divinationId"]}})["code"], 0);
+        EXPECT_EQ(draw(second["divinationId"].integer())["data"]["divinationTimes"], 2);
         const Json after = ask("divination_page")["data"];
         EXPECT_EQ(after["surTimes"].integer(), before["surTimes"].integer() - 1);
-        EXPECT_EQ(after["advSurTimes"], one.advert ? 0 : 1);
+        EXPECT_EQ(after["advSurTimes"], testCase.advert ? 0 : 1);
         EXPECT_EQ(ask("divination_reward")["code"], 0);
     }
 }
 
-TEST_F(DivinationServer, NoAdvertCallsOnceTheDaysRunsAreOver) {
-    auto calls = [this] { return ask("refresh_hall")["data"]["divinationAct"]["tips"].flag(); };
-    account().ensure("bag").set("45005", kCoins);
-    for (int run = 0; run < kRuns; ++run) draw(0), ask("divination_reward");
-    EXPECT_EQ(has(45005), 0);
+TEST_F(DivinationServer, NoRedDotAfterTheLastRunOfTheDay) {
+    auto hasDot = [this] { return ask("refresh_hall")["data"]["divinationAct"]["tips"].flag(); };
+    setCoins(kCoinsPerDay);
+    for (int run = 0; run < kRunsPerDay; ++run) {
+        draw(0);
+        ask("divination_reward");
+    }
+    EXPECT_EQ(has(kCoin), 0);
     EXPECT_EQ(ask("divination_page")["data"]["advSurTimes"], 0);
-    EXPECT_FALSE(calls());
+    EXPECT_FALSE(hasDot());
     now += kDay;
-    EXPECT_TRUE(calls());
+    EXPECT_TRUE(hasDot());
 }
 
-TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself) {
-    const Json plain[] = {Json::list({1, 1, 1}), Json::list({3, 2, 2}), Json::list({5, 3, 3})};
+TEST_F(DivinationServer, FullMoonsPayDoubleWithoutAnImpAndTheLastLevelPaysAtOnce) {
+    // The number of medals by band of levels and kind of medal.
+    const Json medalCounts[] = {Json::list({1, 1, 1}), Json::list({3, 2, 2}), Json::list({5, 3, 3})};
     int imps = 0;
     for (int run = 0; run < 20; ++run) {
         now += kDay;
@@ -85,18 +94,19 @@ TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself)
         Json last = draw(0, true)["data"];
         for (int level = 1;; ++level) {
             ASSERT_EQ(last["divinationTimes"], level);
-            const bool full = level % 5 == 0, imp = last["isDevilCard"].flag();
-            imps += imp;
-            EXPECT_FALSE(imp && (full || level <= 2)) << level;
-            if (!imp) {
+            const bool isFullMoon = level % 5 == 0, isImp = last["isDevilCard"].flag();
+            imps += isImp;
+            EXPECT_FALSE(isImp && (isFullMoon || level <= 2)) << level;
+            if (!isImp) {
                 EXPECT_EQ(last["rewardNum"].integer(),
-                          plain[(level - 1) / 10][int(last["rewardId"].integer()) - 45006].integer() * (full ? 2 : 1));
+                          medalCounts[(level - 1) / 10][int(last["rewardId"].integer()) - kFirstMedal].integer() *
+                              (isFullMoon ? 2 : 1));
             }
             if (level == 30) break;
             last = draw(last["divinationId"].integer())["data"];
         }
         EXPECT_EQ(medals(), before + sum(last["totalReward"]));
-        if (run % 2) {  // who leaves while the last card is still turning
+        if (run % 2) {  // the player may leave while the last card is still turning
             EXPECT_EQ(ask("divination_reward")["data"]["totalReward"], last["totalReward"]);
         }
         EXPECT_EQ(medals(), before + sum(last["totalReward"]));
@@ -105,12 +115,12 @@ TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself)
     EXPECT_GT(imps, 20);
 }
 
-TEST_F(DivinationServer, ATaskOfTheDayStaysDoneAndPaysOnce) {
+TEST_F(DivinationServer, DailyTasksStayDoneAndPayOnce) {
     const auto states = [this] {
-        std::string all;
+        std::string result;
         Json list = ask("divination_task")["data"]["list"];
-        for (int id = 1; id <= 6; ++id) all += (*list.find("id", id))["state"].text();
-        return all;
+        for (int id = 1; id <= 6; ++id) result += (*list.find("id", id))["state"].text();
+        return result;
     };
     const auto play = [this](int length) {
         ask("fight_start");
@@ -119,19 +129,19 @@ TEST_F(DivinationServer, ATaskOfTheDayStaysDoneAndPaysOnce) {
     };
     play(1200);
     EXPECT_EQ(states(), "220000");
-    play(300);  // a shorter one
+    play(300);  // a shorter match
     EXPECT_EQ(states(), "220200");
-    const int64_t coins = has(45005);
+    const int64_t coins = has(kCoin);
     for (int id : {2, 2, 3, 4, 4}) ask("divination_task_reward", {{"taskId", id}});
-    EXPECT_EQ(has(45005), coins + 2);
+    EXPECT_EQ(has(kCoin), coins + 2);
     EXPECT_EQ(states(), "210100");
     now += kDay;
     EXPECT_EQ(states(), "000000");
 }
 
-TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
+TEST_F(DivinationServer, EachKindOfMedalBuysItsOwnPrizes) {
     account().ensure("bag").set("45006", 650).set("45007", 100).set("45008", 200);
-    EXPECT_EQ(sum(ask("divination_page")["data"]["prop"]), has(45005) + medals());
+    EXPECT_EQ(sum(ask("divination_page")["data"]["prop"]), has(kCoin) + medals());
     const Json won = ask("divination_exchange", {{"exchangeId", 2}})["data"];
     EXPECT_EQ(won["prop"][0]["id"], 235);
     EXPECT_GT(won["dressInfo"].size(), 0u);
@@ -142,49 +152,52 @@ TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
     EXPECT_EQ(medals(), left);
     now += 31 * kDay;
     ask("divination_page");
-    EXPECT_EQ(medals(), left);  // they wait for who is patient
+    EXPECT_EQ(medals(), left);  // medals don't expire
     account().ensure("bag").set("45007", 17);
     EXPECT_EQ(ask("divination_exchange", {{"exchangeId", 6}})["message"], "月亮币不足");
 }
 
 class DivinationTest : public LoggedIn {
 protected:
-    void open(int coins, int runs, int adverts) {
+    // Opens the house with these numbers of coins, runs and ads left.
+    void openHouse(int coins, int runs, int adverts) {
         ASSERT_EQ(play("reply divination_page " + Json{{"code", 0},
                                                        {"data",
                                                         {{"surTimes", runs},
                                                          {"advSurTimes", adverts},
-                                                         {"prop", Json::list({{{"id", 45005}, {"num", coins}}})}}}}
+                                                         {"prop", Json::list({{{"id", kCoin}, {"num", coins}}})}}}}
                                                       .dump()),
                   "");
         Panels::open("LuckHousePanel");
         driver.wait(1);
         house.sent();
     }
-    void card(int level, bool imp = false) {
-        ASSERT_EQ(
-            play("reply divination_draw " + Json{{"code", 0},
-                                                 {"data",
-                                                  {{"divinationId", 3},
-                                                   {"divinationTimes", level},
-                                                   {"isDevilCard", imp},
-                                                   {"rewardId", 45007},
-                                                   {"rewardNum", 2},
-                                                   {"totalReward", Json::list({{{"id", 45007}, {"num", 2 * level}}})}}}}
-                                                .dump()),
-            "");
+    // Sets the server's next reply to a draw.
+    void scriptCard(int level, bool imp = false) {
+        ASSERT_EQ(play("reply divination_draw " +
+                       Json{{"code", 0},
+                            {"data",
+                             {{"divinationId", 3},
+                              {"divinationTimes", level},
+                              {"isDevilCard", imp},
+                              {"rewardId", kFirstMedal + 1},
+                              {"rewardNum", 2},
+                              {"totalReward", Json::list({{{"id", kFirstMedal + 1}, {"num", 2 * level}}})}}}}
+                           .dump()),
+                  "");
     }
-    bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
+    bool exists(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
 };
 
-TEST_F(DivinationTest, WhoLeavesAtTheFirstCardHasTheCoinsStill) {
+TEST_F(DivinationTest, LeavingAtTheFirstCardCostsNothing) {
     playAll({"account bag.45005 5", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2", "tap Button_exit",
              "wait 1", "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});
+    // The same if the server doesn't answer.
     playAll({"tap Button_zhanbu", "wait 2", "fail divination_page", "tap Button_exit", "wait 1",
              "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});  // also when nobody tells
 }
 
-TEST_F(DivinationTest, WhatIsTakenAlongComesHoweverLateAndEndsNoOtherRun) {
+TEST_F(DivinationTest, LateClaimPaysAndDoesNotEndTheNextRun) {
     playAll({"account bag.45005 10", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2", "tap touch_1",
              "wait 4", "fail divination_reward", "tap Button_exit", "wait 1", "tap LHExitAlertPanel/Button_close",
              "wait 4", "tap Button_zhanbu", "wait 2", "clear", "wait 4"});
@@ -192,10 +205,10 @@ TEST_F(DivinationTest, WhatIsTakenAlongComesHoweverLateAndEndsNoOtherRun) {
     EXPECT_EQ(play("expect sums"), "");
 }
 
-TEST_F(DivinationTest, OnceTheDaysRunsAreOverNeitherTheHouseNorTheHallOffersOne) {
-    EXPECT_EQ(play("account bag.45005 " + std::to_string(kCoins)), "");
+TEST_F(DivinationTest, OffersNoRunAfterTheLastOneOfTheDay) {
+    EXPECT_EQ(play("account bag.45005 " + std::to_string(kCoinsPerDay)), "");
     playAll({"open LuckHousePanel", "wait 1"});
-    for (int run = 0; run < kRuns; ++run)
+    for (int run = 0; run < kRunsPerDay; ++run)
         playAll({"tap Button_zhanbu", "wait 2", "tap touch_1", "wait 4", "tap Button_exit", "wait 1",
                  "tap LHExitAlertPanel/Button_close", "wait for Button_confirm", "wait 0.5", "tap Button_confirm",
                  "wait 0.5"});
@@ -206,13 +219,13 @@ TEST_F(DivinationTest, OnceTheDaysRunsAreOverNeitherTheHouseNorTheHallOffersOne)
     EXPECT_FALSE(driver.shown("btn_zhanbu/redpoint"));
 }
 
-TEST_F(DivinationTest, WhatIsLeftOfTheDayKeepsNobodyInTheWindowOfRewards) {
+TEST_F(DivinationTest, RewardPopupCanBeClosedWhileTheHouseIsLoading) {
     playAll({"account bag.45005 10", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2", "tap touch_1",
              "wait 4", "delay divination_page 14", "tap Button_exit", "wait 1", "tap LHExitAlertPanel/Button_close",
              "wait for Button_confirm", "wait 0.5", "tap Button_confirm", "wait 0.5", "expect no LHAwardPanel"});
 }
 
-TEST_F(DivinationTest, ARunThatAnAdvertHasPaidForTakesNoCoinsWhenItBeginsAgain) {
+TEST_F(DivinationTest, RestartingARunAfterAnAdCostsNoCoins) {
     playAll({R"(reply AD {"result":0,"message":""})", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2",
              "tap Button_exit", "wait 1", "tap LHExitAlertPanel/Button_close", "wait 1", "account bag.45005 5",
              "tap Button_exchange", "wait 1", "tap LHExchangePanel/Button_close", "wait 1", "expect text Text_coin 5",
@@ -220,30 +233,30 @@ TEST_F(DivinationTest, ARunThatAnAdvertHasPaidForTakesNoCoinsWhenItBeginsAgain) 
     EXPECT_EQ(account()["bag"]["45005"], 5);
 }
 
-TEST_F(DivinationTest, ARunBeginsForCoinsThenForAdvertsThenNotAtAll) {
+TEST_F(DivinationTest, RunsCostCoinsOrElseAnAd) {
     ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     struct {
         int coins, runs, adverts;
         const char* sent;  // "": nothing
     } cases[] = {{5, 1, 3, R"("isVideo":0)"}, {4, 1, 3, R"("isVideo":1)"}, {10, 0, 3, ""}, {4, 1, 0, ""}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.sent);
-        open(one.coins, one.runs, one.adverts);
-        const bool forAdvert = one.coins < 5 && one.adverts > 0;
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.sent);
+        openHouse(testCase.coins, testCase.runs, testCase.adverts);
+        const bool forAdvert = testCase.coins < 5 && testCase.adverts > 0;
         EXPECT_EQ(driver.shown("Image_timesBg") ? driver.text("Text_times") : "", forAdvert ? "3" : "");
-        card(1);
+        scriptCard(1);
         tap("Button_zhanbu");
         driver.wait(1.5);
-        EXPECT_EQ(house.takeSent("divination_draw"), *one.sent != 0);
-        EXPECT_EQ(driver.shown("Panel_2"), *one.sent != 0);
-        EXPECT_EQ(driver.text("Text_coin"), std::to_string(one.coins == 5 ? 0 : one.coins));
-        EXPECT_EQ(there("LHTaskPanel"), one.runs > 0 && !*one.sent);
-        while (Node* house = Panels::layer()->child("LuckHousePanel")) house->remove();
+        EXPECT_EQ(house.takeSent("divination_draw"), *testCase.sent != 0);
+        EXPECT_EQ(driver.shown("Panel_2"), *testCase.sent != 0);
+        EXPECT_EQ(driver.text("Text_coin"), std::to_string(testCase.coins == 5 ? 0 : testCase.coins));
+        EXPECT_EQ(exists("LHTaskPanel"), testCase.runs > 0 && !*testCase.sent);
+        while (Node* panel = Panels::layer()->child("LuckHousePanel")) panel->remove();
         driver.wait(0.2);
     }
 }
 
-TEST_F(DivinationTest, APrizeCanBeHadWhileItIsOfferedAndPaidFor) {
+TEST_F(DivinationTest, OnlyAvailableAndAffordablePrizesCanBeExchanged) {
     playAll({R"(reply divination_page {"code": 0, "data": {"surTimes": 3, "exchange": [
                  {"id": 3, "name": "银河头像框", "need": 12, "owned": 40, "open": false},
                  {"id": 4, "name": "星愿气泡", "need": 10, "owned": 9, "open": true},
@@ -260,25 +273,25 @@ TEST_F(DivinationTest, APrizeCanBeHadWhileItIsOfferedAndPaidFor) {
              "expect text TipPanel 占卜币不足，做任务就能得"});
 }
 
-TEST_F(DivinationTest, ARowClaimsItsOwnTask) {
+TEST_F(DivinationTest, EachRowClaimsItsOwnTask) {
     playAll({"account divination.today.endless 1", "account divination.today.teams 1", "open LHTaskPanel", "wait 1",
              "tap 完成1局组队排位/Button_get", "expect sent divination_task_reward*\"taskId\":3",
              "expect text 完成1局组队排位 *1/1 已领取", "expect text 完成1局无尽模式 *1/1"});
 }
 
-TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
+TEST_F(DivinationTest, ImpEndsTheRunUnlessThePlayerWatchesAnAd) {
     for (bool goesOn : {true, false}) {
-        open(5, 3, 0);
-        card(1, true);
+        openHouse(5, 3, 0);
+        scriptCard(1, true);
         ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
         tap("Button_zhanbu");
         driver.wait(2);
         tap("touch_2");
         driver.wait(0.4);
-        tap("Button_exit");  // too late
+        tap("Button_exit");  // too late: the imp's card is already turning
         ASSERT_TRUE(driver.waitFor("LHDemonPanel"));
         EXPECT_EQ(driver.text("CardItem2"), "捣蛋鬼");
-        EXPECT_FALSE(there("LHExitAlertPanel"));
+        EXPECT_FALSE(exists("LHExitAlertPanel"));
         EXPECT_EQ(play("expect text LHDemonPanel *x2 *"), "");
         driver.wait(0.6);
         tap(goesOn ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
@@ -286,50 +299,50 @@ TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
         EXPECT_EQ(driver.shown("Panel_2"), goesOn);
         EXPECT_EQ(driver.text("Text_xyLevel"), goesOn ? "3" : "5");
         EXPECT_FALSE(house.takeSent("divination_reward"));
-        while (Node* house = Panels::layer()->child("LuckHousePanel")) house->remove();
+        while (Node* panel = Panels::layer()->child("LuckHousePanel")) panel->remove();
         driver.wait(0.2);
     }
 }
 
-TEST_F(DivinationTest, AtAFullMoonEachCardHoldsTwiceAsMuchAndNoneTheImp) {
-    open(5, 3, 0);
-    card(1);
+TEST_F(DivinationTest, FullMoonCardsHoldTwiceAsMuchAndNoImp) {
+    openHouse(5, 3, 0);
+    scriptCard(1);
     tap("Button_zhanbu");
     driver.wait(2);
     tap("touch_1");
     driver.wait(4);
     EXPECT_FALSE(driver.shown("awake"));
-    card(4);
+    scriptCard(4);
     tap("touch_1");
     driver.wait(4);
     EXPECT_TRUE(driver.shown("awake"));
     EXPECT_TRUE(driver.shown("Node_tip/Image_special"));
     EXPECT_FALSE(driver.shown("Node_tip/Image_normal"));
-    card(5);
+    scriptCard(5);
     tap("touch_1");
     ASSERT_TRUE(driver.waitUntil([this] { return driver.shown("CardItem2"); }, 3));
     for (const char* face : {"CardItem1", "CardItem2", "CardItem3", "CardItem4"})
         EXPECT_TRUE(driver.text(face).ends_with("×2")) << driver.text(face);
 }
 
-TEST_F(DivinationTest, WhoLeavesInTheMiddleOfARevealCollectsAndSeesNoMoreOfIt) {
-    open(5, 3, 0);
-    card(1);
+TEST_F(DivinationTest, LeavingWhileACardTurnsClaimsThePrizesAndStopsTheReveal) {
+    openHouse(5, 3, 0);
+    scriptCard(1);
     tap("Button_zhanbu");
     driver.wait(2);
     tap("touch_1");
     driver.wait(4);
-    card(2);
+    scriptCard(2);
     tap("touch_4");
     driver.wait(0.7);
-    EXPECT_EQ(play("expect text CardItem4 *×2"), "");  // what was drawn lies where it was tapped
+    EXPECT_EQ(play("expect text CardItem4 *×2"), "");  // the prize is on the card that was tapped
     tap("Button_exit");
     tap("LHExitAlertPanel/Button_close");
     driver.wait(0.2);
     EXPECT_TRUE(house.takeSent("divination_reward"));
     driver.wait(4);
     EXPECT_TRUE(driver.shown("Panel_1"));
-    EXPECT_FALSE(there("LHDemonPanel"));
+    EXPECT_FALSE(exists("LHDemonPanel"));
     EXPECT_EQ(driver.text("Image_award"), "本局\n收获");
 }
 }  // namespace

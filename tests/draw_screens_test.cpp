@@ -1,4 +1,5 @@
-// The draws as a player sees them: they stop on what the server has drawn, and nothing is lost with a screen that has gone.
+// Plays the draw screens. Their animations must stop at the prize from the server's reply, and no prize may be lost
+// when a screen closes.
 #include "driver/Finder.h"
 #include "server/Economy.h"
 #include "src/features/modes/FuncLocks.h"
@@ -16,35 +17,41 @@ namespace {
 struct DrawScreens : LoggedIn {
     bool shown(const std::string& name) { return driver.shown(name); }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    void closeRewards() {
+        while (shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(1);
+        }
+    }
     int64_t diamonds() { return int64_t(PD::user.diamond); }
-    // What is won, as the server would tell it.
-    static std::string prize(const std::string& more) {
-        return R"({"code":0,"data":{"prop":[{"id":45011,"num":1}],"dressInfo":{})" + more + "}}";
+    // Returns a draw's reply with one bugle as the prize. `fields` are added to its data.
+    static std::string prize(const std::string& fields) {
+        return R"({"code":0,"data":{"prop":[{"id":45011,"num":1}],"dressInfo":{})" + fields + "}}";
     }
 };
 }  // namespace
 
-TEST_F(DrawScreens, ADrawCountsAlsoWhenItsScreenHasGone) {
+TEST_F(DrawScreens, CreditsADrawAfterItsScreenHasClosed) {
     for (auto [panel, button, link, price] : {std::tuple{"LuckyXunbaoPanel", "btn_buy_1", "luck_lottery_lottery", 30},
                                               {"LimitedSkinLotteryPanel", "Button_chou1", "skin_lottery_lottery", 30},
                                               {"XunbaoPanel", "Button_chou", "treasure_lottery", 0}}) {
         BaseGame* screen = Panels::open(panel);
         driver.wait(1.5);
-        const int64_t had = diamonds();
+        const int64_t before = diamonds();
         EXPECT_EQ(play("delay " + std::string(link) + " 2"), "");
         tap(button);
         driver.wait(1);
         screen->remove();
         driver.wait(3);
-        EXPECT_GE(diamonds(), had - price);
-        EXPECT_EQ(diamonds() == had, price == 0) << panel;
+        EXPECT_GE(diamonds(), before - price);
+        EXPECT_EQ(diamonds() == before, price == 0) << panel;
         EXPECT_EQ(play("expect sums"), "") << panel;
         EXPECT_FALSE(shown("rewardPanel3"));
         EXPECT_EQ(play("clear"), "");
     }
 }
 
-TEST_F(DrawScreens, WhoLeavesWhileTheLightStillRunsSeesWhatWasWon) {
+TEST_F(DrawScreens, ShowsThePrizeOverTheHallIfTheScreenClosesEarly) {
     for (auto [panel, button] : {std::tuple{"LuckyXunbaoPanel", "btn_buy_1"},
                                  {"XunbaoPanel", "Button_chou"},
                                  {"XunbaoPanel", "Button_chou"}}) {
@@ -56,12 +63,12 @@ TEST_F(DrawScreens, WhoLeavesWhileTheLightStillRunsSeesWhatWasWon) {
         screen->close();
         ASSERT_TRUE(driver.waitFor("rewardPanel3", 2)) << panel;
         driver.wait(2);
-        while (shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
         EXPECT_EQ(play("expect sums"), "") << panel;
     }
 }
 
-TEST_F(DrawScreens, NobodyWishesAtAPriceThatThePoolHasNotTold) {
+TEST_F(DrawScreens, DoesNotDrawBeforeThePriceIsLoaded) {
     PD::limitedSkinLotteryMainData = {};
     EXPECT_EQ(play(R"(reply skin_lottery_index {"code":5,"message":"稍后再试"})"), "");
     Panels::open("LimitedSkinLotteryPanel");
@@ -71,7 +78,7 @@ TEST_F(DrawScreens, NobodyWishesAtAPriceThatThePoolHasNotTold) {
     driver.wait(3);
     EXPECT_NE(play("expect sent skin_lottery_lottery"), "");
     EXPECT_EQ(play("clear"), "");
-    tap("Button_chou1");  // asks for the pool once more
+    tap("Button_chou1");  // only loads the pool
     driver.wait(1);
     tap("Button_chou1");
     driver.wait(3);
@@ -79,7 +86,7 @@ TEST_F(DrawScreens, NobodyWishesAtAPriceThatThePoolHasNotTold) {
     EXPECT_EQ(play("expect sent skin_lottery_lottery"), "");
 }
 
-TEST_F(DrawScreens, WhatWasDrawnWithoutAnAnswerIsNotOfferedAgain) {
+TEST_F(DrawScreens, CountsADrawWhoseReplyWasLost) {
     struct Draw {
         const char *panel, *button, *link;
         std::function<int64_t()> counted;
@@ -105,7 +112,7 @@ TEST_F(DrawScreens, WhatWasDrawnWithoutAnAnswerIsNotOfferedAgain) {
     }
 }
 
-TEST_F(DrawScreens, APoolThatIsNoLongerToldOfCannotBeChosen) {
+TEST_F(DrawScreens, CannotChooseAPoolThatIsGone) {
     Panels::open("LuckyXunbaoPanel");
     driver.wait(1);
     EXPECT_EQ(play(R"(reply luck_lottery_index {"code":0,"data":{}})"), "");
@@ -116,7 +123,7 @@ TEST_F(DrawScreens, APoolThatIsNoLongerToldOfCannotBeChosen) {
     EXPECT_EQ(play("clear"), "");
 }
 
-TEST_F(DrawScreens, TheLightStopsOnTheBuoyAndThenOnTheGreatPrize) {
+TEST_F(DrawScreens, LightStopsAtTheBuoyAndThenAtTheGreatPrize) {
     Panels::open("LuckyXunbaoPanel");
     driver.wait(1);
     EXPECT_EQ(
@@ -129,7 +136,7 @@ TEST_F(DrawScreens, TheLightStopsOnTheBuoyAndThenOnTheGreatPrize) {
     ASSERT_TRUE(driver.waitFor("small_item_3/endState", 12));
     EXPECT_TRUE(shown("small_item_3/state"));
     EXPECT_FALSE(shown("big_small_item_5/big_small_mask"));
-    tap("tab2");  // not before the light has stopped
+    tap("tab2");  // refused until the light has stopped
     EXPECT_EQ(play("expect text TipPanel 等灯塔停下来再换吧"), "");
     EXPECT_FALSE(shown("tab2/on"));
     ASSERT_TRUE(driver.waitFor("big_small_item_5/big_small_select_mask", 20));
@@ -139,7 +146,7 @@ TEST_F(DrawScreens, TheLightStopsOnTheBuoyAndThenOnTheGreatPrize) {
     EXPECT_EQ(PD::luckLotteryData.list[0].surplus, 20);
 }
 
-TEST_F(DrawScreens, WhenAllGreatPrizesAreWonOthersHangInTheSail) {
+TEST_F(DrawScreens, ReplacesTheGreatPrizesWhenAllAreWon) {
     Panels::open("LuckyXunbaoPanel");
     driver.wait(1);
     EXPECT_EQ(play("reply luck_lottery_lottery " +
@@ -151,11 +158,11 @@ TEST_F(DrawScreens, WhenAllGreatPrizesAreWonOthersHangInTheSail) {
     EXPECT_FALSE(shown("rewardPanel3"));
     tap("btn_qd");
     driver.wait(0.5);
-    EXPECT_FALSE(shown("big_small_item_5"));  // four of them now
+    EXPECT_FALSE(shown("big_small_item_5"));  // there are only four new prizes
     EXPECT_TRUE(driver.waitFor("rewardPanel3", 5));
 }
 
-TEST_F(DrawScreens, ADrawThatIsOverClosesAndLeavesTheHall) {
+TEST_F(DrawScreens, ClosesAnEndedDrawAndHidesItsButton) {
     for (auto [panel, link, button] : {std::tuple{"LuckyXunbaoPanel", "luck_lottery_index", "btn_luckyXunbao"},
                                        {"LimitedSkinLotteryPanel", "skin_lottery_index", "btn_limitSkinLottery"}}) {
         SCOPED_TRACE(panel);
@@ -168,8 +175,8 @@ TEST_F(DrawScreens, ADrawThatIsOverClosesAndLeavesTheHall) {
     }
 }
 
-// Three stand in a row, along which the light runs to and fro.
-TEST_F(DrawScreens, AmongThreeGreatPrizesTheLightStopsOnTheOneThatWasWon) {
+// Three great prizes are in a row, and the light moves back and forth along it.
+TEST_F(DrawScreens, LightStopsAtEachOfThreeGreatPrizes) {
     for (int won : {1, 2, 3}) {
         BaseGame* screen = Panels::open("LuckyXunbaoPanel", {{"xunbaoId", 2}});
         driver.wait(1);
@@ -189,20 +196,20 @@ TEST_F(DrawScreens, AmongThreeGreatPrizesTheLightStopsOnTheOneThatWasWon) {
     }
 }
 
-TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
+TEST_F(DrawScreens, TreasureHuntStopsAtThePrize) {
     Panels::open("XunbaoPanel");
     driver.wait(1);
-    int64_t value = 0;
+    int64_t treasureValue = 0;
     for (int won : {5, 5, 0, 7}) {
-        ++value;
+        ++treasureValue;
         EXPECT_EQ(play("reply treasure_lottery " +
-                       prize(",\"idx\":" + std::to_string(won) + ",\"surplus\":" + std::to_string(4 - value) +
-                             ",\"treasureValue\":" + std::to_string(value * 4))),
+                       prize(",\"idx\":" + std::to_string(won) + ",\"surplus\":" + std::to_string(4 - treasureValue) +
+                             ",\"treasureValue\":" + std::to_string(treasureValue * 4))),
                   "");
         tap("Button_chou");
         ASSERT_TRUE(driver.waitFor("rewardPanel3", 6));
         EXPECT_EQ(prizeOnTop(Panels::layer()->find("Node_items"), 8), won);
-        EXPECT_EQ(PD::treasureData.data["cumulativeRewards"][0]["status"], 0);  // its first chest is reached
+        EXPECT_EQ(PD::treasureData.data["cumulativeRewards"][0]["status"], 0);  // the first chest can be opened
         driver.wait(1);
         tap("rewardPanel3/sureBtn");
         driver.wait(1);
@@ -213,7 +220,7 @@ TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
     EXPECT_FALSE(house.takeSent("treasure_lottery"));
 }
 
-TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
+TEST_F(DrawScreens, LightOfTheFirstSevenDaysStopsAtTheWonSkin) {
     const int64_t skins[] = {5, 8, 10, 14, 211, 213};
     Json offered = Json::list();
     for (int64_t skin : skins) offered.push({{"id", skin}});
@@ -228,19 +235,20 @@ TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
         tap("btn_roll");
         double light = 0, skin = -1;
         bool lit = false;
-        for (int i = 0; i < 200 && shown("SkinLotteryPanel"); ++i, driver.wait(0.05)) {
+        for (int i = 0; i < 200 && shown("SkinLotteryPanel"); ++i) {
             light = driver.node("SkinLotteryPanel/light")->x();
             lit = shown("SkinLotteryPanel/light");
             skin = driver.node("skin_" + std::to_string(won))->x();
+            driver.wait(0.05);
         }
         EXPECT_EQ(light, skin);
         EXPECT_TRUE(lit);
         driver.wait(1);
-        while (shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
     }
 }
 
-TEST_F(DrawScreens, WhoHasTooFewDiamondsDrawsNothingAndIsLedToTheShop) {
+TEST_F(DrawScreens, OpensTheShopInsteadOfDrawingWithTooFewDiamonds) {
     PD::setTicket(0, false);
     for (auto [panel, button, link, cost] :
          {std::tuple{"ManghePanel", "ButtonBuy1", "manghe_choujiang", "draw.one"},
@@ -257,7 +265,7 @@ TEST_F(DrawScreens, WhoHasTooFewDiamondsDrawsNothingAndIsLedToTheShop) {
         EXPECT_FALSE(house.takeSent(link));
         for (const char* shop : {"ShopPanel", "BuyDiamondPanel"})
             if (Node* open = MainScene::root()->find(shop)) open->remove();
-        PD::setDiamond(price, false);  // now they are just enough
+        PD::setDiamond(price, false);  // just enough
         playAll({("reply " + std::string(link) + R"( {"code":5,"message":"再等等"})").c_str()});
         tap(button);
         driver.wait(1.2);
@@ -267,7 +275,7 @@ TEST_F(DrawScreens, WhoHasTooFewDiamondsDrawsNothingAndIsLedToTheShop) {
     }
 }
 
-TEST_F(DrawScreens, SomeHuntsTakeDiamonds) {
+TEST_F(DrawScreens, TreasureHuntCanCostDiamonds) {
     for (int kind : {3, 4}) {
         EXPECT_EQ(play("reply treasure_index " + Json{{"code", 0},
                                                       {"data",
@@ -280,10 +288,10 @@ TEST_F(DrawScreens, SomeHuntsTakeDiamonds) {
         driver.wait(1);
         EXPECT_EQ(driver.text("Node_diamonds/Text_num"), std::to_string(10 * kind));
         EXPECT_FALSE(shown("Node_times"));
-        const int64_t had = diamonds();
+        const int64_t before = diamonds();
         tap("Button_chou");
         ASSERT_TRUE(driver.waitFor("rewardPanel3", 6));
-        EXPECT_EQ(diamonds(), had - 10 * kind);
+        EXPECT_EQ(diamonds(), before - 10 * kind);
         EXPECT_EQ(driver.text("XunbaoPanel/diamond"), std::to_string(diamonds()));
         driver.wait(1);
         tap("rewardPanel3/sureBtn");
@@ -292,21 +300,21 @@ TEST_F(DrawScreens, SomeHuntsTakeDiamonds) {
     }
 }
 
-TEST_F(DrawScreens, AWishThatFailsIsTakenBack) {
+TEST_F(DrawScreens, AFailedWishCostsNothing) {
     Panels::open("LimitedSkinLotteryPanel");
     driver.wait(1);
-    const int64_t had = diamonds();
+    const int64_t before = diamonds();
     EXPECT_EQ(play(R"(reply skin_lottery_lottery {"code":5,"message":"再等等"})"), "");
     tap("Button_chou10");
     driver.wait(2.5);
-    EXPECT_EQ(diamonds(), had);
+    EXPECT_EQ(diamonds(), before);
     EXPECT_EQ(play("clear"), "");
     tap("Button_chou1");
     driver.wait(1.2);
     EXPECT_EQ(PD::limitedSkinLotteryMainData["num"], 1);
 }
 
-TEST_F(DrawScreens, ADrawCostsWhatItsPoolSays) {
+TEST_F(DrawScreens, ShowsThePricesOfThePool) {
     PD::limitedSkinLotteryMainData.set("cost", 25);
     EXPECT_EQ(play("delay skin_lottery_index 9"), "");
     Panels::open("LimitedSkinLotteryPanel");
@@ -320,21 +328,22 @@ TEST_F(DrawScreens, ADrawCostsWhatItsPoolSays) {
     EXPECT_EQ(play("expect text LuckyXunbaoPanel *抽1次 33 抽10次 299*"), "");
 }
 
-// The hall loads the next pool as soon as one has ended, whatever is open.
-TEST_F(DrawScreens, AWishIsForThePoolThatIsShown) {
+// When a round ends, the hall loads the next one, even while the screen is open. A wish is still for the round on the
+// screen.
+TEST_F(DrawScreens, DrawsInTheRoundOnTheScreen) {
     Panels::open("LimitedSkinLotteryPanel");
     driver.wait(1);
-    const int64_t had = diamonds(), shown = PD::limitedSkinLotteryMainData["round"].integer();
-    PD::limitedSkinLotteryMainData.set("round", shown + 1);
+    const int64_t before = diamonds(), round = PD::limitedSkinLotteryMainData["round"].integer();
+    PD::limitedSkinLotteryMainData.set("round", round + 1);
     house.sent();
     tap("Button_chou1");
     driver.wait(1.2);
-    EXPECT_EQ(play("expect sent skin_lottery_lottery*\"round\":" + std::to_string(shown) + "*"), "");
-    EXPECT_LT(diamonds(), had);
+    EXPECT_EQ(play("expect sent skin_lottery_lottery*\"round\":" + std::to_string(round) + "*"), "");
+    EXPECT_LT(diamonds(), before);
     EXPECT_EQ(driver.text("LimitedSkinLotteryPanel/diamond"), std::to_string(diamonds()));
 }
 
-TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
+TEST_F(DrawScreens, GuidesANewPlayerToTheFreeBox) {
     PD::setFuncState(PD::funcEnums::ActManghe, PD::funcLockStateEnums::FirstIn);
     BaseGame* other = Panels::open("ManghePanel", {{"themeID", PD::mangheData["list"][1]["id"]}});
     driver.wait(2);
@@ -352,18 +361,18 @@ TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
     EXPECT_FALSE(shown("FirstInGuidePanel"));
 }
 
-// What is written on it is what the next tap takes, also when the last tickets have just gone.
-TEST_F(DrawScreens, DrawingAgainTellsItsPrice) {
+// The button shows what the next tap costs, even if the draw has just used the last tickets.
+TEST_F(DrawScreens, ShowsThePriceOfDrawingAgain) {
     EXPECT_EQ(play("account wallet.diamonds 5000"), "");
-    const std::string diamonds = Economy::at("draw.ten").text(),
-                      seven = std::to_string(7 * Economy::amount("draw.one"));
-    for (const auto& [tickets, price] : {std::pair{10, diamonds}, {13, seven}, {25, "10"}}) {
+    const std::string tenDraws = Economy::at("draw.ten").text(),
+                      sevenDraws = std::to_string(7 * Economy::amount("draw.one"));
+    for (const auto& [tickets, price] : {std::pair{10, tenDraws}, {13, sevenDraws}, {25, "10"}}) {
         EXPECT_EQ(play("account bag.45002 " + std::to_string(tickets)), "");
         PD::setTicket(0, false);
         BaseGame* boxes = Panels::open("ManghePanel");
         driver.wait(1);
-        EXPECT_EQ(driver.text("ButtonBuy10/line/Text_count"), diamonds);
-        PD::setTicket(tickets, false);  // they come while the boxes are there
+        EXPECT_EQ(driver.text("ButtonBuy10/line/Text_count"), tenDraws);
+        PD::setTicket(tickets, false);  // they arrive while the screen is open
         EXPECT_EQ(driver.text("ButtonBuy10/line/Text_count"), "10");
         EXPECT_EQ(play(R"(reply manghe_choujiang {"code":0,"data":{"costPropNum":10,"prop":[{"id":6,"num":500}]}})"),
                   "");
@@ -375,8 +384,8 @@ TEST_F(DrawScreens, DrawingAgainTellsItsPrice) {
     }
 }
 
-// The buttons come up under the fingers that can't wait for the cards.
-TEST_F(DrawScreens, WhoDrumsOnTheStageDoesNotDrawAgain) {
+// The buttons appear where an impatient player may be tapping.
+TEST_F(DrawScreens, ImpatientTapsDoNotDrawAgain) {
     EXPECT_EQ(play(R"(reply manghe_choujiang {"code":0,"data":{"prop":[{"id":6,"num":500}]}})"), "");
     PD::setDiamond(5000, false);
     Panels::open("ManghePanel");
@@ -384,19 +393,22 @@ TEST_F(DrawScreens, WhoDrumsOnTheStageDoesNotDrawAgain) {
     tap("ButtonBuy1");
     ASSERT_TRUE(driver.waitFor("MangheAwardPanel", 8));
     driver.wait(0.6);
-    const Vec2 again = Finder::middle(*driver.node("Button_chou10"));
-    for (int i = 0; i < 9 && !shown("Button_chou10"); ++i) driver.tapAt(again + Vec2{i % 2 * 80., 0}), driver.wait(0.6);
+    const Vec2 button = Finder::middle(*driver.node("Button_chou10"));
+    for (int i = 0; i < 9 && !shown("Button_chou10"); ++i) {
+        driver.tapAt(button + Vec2{i % 2 * 80., 0});
+        driver.wait(0.6);
+    }
     ASSERT_TRUE(shown("Button_chou10"));
     house.sent();
-    driver.tapAt(again);
+    driver.tapAt(button);
     driver.wait(1);
     EXPECT_FALSE(house.takeSent("manghe_choujiang"));
-    driver.tapAt(again);  // who means it isn't held up
+    driver.tapAt(button);  // a later tap is meant for the button
     driver.wait(1);
     EXPECT_TRUE(house.takeSent("manghe_choujiang"));
 }
 
-TEST_F(DrawScreens, TheHallsQueueWaitsForThePosterAndItsDraw) {
+TEST_F(DrawScreens, HallContinuesItsPopupsAfterThePosterAndItsDraw) {
     PD::setLuckLotteryConfig(
         {{"status", 1}, {"popupStatus", 1}, {"info", {{"id", 2}, {"prop", "229,6"}, {"center_prop", ""}}}});
     HallPanel::current()->pops.addPopQueueLayer(Pop::LuckyXunbao);
@@ -414,7 +426,7 @@ TEST_F(DrawScreens, TheHallsQueueWaitsForThePosterAndItsDraw) {
     EXPECT_TRUE(driver.waitFor("LHPopPanel", 3));
 }
 
-TEST_F(DrawScreens, APendantThatThePlayerHasComesAsItsPieces) {
+TEST_F(DrawScreens, ShowsAnOwnedPendantAsPieces) {
     Panels::open("LimitedSkinLotteryPanel");
     driver.wait(1);
     EXPECT_EQ(

@@ -1,5 +1,5 @@
-// The hall: its entrances and their locks, the ways into the modes, what it asks the server for, and where a player is
-// led who comes back.
+// The hall: its entrances and their locks, the ways into the modes, the data that it loads, the windows that it opens
+// by itself, and where it sends a returning player.
 
 #include <gmock/gmock.h>
 
@@ -32,6 +32,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/ModuleMgr.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
 #include "src/player/HallState.h"
@@ -43,6 +44,7 @@
 #include "src/screens/hall/Entrances.h"
 #include "src/screens/hall/HallPanel.h"
 #include "src/screens/hall/Modes.h"
+#include "src/screens/hall/PopupService.h"
 #include "tests/logged_in.h"
 
 using testing::ElementsAre;
@@ -51,80 +53,86 @@ using testing::UnorderedElementsAre;
 namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
-constexpr double kGuard = 0.6;  // a little more than guarded taps must lie apart
+constexpr double kGuardSeconds = 0.6;  // a little longer than a tap disables the guarded buttons
 
-// Windows of features that come later are opened by name; here each is just a place.
-class Window : public BaseGame {
+// Stands in for a screen that an entrance opens by its name.
+class FakeWindow : public BaseGame {
 public:
-    explicit Window(Json para) : para(std::move(para)) {}
+    explicit FakeWindow(Json para) : para(std::move(para)) {}
     const Json para;
 };
 
-void furnish(const char* panel) {
-    if (!Panels::has(panel)) Panels::Entry(panel, [](const Json& para) { return make<Window>(para); });
+void addFakeWindow(const char* panel) {
+    if (!Panels::has(panel)) Panels::Entry(panel, [](const Json& para) { return make<FakeWindow>(para); });
 }
 
-struct Furnished {  // before the hall is built, which leaves out the marks that would lead nowhere
-    Furnished() {
+struct FakeWindows {  // created before the hall, which removes the marks of entrances that lead nowhere
+    FakeWindows() {
         for (const char* panel :
              {"GroupPanel", "DevourPanel", "TowerPanel", "ScuffleDifficultyPanel", "PigSkipPanel", "SignPanel",
               "LengthRewardPanel", "ConcernWXPanel", "ActCenterPanel", "SkinShop", "PassPortPanel"})
-            furnish(panel);
+            addFakeWindow(panel);
         for (const auto* rows : {&kEntrances, &kCornerEntrances})
             for (const Entrance& row : *rows)
-                if (row.panel) furnish(row.panel);
+                if (row.panel) addFakeWindow(row.panel);
         for (const BarEntrance& row : kBarEntrances)
-            if (row.way.panel) furnish(row.way.panel);
+            if (row.way.panel) addFakeWindow(row.way.panel);
     }
 };
 
-class HallTest : private Furnished, public LoggedIn {
+class HallTest : private FakeWindows, public LoggedIn {
 protected:
     HallTest() {
         PD::specialGiftBagData = {{"id", 1}};
-        reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
-        opened();  // the day's sign-in
+        scriptReply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
+        closeWindows();  // the daily sign-in
         driver.wait(0.1);
     }
 
     HallPanel& hall() { return *HallPanel::current(); }
     Node* layer() { return Panels::layer(); }
-    std::string opened() {  // the names of the windows over the hall, which are closed then
+    // Closes all windows over the hall, and returns their names.
+    std::string closeWindows() {
         std::string names;
         std::vector<Ref<Node>> windows = layer()->children();
-        for (const Ref<Node>& window : windows) names += (names.empty() ? "" : " ") + window->name(), window->remove();
+        for (const Ref<Node>& window : windows) {
+            names += (names.empty() ? "" : " ") + window->name();
+            window->remove();
+        }
         return names;
     }
     void tap(const std::string& button) { EXPECT_TRUE(driver.tap(button)) << driver.why(); }
-    std::string tapped(const std::string& button) {
+    std::string windowsAfterTap(const std::string& button) {
         tap(button);
-        driver.wait(kGuard);
-        return opened();
+        driver.wait(kGuardSeconds);
+        return closeWindows();
     }
-    void showAll() {
+    void showAllEntrances() {
         for (const auto* rows : {&kEntrances, &kCornerEntrances})
             for (const Entrance& row : *rows) hall().bg.setVisible(row.node, true);
         hall().sortBtns();
     }
     Json paraOf(const char* window) {
-        auto found = layer()->child<Window>(window);
+        auto found = layer()->child<FakeWindow>(window);
         return found ? found->para : Json();
     }
-    void reply(const std::string& link, const std::string& body) { EXPECT_EQ(play("reply " + link + " " + body), ""); }
+    void scriptReply(const std::string& link, const std::string& body) {
+        EXPECT_EQ(play("reply " + link + " " + body), "");
+    }
 };
 
-TEST_F(HallTest, EachEntranceLeadsToItsWindow) {
-    showAll();
+TEST_F(HallTest, EachEntranceOpensItsWindow) {
+    showAllEntrances();
     auto check = [&](const Entrance& row, const std::string& button, int lock) {
         house.sent();
         if (lock) {
             PD::setFuncState(lock, State::Locked, {.tip = "再玩几局", .notify = PD::funcLockNotifyEnums::DonotNotify});
-            EXPECT_EQ(tapped(button), "") << button;
+            EXPECT_EQ(windowsAfterTap(button), "") << button;
             EXPECT_EQ(driver.text("TipPanel"), "再玩几局") << button;
             PD::setFuncState(lock, State::End, {.notify = PD::funcLockNotifyEnums::DonotNotify});
             driver.wait(2);
         }
-        const std::string windows = tapped(button);
+        const std::string windows = windowsAfterTap(button);
         if (row.panel && !row.open) {
             EXPECT_NE(windows, "") << button;
         }
@@ -137,47 +145,47 @@ TEST_F(HallTest, EachEntranceLeadsToItsWindow) {
     for (const BarEntrance& row : kBarEntrances) check(row.way, row.name, row.way.lock);
 }
 
-TEST_F(HallTest, SomeEntrancesGoTheirOwnWay) {
-    showAll();
-    EXPECT_EQ(tapped("btn_sign"), "SignPanel");
-    EXPECT_EQ(tapped("funcUp/coin"), "ActCenterPanel");
+TEST_F(HallTest, SpecialEntrancesRunTheirOwnAction) {
+    showAllEntrances();
+    EXPECT_EQ(windowsAfterTap("btn_sign"), "SignPanel");
+    EXPECT_EQ(windowsAfterTap("funcUp/coin"), "ActCenterPanel");
     EXPECT_TRUE(house.takeSent("1200401"));
     tap("btn_set");
     EXPECT_TRUE(house.takeSent("goToSetting*killEffectType"));
-    driver.wait(kGuard);
-    opened();
+    driver.wait(kGuardSeconds);
+    closeWindows();
     PD::concernWXData.isGuide = false;
-    for (const bool first : {true, false}) {
-        EXPECT_EQ(tapped("btn_gzyl"), "ConcernWXPanel");
-        EXPECT_EQ(house.takeSent(R"(link setGuide {"type":2)"), first);
+    for (const bool isFirstVisit : {true, false}) {
+        EXPECT_EQ(windowsAfterTap("btn_gzyl"), "ConcernWXPanel");
+        EXPECT_EQ(house.takeSent(R"(link setGuide {"type":2)"), isFirstVisit);
     }
 
-    // The family's tap counts while it is locked, too, as another one.
+    // Analytics counts the tap on the family's entrance also while it is locked, with another value.
     for (auto [state, counted] : {std::pair{State::Locked, "1630001 click 2"}, {State::End, "1630001 click 1"}}) {
         PD::setFuncState(Func::FAMILY, state);
         house.sent();
         tap("btn_family");
         EXPECT_TRUE(house.takeSent(counted)) << counted;
-        driver.wait(kGuard);
+        driver.wait(kGuardSeconds);
     }
-    EXPECT_EQ(opened(), "ApplyFamilyPanel");
+    EXPECT_EQ(closeWindows(), "ApplyFamilyPanel");
 
-    // An offer that has run out takes its entrance along.
+    // The entrance disappears with the expired offer.
     PD::specialGiftBagData = {};
-    EXPECT_EQ(tapped("btn_exclusiveOffer"), "");
+    EXPECT_EQ(windowsAfterTap("btn_exclusiveOffer"), "");
     EXPECT_FALSE(driver.shown("btn_exclusiveOffer"));
 
     tap("btn_bindAccount");
     EXPECT_TRUE(house.takeSent("bind_Account"));
 }
 
-TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
+TEST_F(HallTest, ArrangesEntrancesInColumnsBesideTheModes) {
     Node* column = hall().bg.node("Panel_right");
     for (const Ref<Node>& button : column->children()) button->setVisible(false);
     std::vector<Vec2> places;
     for (size_t i = 0; i < 11; ++i) column->children()[i]->setVisible(true);
     hall().sortBtns();
-    EXPECT_EQ(hall().bg.node("modes")->box().right(), 1084);  // the eleventh stands above them
+    EXPECT_EQ(hall().bg.node("modes")->box().right(), 1084);  // the eleventh is above them
     column->children()[11]->setVisible(true);
     hall().sortBtns();
     for (const Ref<Node>& button : column->children())
@@ -195,27 +203,27 @@ TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
     EXPECT_EQ(bar.getRBBtnBytag(ButtonBar::manghe)->x(), 110);
     bar.setRBBtnVisible(ButtonBar::manghe, false);
     EXPECT_FALSE(driver.shown("rightBottom/Image_bg"));
-    bar.setRBBtnVisible(ButtonBar::day7Btn, true);  // has no button
+    bar.setRBBtnVisible(ButtonBar::day7Btn, true);  // there is no such button
 }
 
-TEST_F(HallTest, TheModesNeverMeetTheGoldenButton) {
+TEST_F(HallTest, ModesNeverOverlapTheEndlessModesButton) {
     for (const Size frame : {Size{1334, 750}, {1080, 1080}, {2048, 1536}, {2400, 1080}, {2520, 1080}}) {
         Stage::setFrame(int(frame.width), int(frame.height));
         MainScene::gotoScene(MainScene::skip);
         MainScene::gotoScene(MainScene::hall);
         const auto& entrances = hall().bg.node("Panel_right")->children();
-        for (const Ref<Node>& one : entrances) one->setVisible(false);
-        for (const Ref<Node>& one : entrances) {  // one more each time
-            one->setVisible(true);
+        for (const Ref<Node>& entrance : entrances) entrance->setVisible(false);
+        for (const Ref<Node>& entrance : entrances) {
+            entrance->setVisible(true);
             hall().sortBtns();
             EXPECT_LT(hall().bg.node("play")->box().right(), hall().bg.node("modes")->box().x)
-                << one->name() << frame.width;
+                << entrance->name() << frame.width;
         }
     }
     Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
-TEST_F(HallTest, SwitchesThatComeLateOpenTheirEntrances) {
+TEST_F(HallTest, ShowsEntrancesWhenLateSwitchesArrive) {
     EXPECT_EQ(play("delay cloudControlSwitch 6"), "");
     EXPECT_EQ(play("push login {}"), "");
     driver.wait(4);
@@ -225,34 +233,35 @@ TEST_F(HallTest, SwitchesThatComeLateOpenTheirEntrances) {
     for (const char* entrance : {"btn_oneYuan", "btn_reviveCard"}) EXPECT_TRUE(driver.shown(entrance)) << entrance;
 }
 
-TEST_F(HallTest, APlaceHasItsOwnMusic) {
+TEST_F(HallTest, ScreensPlayTheirOwnMusicWhileOpen) {
     EXPECT_EQ(Sound::currentMusic(), "sound/bg.mp3");
     auto fair = make<Node>(), boat = make<Node>(), shop = make<Node>();
-    for (const auto& [place, piece] : {std::pair{fair, "fair"}, {boat, "boat"}, {shop, "shop"}}) {
-        layer()->addChild(place);
-        AM::playMusicWhileOpen(place, piece);
-        EXPECT_EQ(Sound::currentMusic(), std::string("sound/music/") + piece + ".mp3");
+    for (const auto& [screen, music] : {std::pair{fair, "fair"}, {boat, "boat"}, {shop, "shop"}}) {
+        layer()->addChild(screen);
+        AM::playMusicWhileOpen(screen, music);
+        EXPECT_EQ(Sound::currentMusic(), std::string("sound/music/") + music + ".mp3");
     }
-    boat->remove();  // the one before closes after the next has opened
+    boat->remove();  // a screen may close after the next one has opened
     EXPECT_EQ(Sound::currentMusic(), "sound/music/shop.mp3");
     shop->remove();
     EXPECT_EQ(Sound::currentMusic(), "sound/music/fair.mp3");
-    AM::playMusic("sound/bgfight.mp3");  // for whoever leaves the place
+    AM::playMusic("sound/bgfight.mp3");  // starts when the last of the screens has closed
     EXPECT_EQ(Sound::currentMusic(), "sound/music/fair.mp3");
     fair->remove();
     EXPECT_EQ(Sound::currentMusic(), "sound/bgfight.mp3");
 }
 
 // --- Into the modes
-TEST_F(HallTest, TheEndlessModeBeginsOnce) {
-    reply("endlessSkinShiyong", R"({"code":0,"data":{"matchId":"m7","trialSkinId":0,"skinLv":3,"skinAdd":{"a":1},
+TEST_F(HallTest, EndlessModeStartsOnlyOnce) {
+    scriptReply("endlessSkinShiyong", R"({"code":0,"data":{"matchId":"m7","trialSkinId":0,"skinLv":3,"skinAdd":{"a":1},
         "themeAdd":[{"id":1,"val":5}],"familyAdd":[{"id":1,"val":2},{"id":3,"val":4}]}})");
-    reply("fight_start", R"({"code":0,"data":{"daily_rank":[{"score":900}],"special_config":{"notDead":7,"speEvent":1,
+    scriptReply("fight_start",
+                R"({"code":0,"data":{"daily_rank":[{"score":900}],"special_config":{"notDead":7,"speEvent":1,
         "event1_time":2,"event1_moveCount":3,"event1_pos":"4","event2_time":5,"event3_time":6,"event3_len":8,"isHide":9},
         "noAdTime":30,"seeAdFreeTime":60,"isNew":1,"totalPlay":2}})");
     PD::setFuncState(Func::GameEndless, State::FirstIn);
     tap("modeWj");
-    Hall::enterEndlessGame();  // nothing more comes of it
+    Hall::enterEndlessGame();  // is ignored, because the match is already being prepared
     ASSERT_TRUE(reach("skip"));
     EXPECT_EQ(PM.fightMode, fightMode_dj);
     EXPECT_EQ(PD::getFuncState(Func::GameEndless), State::End);
@@ -261,7 +270,7 @@ TEST_F(HallTest, TheEndlessModeBeginsOnce) {
     EXPECT_EQ(PD::gameThemeAdd.dump(), R"([{"id":1,"val":7},{"id":3,"val":4}])");
     EXPECT_EQ(PD::gamemMatchId, Json("m7"));
     EXPECT_EQ(PD::user.skinLevel, 3);
-    EXPECT_EQ(PD::user.noAdTime, 30);  // whoever dies so early revives for nothing
+    EXPECT_EQ(PD::user.noAdTime, 30);  // until then, revivals need no ad
     EXPECT_EQ(PD::user.seeAdFreeTime, 60);
     EXPECT_EQ(PD::endlessTodayBestData["score"], Json(900));
     EXPECT_EQ(PD::wjSpecial.dump(),
@@ -269,8 +278,8 @@ TEST_F(HallTest, TheEndlessModeBeginsOnce) {
               R"("event2_time":5,"event3_time":6,"event3_len":8,"isHide":9})");
 }
 
-TEST_F(HallTest, ASkinOnTrialGoesIntoTheMatch) {
-    reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":5,"skinLv":3}})");
+TEST_F(HallTest, TrialSkinIsUsedInTheMatch) {
+    scriptReply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":5,"skinLv":3}})");
     tap("modeWj");
     ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel"));
     auto offer = layer()->child<BaseGame>("EndlessSkinSYPanel");
@@ -279,11 +288,11 @@ TEST_F(HallTest, ASkinOnTrialGoesIntoTheMatch) {
     ASSERT_TRUE(reach("skip"));
     EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":1"));
     EXPECT_EQ(PD::gameTryOutSkinId, 8);
-    EXPECT_EQ(PD::gamePotentialAdd.size(), 1u);  // one of the two is in no table
+    EXPECT_EQ(PD::gamePotentialAdd.size(), 1u);  // the other id is in no table
     EXPECT_EQ(PD::user.skinLevel, 1);
 }
 
-TEST_F(HallTest, WhereTheModeRefusesThePlayerStays) {
+TEST_F(HallTest, StaysInTheHallIfTheMatchCannotStart) {
     for (const char* link : {"fight_ai_config", "fight_start"}) {
         for (const char* answer : {"reply %s {\"code\":7,\"message\":\"请稍后\"}", "reply %s []", "fail %s"}) {
             EXPECT_EQ(play(AM::replaceStr(answer, "%s", link)), "");
@@ -292,21 +301,21 @@ TEST_F(HallTest, WhereTheModeRefusesThePlayerStays) {
             driver.wait(2.5);
             EXPECT_EQ(house.state(), "hall") << link << answer;
             house.runOnServer([](LocalServer& server) { server.clearScripts(); });
-            reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
+            scriptReply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
         }
     }
     tap("modeWj");
     EXPECT_TRUE(reach("skip"));
 }
 
-TEST_F(HallTest, SurvivalBeginsWithItsGuideAndThenWithAnOffer) {
+TEST_F(HallTest, SurvivalBeginsWithAGuideAndLaterWithATrialOffer) {
     Hall::enterSurviveGame();
     ASSERT_TRUE(reach("skip"));
     EXPECT_EQ(PM.fightMode, fightMode_survival);
     EXPECT_FALSE(house.takeSent("surviveSkinShiyong"));
 
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
-    play("account history.matches 6");  // one that has an offer
+    play("account history.matches 6");  // enough matches for an offer
     for (int packs : {0, 4, 5}) {
         MainScene::gotoScene(MainScene::hall);
         PM.fightMode = fightMode_no;
@@ -314,7 +323,7 @@ TEST_F(HallTest, SurvivalBeginsWithItsGuideAndThenWithAnOffer) {
         Hall::enterSurviveGame();
         ASSERT_TRUE(driver.waitFor("SurviveSkinSYPanel"));
         auto offer = layer()->child<BaseGame>("SurviveSkinSYPanel");
-        EXPECT_NE(driver.text("place_2/name"), "");  // the other field's skin, where there is none
+        EXPECT_NE(driver.text("place_2/name"), "");  // without `trialSkinId`, the offer shows `skinId`
         offer->decide({{"trialSkinId", 5}, {"helmetNum", 2}, {"skillPackNum", packs}});
         ASSERT_TRUE(reach("skip"));
         EXPECT_EQ(PD::gameFireBallNum + PD::gameBombNum, packs);
@@ -323,44 +332,44 @@ TEST_F(HallTest, SurvivalBeginsWithItsGuideAndThenWithAnOffer) {
     }
 }
 
-TEST_F(HallTest, TheTeamRoomOpensOnceWhileASeasonRuns) {
-    int there = 0;
-    Hall::openGroupPanel({.callback = [&] { ++there; }});
-    Hall::openGroupPanel({.callback = [&] { ++there; }});
+TEST_F(HallTest, TeamRoomOpensOnceAndOnlyDuringASeason) {
+    int callbackCount = 0;
+    Hall::openGroupPanel({.callback = [&] { ++callbackCount; }});
+    Hall::openGroupPanel({.callback = [&] { ++callbackCount; }});
     driver.wait(1);
-    EXPECT_EQ(there, 2);
+    EXPECT_EQ(callbackCount, 2);
     house.sent();
-    Hall::openGroupPanel({.ispopmatch = true, .callback = [&] { ++there; }});
-    EXPECT_EQ(there, 3);
+    Hall::openGroupPanel({.ispopmatch = true, .callback = [&] { ++callbackCount; }});
+    EXPECT_EQ(callbackCount, 3);
     EXPECT_FALSE(house.takeSent("match_get"));
-    EXPECT_EQ(opened(), "GroupPanel");
+    EXPECT_EQ(closeWindows(), "GroupPanel");
 
-    // What the season's end brings is loaded where it isn't known.
+    // If the season's rewards are unknown, they are loaded first.
     PD::HonorReward.clear();
-    reply("get_match_reward", R"({"code":0,"data":{"matchStage":7,"rankAward":[{"rankId":30101,"gold":5}]}})");
+    scriptReply("get_match_reward", R"({"code":0,"data":{"matchStage":7,"rankAward":[{"rankId":30101,"gold":5}]}})");
     Hall::openGroupPanel();
     driver.wait(0.5);
-    EXPECT_EQ(opened(), "GroupPanel");
+    EXPECT_EQ(closeWindows(), "GroupPanel");
     EXPECT_EQ(PD::matchStage, 7);
     EXPECT_EQ(PD::getHonorRewardInfoById(30101)["gold"], Json(5));
     PD::HonorReward.clear();
-    reply("get_match_reward", R"({"code":5,"message":"忙"})");
+    scriptReply("get_match_reward", R"({"code":5,"message":"忙"})");
     Hall::openGroupPanel();
     driver.wait(0.5);
     EXPECT_EQ(driver.text("TipPanel"), "获取赛季奖励信息失败");
-    EXPECT_EQ(opened(), "");
+    EXPECT_EQ(closeWindows(), "");
     driver.wait(2.5);
 
     PD::HonorReward = {Json::object()};
-    reply("match_get", R"({"code":0,"data":{"switch":false}})");
+    scriptReply("match_get", R"({"code":0,"data":{"switch":false}})");
     Hall::openGroupPanel();
     driver.wait(0.5);
     EXPECT_EQ(driver.text("TipPanel"), "等待下赛季开启，请稍后再来");
     EXPECT_TRUE(PD::HonorReward.empty());
-    EXPECT_EQ(opened(), "");
+    EXPECT_EQ(closeWindows(), "");
 }
 
-TEST_F(HallTest, TheFoodFarmOpensWhileItsEventRuns) {
+TEST_F(HallTest, FoodFarmOpensOnlyDuringItsEvent) {
     struct Case {
         int status, lock;
         const char *window, *tip;
@@ -374,62 +383,73 @@ TEST_F(HallTest, TheFoodFarmOpensWhileItsEventRuns) {
         Hall::enterFoodActivity();
         driver.wait(0.2);
         EXPECT_EQ(driver.shown("TipPanel") ? driver.text("TipPanel") : "", c.tip);
-        EXPECT_EQ(opened(), c.window);
+        EXPECT_EQ(closeWindows(), c.window);
         driver.wait(2.5);
     }
 }
 
-// --- Where a player is led
-TEST_F(HallTest, ThePlayerIsLedBack) {
+// --- Where the hall sends a returning player
+TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
     struct Case {
-        const char* what;
+        const char* description;
         bool newPlayer = false;
         int room = 0, mode = 1, match = 1, played = 0, guide = 0;
-        int waits = 0;  // a function whose guide has not been shown
+        int pendingGuide = 0;  // the feature whose guide hasn't been shown yet
         const char *state = "hall", *window = "";
-        int then = 0;  // the mode
+        int modeAfterwards = 0;
     };
     const std::vector<Case> cases{
-        {.what = "a new player", .newPlayer = true, .room = 5, .state = "skip", .then = fightMode_dj},
-        {.what = "a team's room", .room = 5, .state = "skip", .then = fightMode_team},
-        {.what = "a room of another kind", .room = 5, .mode = 2, .played = fightMode_dj, .then = fightMode_dj},
-        {.what = "the tower",
+        {.description = "a new player", .newPlayer = true, .room = 5, .state = "skip", .modeAfterwards = fightMode_dj},
+        {.description = "a team's room", .room = 5, .state = "skip", .modeAfterwards = fightMode_team},
+        {.description = "a room of another kind",
+         .room = 5,
+         .mode = 2,
+         .played = fightMode_dj,
+         .modeAfterwards = fightMode_dj},
+        {.description = "the tower",
          .room = 5,
          .mode = 4,
          .played = fightMode_baping,
          .window = "TowerPanel",
-         .then = fightMode_devour},
-        {.what = "the black hole", .room = 5, .mode = 5, .state = "skip", .then = fightMode_devour},
-        {.what = "matching", .match = 2, .played = fightMode_dj, .window = "GroupPanel", .then = fightMode_dj},
-        {.what = "a team match again", .played = fightMode_team, .guide = 1, .window = "GroupPanel"},
-        {.what = "endless again", .played = fightMode_dj, .state = "skip", .then = fightMode_dj},
-        {.what = "a guide waits", .played = fightMode_dj, .waits = Func::GameTeam},
-        {.what = "survival's second match", .guide = 1, .state = "skip", .then = fightMode_survival},
-        {.what = "the melee mode again", .played = fightMode_melee, .window = "ScuffleDifficultyPanel"},
-        {.what = "screen domination again", .played = fightMode_baping, .state = "skip", .then = fightMode_baping},
-        {.what = "the black hole is over", .played = fightMode_devour, .then = fightMode_devour},
+         .modeAfterwards = fightMode_devour},
+        {.description = "the black hole", .room = 5, .mode = 5, .state = "skip", .modeAfterwards = fightMode_devour},
+        {.description = "matching",
+         .match = 2,
+         .played = fightMode_dj,
+         .window = "GroupPanel",
+         .modeAfterwards = fightMode_dj},
+        {.description = "a team match again", .played = fightMode_team, .guide = 1, .window = "GroupPanel"},
+        {.description = "endless again", .played = fightMode_dj, .state = "skip", .modeAfterwards = fightMode_dj},
+        {.description = "a pending guide", .played = fightMode_dj, .pendingGuide = Func::GameTeam},
+        {.description = "survival's second match", .guide = 1, .state = "skip", .modeAfterwards = fightMode_survival},
+        {.description = "the melee mode again", .played = fightMode_melee, .window = "ScuffleDifficultyPanel"},
+        {.description = "screen domination again",
+         .played = fightMode_baping,
+         .state = "skip",
+         .modeAfterwards = fightMode_baping},
+        {.description = "the black hole is over", .played = fightMode_devour, .modeAfterwards = fightMode_devour},
     };
-    Rooms::ignoreAwaitedMatch();  // whoever was matched before
+    Rooms::ignoreAwaitedMatch();  // from an earlier test
     for (const Case& c : cases) {
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
-        opened();
+        closeWindows();
         PD::user.newPlayer = c.newPlayer;
         PD::user.roomId = c.room;
         PD::user.mode = c.mode;
         PD::user.matchstate = c.match;
         PM.fightMode = FightMode(c.played);
         PD::enterSurverGuideState = c.guide;
-        if (c.waits) PD::setFuncState(c.waits, State::Guide, {.notify = 0});
+        if (c.pendingGuide) PD::setFuncState(c.pendingGuide, State::Guide, {.notify = 0});
         AM::realNameCallBack();
-        EXPECT_EQ(house.state(), "hall") << c.what;  // never at once: the hall may be building itself
+        EXPECT_EQ(house.state(), "hall") << c.description;  // not at once, because the hall may not be complete yet
         driver.waitUntil([&] { return house.state() == c.state && std::string(c.state) != "hall"; }, 1);
-        EXPECT_EQ(house.state(), c.state) << c.what;
+        EXPECT_EQ(house.state(), c.state) << c.description;
         if (house.state() == "hall") {
-            EXPECT_EQ(opened(), c.window) << c.what;
+            EXPECT_EQ(closeWindows(), c.window) << c.description;
         }
-        EXPECT_EQ(PM.fightMode, c.then) << c.what;
-        if (c.waits) PD::setFuncState(c.waits, State::End, {.notify = 0});
+        EXPECT_EQ(PM.fightMode, c.modeAfterwards) << c.description;
+        if (c.pendingGuide) PD::setFuncState(c.pendingGuide, State::End, {.notify = 0});
         PD::user.newPlayer = false;
         PD::user.roomId = PD::enterSurverGuideState = 0;
         PD::user.matchstate = 1;
@@ -437,33 +457,33 @@ TEST_F(HallTest, ThePlayerIsLedBack) {
     }
 }
 
-// After the first match with the guide comes a real one, but a reconnection later on leads nowhere.
-TEST_F(HallTest, SurvivalFollowsItsGuideOnce) {
+// The first match with the guide is followed by a real one. A later reconnection must not start another one.
+TEST_F(HallTest, SurvivalStartsOnceAfterItsGuide) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     PD::enterSurverGuideState = 1;
     house.runOnServer(
         [](LocalServer& server) { server.script("survival_start", {.action = ServerScript::Action::fail}); });
-    for (bool follows : {true, false}) {
+    for (bool starts : {true, false}) {
         AM::realNameCallBack();
         driver.wait(1);
-        EXPECT_EQ(house.takeSent("surviveSkinShiyong"), follows);
+        EXPECT_EQ(house.takeSent("surviveSkinShiyong"), starts);
     }
 }
 
-TEST_F(HallTest, AMeleeChallengeIsPlayedAgainInANewRoom) {
+TEST_F(HallTest, RepeatsAMeleeMatchInANewRoom) {
     PD::dldChangedData = {{"aiNum", 9}, {"winTarget", 30}, {"roomId", "a"}};
-    auto again = [&] {
+    auto playAgain = [&] {
         PM.fightMode = fightMode_melee;
         AM::realNameCallBack();
         driver.wait(0.5);
         EXPECT_TRUE(house.takeSent(R"(link big_fight_roomId {"aiNum":9,"target":30})"));
     };
-    reply("big_fight_roomId", R"({"code":3,"message":"房间已满"})");
-    again();
+    scriptReply("big_fight_roomId", R"({"code":3,"message":"房间已满"})");
+    playAgain();
     EXPECT_EQ(driver.text("TipPanel"), "房间已满");
     EXPECT_EQ(PM.fightMode, fightMode_no);
-    reply("big_fight_roomId", R"({"code":0,"data":{"aiIds":[4,5],"roomId":"b"}})");
-    again();
+    scriptReply("big_fight_roomId", R"({"code":0,"data":{"aiIds":[4,5],"roomId":"b"}})");
+    playAgain();
     EXPECT_NE(house.state(), "hall");
     EXPECT_EQ(PM.fightMode, fightMode_melee);
     const Json& room = PD::dldChangedData;
@@ -471,10 +491,10 @@ TEST_F(HallTest, AMeleeChallengeIsPlayedAgainInANewRoom) {
               R"([9,30,"b",[4,5]])");
 }
 
-TEST_F(HallTest, ARunningMatchIsFoundAgainFromAnOpenLobby) {
+TEST_F(HallTest, ReturnsToARunningMatchFromAnOpenLobby) {
     Panels::open("DevourPanel");
     PD::user.matchstate = 2;
-    AM::realNameCallBack();  // the lobby goes on with its matching
+    AM::realNameCallBack();  // the lobby continues the search by itself
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("GroupPanel"));
     PD::user.roomId = 5;
@@ -485,7 +505,7 @@ TEST_F(HallTest, ARunningMatchIsFoundAgainFromAnOpenLobby) {
     EXPECT_NE(house.state(), "hall");
 }
 
-TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
+TEST_F(HallTest, TasksAndSkinsOpenTheirScreens) {
     struct Case {
         Json task;
         const char* window;
@@ -505,7 +525,7 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
                           {{}, ""}}) {
         AM::jumpPanel(c.task);
         driver.wait(0.5);
-        EXPECT_EQ(opened(), c.window) << c.task.dump();
+        EXPECT_EQ(closeWindows(), c.window) << c.task.dump();
     }
     PD::setFuncState(Func::DEVOUR, State::Guide, {.tip = "先完成教学", .notify = 0});
     AM::jumpPanel(19);
@@ -518,7 +538,7 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     AM::jumpSkinDebrisPanel(kPassSkin);
     driver.wait(0.5);
     EXPECT_TRUE(driver.shown("tab_3/on"));
-    EXPECT_EQ(opened(), "PassPortPanel");
+    EXPECT_EQ(closeWindows(), "PassPortPanel");
     Json skins = Files::readJson("tables/skinClient.json");
     for (const auto& [code, board, scope, period] : {std::tuple{21, "board_7", "diffTab2", "tab1"},
                                                      {32, "board_7", "diffTab3", "tab2"},
@@ -529,35 +549,35 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
         driver.wait(0.5);
         for (const char* chosen : {board, scope, period})
             EXPECT_TRUE(driver.shown(std::string(chosen) + "/Image_select")) << code << chosen;
-        EXPECT_EQ(opened(), "RankPanel") << code;
+        EXPECT_EQ(closeWindows(), "RankPanel") << code;
     }
     const Json prizes = PD::limitedSkinLotteryMainData["special_reward_setting"];
-    for (const Json& prize : prizes) {  // of this season: they are in no blind box now
+    for (const Json& prize : prizes) {  // the skins of this season are in the wish pool, not in a blind box
         if (skins[prize["id"].text()]["getWay"].integer(-1) != 0) continue;
         AM::jumpSkinDebrisPanel(prize["id"].integer());
-        EXPECT_EQ(opened(), "LimitedSkinLotteryPanel") << prize["id"].text();
+        EXPECT_EQ(closeWindows(), "LimitedSkinLotteryPanel") << prize["id"].text();
     }
     PD::passCheckConfig.onoff = PD::oneRecharge = false;
     PD::limitedSkinLotteryOpenState = 0;
     PD::lengthActData = {};
     PD::moonActIcon = {};
     PD::activityData2.clear();
-    for (const auto& [way, says] : {std::pair{2, "活动暂未开放"},
-                                    {3, "活动暂未开放"},
-                                    {4, "活动暂未开放"},
-                                    {6, "活动暂未开放"},
-                                    {10, "活动已结束"},
-                                    {16, "活动暂未开放"},
-                                    {17, "运营活动产出"}}) {
-        AM::jumpSkinDebrisPanel(0, way);
-        EXPECT_EQ(driver.text("TipPanel"), says) << way;
+    for (const auto& [source, tip] : {std::pair{2, "活动暂未开放"},
+                                      {3, "活动暂未开放"},
+                                      {4, "活动暂未开放"},
+                                      {6, "活动暂未开放"},
+                                      {10, "活动已结束"},
+                                      {16, "活动暂未开放"},
+                                      {17, "运营活动产出"}}) {
+        AM::jumpSkinDebrisPanel(0, source);
+        EXPECT_EQ(driver.text("TipPanel"), tip) << source;
         driver.wait(2.5);
     }
-    for (int way : {7, 11, 12, 13, 18}) AM::jumpSkinDebrisPanel(0, way);
-    EXPECT_EQ(opened(), "");
+    for (int source : {7, 11, 12, 13, 18}) AM::jumpSkinDebrisPanel(0, source);
+    EXPECT_EQ(closeWindows(), "");
 }
 
-TEST_F(HallTest, EachWayToASkinLeadsThereWhileItIsOpen) {
+TEST_F(HallTest, OpensEachSourceOfSkinsWhileItIsAvailable) {
     PD::passCheckConfig.onoff = PD::oneRecharge = PD::moonActIcon.onoff = PD::showExchangeCodeBtn = true;
     PD::limitedSkinLotteryOpenState = 1;
     PD::pigOpenState.status = 0;
@@ -565,76 +585,80 @@ TEST_F(HallTest, EachWayToASkinLeadsThereWhileItIsOpen) {
     const Json pages = Json::parse(R"([{"activity_id":1,"actType":16,"switch":true,"title":"霓裳"},
         {"activity_id":2,"actType":17,"switch":true,"title":"累充"},{"activity_id":3,"actType":24,"switch":true,"title":"新年"},
         {"activity_id":4,"actType":25,"switch":true,"title":"黑市"}])");
-    reply("activity_activity_list", Json{{"code", 0}, {"data", {{"temporaryActivities", pages}}}}.dump());
+    scriptReply("activity_activity_list", Json{{"code", 0}, {"data", {{"temporaryActivities", pages}}}}.dump());
     PD::setActivityData2(pages);
-    for (const auto& [way, window, tab] : {std::tuple{1, "LenRewardPanel", ""},
-                                           {2, "MoonActivityPanel", ""},
-                                           {3, "PassPortPanel", ""},
-                                           {4, "LimitedSkinLotteryPanel", ""},
-                                           {5, "PigSkipPanel", ""},
-                                           {6, "ActCenterPanel", "霓裳"},
-                                           {7, "ActCenterPanel", "累充"},
-                                           {8, "VipFreeAdPanel", ""},
-                                           {10, "oneYuanRecharge", ""},
-                                           {12, "ActCenterPanel", "新年"},
-                                           {13, "ActCenterPanel", "黑市"},
-                                           {14, "ExchangeCodeInput", ""},
-                                           {15, "SignPanel", ""},
-                                           {16, "LengthRewardPanel", ""}}) {
-        AM::jumpSkinDebrisPanel(0, way);
+    for (const auto& [source, window, tab] : {std::tuple{1, "LenRewardPanel", ""},
+                                              {2, "MoonActivityPanel", ""},
+                                              {3, "PassPortPanel", ""},
+                                              {4, "LimitedSkinLotteryPanel", ""},
+                                              {5, "PigSkipPanel", ""},
+                                              {6, "ActCenterPanel", "霓裳"},
+                                              {7, "ActCenterPanel", "累充"},
+                                              {8, "VipFreeAdPanel", ""},
+                                              {10, "oneYuanRecharge", ""},
+                                              {12, "ActCenterPanel", "新年"},
+                                              {13, "ActCenterPanel", "黑市"},
+                                              {14, "ExchangeCodeInput", ""},
+                                              {15, "SignPanel", ""},
+                                              {16, "LengthRewardPanel", ""}}) {
+        AM::jumpSkinDebrisPanel(0, source);
         driver.wait(0.5);
         if (*tab) {
             EXPECT_EQ(driver.text("scroll_left/sel"), tab);
         }
-        EXPECT_EQ(opened(), window) << way;
+        EXPECT_EQ(closeWindows(), window) << source;
     }
 }
 
-TEST_F(HallTest, TasksOfAModeBeginItsMatch) {
-    using Way = TaskKeys::commonJumpType;
-    for (const auto& [task, mode] : {std::pair{Way::endlessDouble, fightMode_dj},
-                                     {Way::surviveDouble, fightMode_survival},
-                                     {Way::endlessRevive, fightMode_dj}}) {
+TEST_F(HallTest, TasksOfAModeStartAMatch) {
+    using Task = TaskKeys::commonJumpType;
+    for (const auto& [task, mode] : {std::pair{Task::endlessDouble, fightMode_dj},
+                                     {Task::surviveDouble, fightMode_survival},
+                                     {Task::endlessRevive, fightMode_dj}}) {
         AM::jumpPanel(int(task));
         EXPECT_TRUE(reach("skip")) << task;
         EXPECT_EQ(PM.fightMode, mode) << task;
         MainScene::gotoScene(MainScene::hall);
         PM.fightMode = fightMode_no;
         driver.wait(1);
-        opened();
+        closeWindows();
     }
-    AM::jumpPanel(int(Way::recharge), layer());
-    EXPECT_EQ(opened(), "ShopPanel");
+    AM::jumpPanel(int(Task::recharge), layer());
+    EXPECT_EQ(closeWindows(), "ShopPanel");
 }
 
-TEST_F(HallTest, FriendsAreAskedForInTens) {
+TEST_F(HallTest, RequestsOnlineStatesInBatchesOfTen) {
     std::vector<std::string> ids;
     for (int i = 1; i <= 25; ++i) ids.push_back(std::to_string(i));
     int answers = 0, refreshed = 0;
-    auto ask = [&](bool changes) {
+    auto request = [&](bool changes) {
         AM::checkUserOnlineState({.ids = ids,
-                                  .update = [&, changes](const Json&) { return ++answers, changes; },
+                                  .update =
+                                      [&, changes](const Json&) {
+                                          ++answers;
+                                          return changes;
+                                      },
                                   .refresh = [&] { ++refreshed; },
                                   .isBlackHole = true});
         driver.wait(4);
     };
-    ask(true);
+    request(true);
     for (const char* batch : {"1,2,3,4,5,6,7,8,9,10", "11,12*20", "21,22,23,24,25"})
         EXPECT_TRUE(house.takeSent("get_online_status*\"" + std::string(batch) + "\"*\"isBlackHole\":1")) << batch;
     EXPECT_EQ(answers, 3);
     EXPECT_EQ(refreshed, 1);
-    ask(false);
+    request(false);
     EXPECT_EQ(refreshed, 1);
     house.runOnServer([](LocalServer& server) {
         server.script("get_online_status", {.action = ServerScript::Action::fail, .times = 1});
     });
-    ask(true);  // without the first ten
+    request(true);  // the first batch fails
     EXPECT_EQ(answers, 8);
     EXPECT_EQ(refreshed, 2);
 }
 
-// --- What the hall asks for
-TEST_F(HallTest, ANewDayBringsNews) {
+// --- The data that the hall loads
+TEST_F(HallTest, ReloadsOnANewDay) {
     change([](Json& account) { account.ensure("locks").set(std::to_string(int(PD::funcEnums::ActRank)), 0); });
     PD::setFuncState(PD::funcEnums::ActRank, PD::funcLockStateEnums::Locked);
     ASSERT_EQ(play("clock \"2026-12-22 23:59:57\""), "");
@@ -644,53 +668,53 @@ TEST_F(HallTest, ANewDayBringsNews) {
     EXPECT_FALSE(house.takeSent("refresh_hall"));
     driver.wait(30);
     EXPECT_TRUE(house.takeSent("refresh_hall"));
-    for (const char* news : {"sign_index", "guide_unlock_status", "mail_tips", "getConf", "txz_task_list"})
-        EXPECT_TRUE(house.takeSent(news)) << news;
+    for (const char* link : {"sign_index", "guide_unlock_status", "mail_tips", "getConf", "txz_task_list"})
+        EXPECT_TRUE(house.takeSent(link)) << link;
     EXPECT_FALSE(house.takeSent("refresh_hall"));
 }
 
-TEST_F(HallTest, BrokenNewsIsAskedForAgain) {
-    for (const char* broken : {"fail refresh_hall", "reply refresh_hall []", "reply refresh_hall {\"code\":3}"}) {
-        EXPECT_EQ(play(broken), "");
+TEST_F(HallTest, ReloadsAfterAFailedReply) {
+    for (const char* failure : {"fail refresh_hall", "reply refresh_hall []", "reply refresh_hall {\"code\":3}"}) {
+        EXPECT_EQ(play(failure), "");
         hall().refushHall();
         driver.wait(1);
-        EXPECT_FALSE(driver.shown("swallowTouch")) << broken;  // the player goes on meanwhile
+        EXPECT_FALSE(driver.shown("swallowTouch")) << failure;  // the player can use the hall meanwhile
         house.sent();
         house.runOnServer([](LocalServer& server) { server.clearScripts(); });
         driver.wait(3);
-        EXPECT_TRUE(house.takeSent("refresh_hall")) << broken;
+        EXPECT_TRUE(house.takeSent("refresh_hall")) << failure;
     }
-    // Whatever stands in it, the hall stays whole.
-    for (const char* odd :
+    // Odd data don't break the hall.
+    for (const char* body :
          {R"({"code":0,"data":{}})", R"({"code":0,"data":false})",
           R"({"code":0,"data":{"match":7,"hall_rank_info":"x","yi_yuan":[],"skin_lottery":false,"noviceRemain":null,
               "endless_rank_rewad":{"daily":3},"treasure":"a","vvip":[1],"lengthAct":"","luckLottery":0}})"}) {
-        reply("refresh_hall", odd);
+        scriptReply("refresh_hall", body);
         hall().refushHall();
         driver.wait(1);
         EXPECT_EQ(driver.text("modeWj/num"), "最高纪录 0");
     }
 }
 
-TEST_F(HallTest, SilenceLocksTheHallOnce) {
+TEST_F(HallTest, BlocksTheHallOnlyDuringTheFirstAttempt) {
     EXPECT_EQ(play("delay refresh_hall 600"), "");
     hall().refushHall();
-    int locked = 0;
+    int blockedSeconds = 0;
     for (int i = 0; i < 90; ++i) {
         driver.wait(1);
-        locked += driver.shown("swallowTouch") || overlay();
+        blockedSeconds += driver.shown("swallowTouch") || overlay();
     }
-    EXPECT_LE(locked, 20);
+    EXPECT_LE(blockedSeconds, 20);
     house.sent();
     house.runOnServer([](LocalServer& server) { server.clearScripts(); });
-    reply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":500}}})");
+    scriptReply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":500}}})");
     EXPECT_TRUE(driver.waitUntil([&] { return driver.text("modeWj/num") == "最高纪录 500"; }, 40));
 }
 
-TEST_F(HallTest, TheRecordIsThereAtOnceButNobodyElses) {
+TEST_F(HallTest, ShowsThePlayersRecordAtOnceButNotAnotherPlayers) {
     for (const char* record : {"3600", "0"}) {
-        reply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":)" + std::string(record) +
-                                  R"(},"endlessMaxLen":)" + record + "}}");
+        scriptReply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":)" + std::string(record) +
+                                        R"(},"endlessMaxLen":)" + record + "}}");
         hall().refushHall();
         driver.wait(1);
         house.runOnServer([](LocalServer& server) { server.clearScripts(); });
@@ -707,8 +731,8 @@ TEST_F(HallTest, TheRecordIsThereAtOnceButNobodyElses) {
     EXPECT_EQ(driver.text("modeWj/num"), "最高纪录");
 }
 
-// What was bought or claimed without an answer is known once the record has come afresh.
-TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
+// The account is loaded again after a purchase or claim without a reply.
+TEST_F(HallTest, ShowsNewOffersAndRankAfterTheAccountWasReloaded) {
     ASSERT_TRUE(driver.shown("btn_shouchong"));
     change([](Json& account) {
         account.ensure("rank").set("stars", 20);
@@ -719,13 +743,13 @@ TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
     EXPECT_FALSE(driver.shown("btn_shouchong"));
     EXPECT_TRUE(driver.shown("btn_newPeopleReward"));
     EXPECT_EQ(driver.text("HallPanel/head/rank/tier"), "黄金Ⅲ");
-    PD::newBagStatusOpen = false;  // all of it is claimed
+    PD::newBagStatusOpen = false;  // the player has bought all of them
     Events::dispatch(TM::ACCOUNT_RELOADED);
     EXPECT_FALSE(driver.shown("btn_newPeopleReward"));
 }
 
-TEST_F(HallTest, WhatTheServerTellsIsShown) {
-    reply("refresh_hall", R"({"code":0,"data":{"match":{"rank":{"id":30101,"star":2}},"blackHole":{},
+TEST_F(HallTest, ShowsTheServersData) {
+    scriptReply("refresh_hall", R"({"code":0,"data":{"match":{"rank":{"id":30101,"star":2}},"blackHole":{},
         "hall_rank_info":{"endless":123456789,"survival":"99999999"},"liveMaxScore":4321,"lotteryTips":true,
         "yi_yuan":{"status":1,"tips":0,"surplus":3},"noviceRemain":{"switch":1,"tips":false},"zqAct":{}}})");
     hall().refushHall();
@@ -743,25 +767,25 @@ TEST_F(HallTest, WhatTheServerTellsIsShown) {
     for (const char* star : {"rank/star_3/star_1", "rank/star_3/star_2", "rank/star_3/star_3"})
         stars += dynamic_cast<Image&>(*driver.node(star)).picture() + " ";
     EXPECT_EQ(stars, "group/star_53.png group/star_53.png group/star_53h.png ");
-    PD::setRank(PD::Honor.back().id, 17);  // which no number of stars fills
+    PD::setRank(PD::Honor.back().id, 17);  // this tier has no fixed number of stars
     hall().showTier();
     EXPECT_EQ(driver.text("HallPanel/head/rank"), PD::Honor.back().name + " x17");
     driver.wait(3);
     EXPECT_FALSE(driver.shown("timeBg"));
 
-    // A task of the family's event is asked for again when its time is over.
-    for (const auto& [task, seen] :
+    // When a task of the family's event has failed, the hall requests the event's data again.
+    for (const auto& [task, progress] :
          {std::pair{R"({"recTask":{"taskIcon":"zdy_rw_1","current":3,"target":8}})", "3/8"}, {"{}", ""}}) {
-        reply("#1441", task);
+        scriptReply("#" + std::to_string(Messages::FAMILY_ACTIVITY_INFO), task);
         tell(Messages::GAME_PUSH_FAMILY_TASK_FAIL, {{"uniqueId", "t1"}});
         driver.wait(1);
-        EXPECT_EQ(driver.shown("Image_zdy_task") ? driver.text("Image_zdy_task") : "", seen);
+        EXPECT_EQ(driver.shown("Image_zdy_task") ? driver.text("Image_zdy_task") : "", progress);
     }
 }
 
-TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {
+TEST_F(HallTest, ShowsRedDotsAndEntrancesOfEvents) {
     PM.inviteShowYunkong = PD::zhanbuActiveOpen = true;
-    const std::pair<const char*, const char*> news[] = {
+    const std::pair<const char*, const char*> fields[] = {
         {R"("new_fans":@)", "btn_friend/Image_newState"},
         {R"("newAvatarTips":@)", "Image_newHead"},
         {R"("star_status":@)", "btn_addstar/redpoint"},
@@ -781,19 +805,19 @@ TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {
         {R"("inviteActivity":{"status":@})", "btn_invite"},
     };
     for (const char* on : {"1", "0"}) {
-        std::string parts;
-        for (const auto& [part, mark] : news) parts += (parts.empty() ? "" : ",") + AM::replaceStr(part, "@", on);
-        reply("refresh_hall", R"({"code":0,"data":{)" + parts + "}}");
+        std::string body;
+        for (const auto& [field, node] : fields) body += (body.empty() ? "" : ",") + AM::replaceStr(field, "@", on);
+        scriptReply("refresh_hall", R"({"code":0,"data":{)" + body + "}}");
         hall().refushHall();
         driver.wait(1);
-        for (const auto& [part, mark] : news) EXPECT_EQ(driver.shown(mark), *on == '1') << mark;
+        for (const auto& [field, node] : fields) EXPECT_EQ(driver.shown(node), *on == '1') << node;
     }
 
-    PD::activityTips = Json::parse(R"({"1":{},"5":{"9":{"a":0},"12":{"b":1}}})");  // one of several of a kind calls
+    PD::activityTips = Json::parse(R"({"1":{},"5":{"9":{"a":0},"12":{"b":1}}})");  // one event of several has news
     EXPECT_TRUE(PD::activityRedpoint());
 
-    // What it hears of while it stands open.
-    const std::pair<std::string, const char*> heard[] = {
+    // While the hall is open, events switch the red dots.
+    const std::pair<std::string, const char*> dots[] = {
         {TM::UPDATE_MAIL_RED_POINT, "btn_mail/Image_newState"},
         {TM::UPDATE_DIVINATION_RED_POINT, "btn_zhanbu/redpoint"},
         {TM::UPDATE_ADDSTAR_RED_POINT, "btn_addstar/redpoint"},
@@ -804,19 +828,19 @@ TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {
         {TM::UPDATE_ACTCENTER, "btn_actCenter/redpoint"},
         {TM::UPDATE_SOULSNAKE_AWARD_TIMES, "btn_soulSnake/redpoint"},
     };
-    showAll();
+    showAllEntrances();
     for (bool on : {true, false})
-        for (const auto& [event, mark] : heard) {
+        for (const auto& [event, dot] : dots) {
             AM::ELDis(event, on);
-            EXPECT_EQ(driver.shown(mark), on) << mark;
+            EXPECT_EQ(driver.shown(dot), on) << dot;
         }
 }
 
-// Where the hall opens, and while it stands open.
-TEST_F(HallTest, AnEntranceIsThereAsLongAsItsOffer) {
+// This holds when the hall opens, and while it is open.
+TEST_F(HallTest, ShowsEntrancesOnlyDuringTheirOffers) {
     PM.phoneType = Parameters::package("androidbase");  // where guests can bind an account
     struct Offer {
-        const char *button, *told;
+        const char *button, *event;
         void (*set)(bool on);
     };
     const Offer offers[] = {
@@ -833,20 +857,20 @@ TEST_F(HallTest, AnEntranceIsThereAsLongAsItsOffer) {
         {"btn_newPeopleReward", nullptr, [](bool on) { PD::newUserBagOpen = PD::newBagStatusOpen = on; }},
     };
     for (const bool on : {true, false}) {
-        for (const Offer& one : offers) {
-            one.set(on);
-            if (!one.told) continue;
-            Events::dispatch(one.told);
-            EXPECT_EQ(hall().bg.node(one.button)->visible(), on) << one.button;
+        for (const Offer& offer : offers) {
+            offer.set(on);
+            if (!offer.event) continue;
+            Events::dispatch(offer.event);
+            EXPECT_EQ(hall().bg.node(offer.button)->visible(), on) << offer.button;
         }
         MainScene::gotoScene(MainScene::skip);
         MainScene::gotoScene(MainScene::hall);
-        for (const Offer& one : offers) EXPECT_EQ(hall().bg.node(one.button)->visible(), on) << one.button << on;
+        for (const Offer& offer : offers) EXPECT_EQ(hall().bg.node(offer.button)->visible(), on) << offer.button << on;
     }
 }
 
-TEST_F(HallTest, AnAdvertLightsADotAndOpensNoWindow) {
-    auto lit = [this] {
+TEST_F(HallTest, RewardsForAdsShowADotButOpenNoWindow) {
+    auto visibleDots = [this] {
         hall().refushHall();
         driver.wait(1);
         return std::vector{driver.shown("btn_manghe/Panel_redp/redpoint"), driver.shown("btn_zhanbu/redpoint"),
@@ -855,96 +879,96 @@ TEST_F(HallTest, AnAdvertLightsADotAndOpensNoWindow) {
     PD::zhanbuActiveOpen = true;
     for (const char* chest :
          {R"("liveDailyReward":1,"liveForAdvert":true)", R"("endlessDailyReward":1,"endlessForAdvert":true)"}) {
-        reply("refresh_hall", R"({"code":0,"data":{"lotteryTips":true,"lotteryForAdvert":true,
+        scriptReply("refresh_hall", R"({"code":0,"data":{"lotteryTips":true,"lotteryForAdvert":true,
             "divinationAct":{"tips":true,"forAdvert":true,"popup":1},)" +
-                                  std::string(chest) + "}}");
-        EXPECT_EQ(lit(), (std::vector{true, true, true})) << chest;
-        EXPECT_EQ(opened(), "");
+                                        std::string(chest) + "}}");
+        EXPECT_EQ(visibleDots(), (std::vector{true, true, true})) << chest;
+        EXPECT_EQ(closeWindows(), "");
     }
     PM.advOpen = false;
-    EXPECT_EQ(lit(), (std::vector{false, false, false}));
+    EXPECT_EQ(visibleDots(), (std::vector{false, false, false}));
 }
 
-TEST_F(HallTest, AnOfferIsMarkedUntilItWasOpenedThatDay) {
+TEST_F(HallTest, OffersHaveADotUntilOpenedThatDay) {
     hall().bg.setVisible("btn_vipFreeAd", true);
     hall().bg.setVisible("btn_newPeopleReward", true);
     PD::showVipEntrance = true;
     hall().refushHall();
     driver.wait(1);
-    opened();
+    closeWindows();
     EXPECT_TRUE(driver.shown("btn_vipFreeAd/redpoint"));
     EXPECT_TRUE(driver.shown("btn_newPeopleReward/redpoint"));
     for (const char* offer : {"VipFreeAdPanel", "NewPeopleRewardPanel"}) Panels::open(offer);
-    opened();
+    closeWindows();
     MainScene::gotoScene(MainScene::skip);
     MainScene::gotoScene(MainScene::hall);
     driver.wait(3);
-    opened();
+    closeWindows();
     hall().bg.setVisible("btn_vipFreeAd", true);
     hall().bg.setVisible("btn_newPeopleReward", true);
     EXPECT_FALSE(driver.shown("btn_vipFreeAd/redpoint"));
     EXPECT_FALSE(driver.shown("btn_newPeopleReward/redpoint"));
 }
 
-TEST_F(HallTest, ALentSkinIsTakenOffInTime) {
-    constexpr int kEvolved = 3, kLent = 5;
+TEST_F(HallTest, ReplacesASkinOnLoanWhenItExpires) {
+    constexpr int kEvolved = 3, kOnLoan = 5;
     auto wear = [&](int skin, const std::string& owned) {
         PD::clearSkinDatas();
-        reply("fight_list", R"({"code":0,"data":{"list":[)" + owned + "]}}");
+        scriptReply("fight_list", R"({"code":0,"data":{"list":[)" + owned + "]}}");
         house.sent();
         PD::setSkinID(skin);
         driver.wait(1);
     };
-    wear(kEvolved, R"({"id":2,"showId":3})");  // one's own, in its newer form
+    wear(kEvolved, R"({"id":2,"showId":3})");  // an evolved form of a permanent skin
     EXPECT_FALSE(house.takeSent("set_skin"));
-    wear(kLent, R"({"id":5,"expirationTime":30})");
+    wear(kOnLoan, R"({"id":5,"expirationTime":30})");
     driver.wait(28);
-    EXPECT_EQ(PD::user.skinID, kLent);
+    EXPECT_EQ(PD::user.skinID, kOnLoan);
     driver.wait(2);
     EXPECT_EQ(PD::user.skinID, 1);
     EXPECT_TRUE(house.takeSent("set_skin*\"skinId\":1,\"type\":1"));
-    wear(kLent, "");
+    wear(kOnLoan, "");
     EXPECT_EQ(PD::user.skinID, 1);
 
-    // One that has just been won, while the list does not come.
+    // A skin that has just been won stays while the list can't be loaded.
     EXPECT_EQ(play("fail fight_list"), "");
-    PD::setSkinID(kLent);
+    PD::setSkinID(kOnLoan);
     driver.wait(2);
-    EXPECT_EQ(PD::user.skinID, kLent);
-    PD::setSkinDatas(kLent, {{"expirationTime", 5}});
-    PD::setSkinID(kLent);
+    EXPECT_EQ(PD::user.skinID, kOnLoan);
+    PD::setSkinDatas(kOnLoan, {{"expirationTime", 5}});
+    PD::setSkinID(kOnLoan);
     driver.wait(7);
-    EXPECT_EQ(PD::user.skinID, 1);  // its time is known, and over
+    EXPECT_EQ(PD::user.skinID, 1);  // its expiry is known now
 }
 
-TEST_F(HallTest, FreeReviveCardsAreTold) {
+TEST_F(HallTest, ShowsADotWhileAReviveCardIsFree) {
     auto offers = [](int exchanged, int seconds) {
         return R"({"code":0,"data":{"a":{"isOpen":"1","type":1,"limit":"3","exchangeNum":)" +
                std::to_string(exchanged) + R"(,"exchangeTime":)" + std::to_string(seconds) +
                R"(},"b":{"isOpen":"0","type":1,"limit":"-1"}}})";
     };
-    auto told = [&](const std::string& body) {
-        reply("getConf", body);
+    auto showsDotFor = [&](const std::string& body) {
+        scriptReply("getConf", body);
         Events::dispatch(TM::UPDATE_REVIVE_CARD);
         driver.wait(0.3);
         return driver.shown("btn_reviveCard/Panel_redp/redpoint");
     };
     PM.advOpen = false;
-    EXPECT_FALSE(told(offers(0, 0)));
+    EXPECT_FALSE(showsDotFor(offers(0, 0)));
     PM.advOpen = true;
-    EXPECT_TRUE(told(offers(0, 0)));
-    EXPECT_FALSE(told(offers(3, 0)));
-    EXPECT_FALSE(told(offers(1, 20)));
-    reply("getConf", offers(1, 0));
+    EXPECT_TRUE(showsDotFor(offers(0, 0)));
+    EXPECT_FALSE(showsDotFor(offers(3, 0)));
+    EXPECT_FALSE(showsDotFor(offers(1, 20)));
+    scriptReply("getConf", offers(1, 0));
     driver.wait(18);
     EXPECT_FALSE(driver.shown("btn_reviveCard/Panel_redp/redpoint"));
     driver.wait(3);
     EXPECT_TRUE(driver.shown("btn_reviveCard/Panel_redp/redpoint"));
-    told(R"({"code":0,"data":{}})");
+    showsDotFor(R"({"code":0,"data":{}})");
     EXPECT_FALSE(driver.shown("btn_reviveCard"));
 }
 
-TEST_F(HallTest, WaysThatWereRefusedOnceAreAskedForAgain) {
+TEST_F(HallTest, ShowsEntrancesWhenARefusedRequestWasRepeated) {
     for (const char* link : {"sign_index", "getConf"})
         play(std::string("reply ") + link + R"( {"code":7,"message":"忙"})");
     MainScene::gotoScene(MainScene::skip);
@@ -957,96 +981,98 @@ TEST_F(HallTest, WaysThatWereRefusedOnceAreAskedForAgain) {
     EXPECT_TRUE(driver.shown("btn_reviveCard"));
 }
 
-TEST_F(HallTest, TheBackKeyIsThePhonesBusiness) {
-    int left = 0;
-    house.phone().quit = [&] { ++left; };
+TEST_F(HallTest, BackKeyClosesWindowsAndThenAsksToExit) {
+    int quitCount = 0;
+    house.phone().quit = [&] { ++quitCount; };
     auto press = [this] {
         driver.key("back");
         driver.wait(0.5);
         EXPECT_TRUE(house.takeSent("onBack"));
     };
-    auto question = [] { return MainScene::root()->child("DialogPanel") != nullptr; };
-    // It taps the X that lay on top, however many windows there are.
-    Panels::open("MailPanel"), Panels::open("MailPanel");
+    auto asksToExit = [] { return MainScene::root()->child("DialogPanel") != nullptr; };
+    // Each press taps the X of one window, the topmost first.
+    for (int i = 0; i < 2; ++i) Panels::open("MailPanel");
     driver.wait(1);
     press();
     EXPECT_EQ(layer()->children().size(), 1u);
     press();
-    EXPECT_EQ(opened(), "");
-    // Some windows ask whether to leave the game: not whoever has closed one of them by the same press.
-    Panels::open("ChangeFamilySetting"), Panels::open("ChangeFamilySetting");
+    EXPECT_EQ(closeWindows(), "");
+    // Some windows ask whether to leave the game. A press that has closed one of them doesn't ask.
+    for (int i = 0; i < 2; ++i) Panels::open("ChangeFamilySetting");
     driver.wait(1);
-    for (const size_t left : {1u, 0u}) {
+    for (const size_t remaining : {1u, 0u}) {
         press();
-        EXPECT_EQ(layer()->children().size(), left);
-        EXPECT_FALSE(question());
+        EXPECT_EQ(layer()->children().size(), remaining);
+        EXPECT_FALSE(asksToExit());
     }
-    // Where the phone has left it open, the question is answered with no, and what lies below it stays.
+    // If the phone doesn't handle the key, the game asks. The next press answers no, and closes nothing below the
+    // question.
     AM::showCommonAward(Json{{"gold", 10}});
     driver.wait(2);
     play("reply onBack {}");
     press();
-    EXPECT_TRUE(question());
+    EXPECT_TRUE(asksToExit());
     play("clear");
     press();
-    EXPECT_FALSE(question());
+    EXPECT_FALSE(asksToExit());
     EXPECT_TRUE(driver.shown("sureBtn"));
     press();
-    Panels::open("Gallery");  // closes by itself
+    Panels::open("Gallery");  // it closes by itself
     driver.wait(0.5);
     press();
-    EXPECT_EQ(left, 0);
+    EXPECT_EQ(quitCount, 0);
     press();
-    EXPECT_EQ(left, 1);
+    EXPECT_EQ(quitCount, 1);
 }
 
-// By the button that only confirms, never by one beside it; and no frame shows the question that rewards raise.
-TEST_F(HallTest, TheBackKeyConfirmsWhatHasNoX) {
+// The key taps the button that only confirms, never one beside it. The question whether to leave the game never
+// appears, not even for one frame.
+TEST_F(HallTest, BackKeyConfirmsRewardsWithoutAnX) {
     using Rows = std::vector<RewardRow>;
-    std::string heard;
-    auto says = [&](const char* what) { return [&heard, what] { heard += what; }; };
+    std::string calls;
+    auto record = [&](const char* call) { return [&calls, call] { calls += call; }; };
     const RewardRow chest = Json::list({TM::PROP_TYPE, 44001, 1}), skin = Json::list({TM::SKIN_TYPE, 3}),
                     coins = Json::list({TM::HEART_COIN, 10});
     auto show = [&](Rows rows, RewardPara para) {
-        para.callback = says("seen ");
+        para.callback = record("seen ");
         RewardMg::showReward(std::move(rows), std::move(para));
     };
     const struct {
         std::function<void()> open;
         int presses;
-        const char* heard;
+        const char* calls;
     } cases[] = {
         {[&] { show({chest}, {.frame = RewardMg::grid}); }, 1, "seen "},
         {[&] {
-             show({coins}, {.frame = RewardMg::grid, .addBtnData = {{"再抽一次", says("again ")}}});
+             show({coins}, {.frame = RewardMg::grid, .addBtnData = {{"再抽一次", record("again ")}}});
          },
          1, "seen "},
         {[&] {
              show({skin, coins}, {});
          },
          2, "seen "},
-        {[&] { RewardMg::showNewSkin({skin}, [&](std::optional<bool> used) { heard += used ? "worn " : "left "; }); },
+        {[&] { RewardMg::showNewSkin({skin}, [&](std::optional<bool> used) { calls += used ? "worn " : "left "; }); },
          1, "left "},
-        {[&] { AM::showSkinThemeInfo(MainScene::root(), 3, {.callback = says("looked "), .isEvaluate = false}); }, 1,
+        {[&] { AM::showSkinThemeInfo(MainScene::root(), 3, {.callback = record("looked "), .isEvaluate = false}); }, 1,
          "looked "},
     };
-    for (const auto& one : cases) {
-        SCOPED_TRACE(&one - cases);
-        heard.clear();
-        one.open();
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(&testCase - cases);
+        calls.clear();
+        testCase.open();
         driver.wait(3);
         house.sent();
-        for (int press = 0; press < one.presses; ++press) {
-            EXPECT_EQ(heard, "");
+        for (int press = 0; press < testCase.presses; ++press) {
+            EXPECT_EQ(calls, "");
             driver.key("back");
             EXPECT_FALSE(MainScene::root()->child("DialogPanel"));
             driver.wait(1);
         }
-        EXPECT_EQ(heard, one.heard);
+        EXPECT_EQ(calls, testCase.calls);
         EXPECT_FALSE(hall().isCovered());
         for (const std::string& line : house.sent()) EXPECT_THAT(line, testing::Not(testing::HasSubstr("link ")));
     }
-    // Before its button is there, a reward stays.
+    // A reward can't be closed before its button has appeared.
     show({coins}, {.frame = RewardMg::grid});
     driver.wait(0.3);
     driver.key("back", 1);
@@ -1055,7 +1081,7 @@ TEST_F(HallTest, TheBackKeyConfirmsWhatHasNoX) {
     EXPECT_TRUE(driver.shown("sureBtn"));
 }
 
-TEST_F(HallTest, OnADesktopTheBackKeyEndsTheGame) {
+TEST_F(HallTest, BackKeyQuitsTheGameOnTheDesktop) {
     house.phone().options().platform = Platform::ios;
     driver.key("back");
     EXPECT_FALSE(house.engine().quitting());
@@ -1065,11 +1091,13 @@ TEST_F(HallTest, OnADesktopTheBackKeyEndsTheGame) {
     EXPECT_FALSE(house.takeSent("onBack"));
 }
 
-// It names only what it knows; and who follows the game there is paid for it.
-TEST_F(HallTest, TheSettingsPageTellsWhatHoldsAndWhatItBrought) {
-    PM.gameLeftOrRight = 0, PM.isGameLength = false, PM.redpacketFeedbackStatus = true;
+// The page only returns what it knows. The reward is for following the game's account there.
+TEST_F(HallTest, AppliesSettingsAndRewardFromThePhonesSettingsPage) {
+    PM.gameLeftOrRight = 0;
+    PM.isGameLength = false;
+    PM.redpacketFeedbackStatus = true;
     const double coins = PD::user.coin, diamonds = PD::user.diamond, cards = PD::packet.reviveCard;
-    reply("goToSetting", R"({"gameLeftOrRight":1,"isGameLength":true,"red_packet_feedback_status":false,
+    scriptReply("goToSetting", R"({"gameLeftOrRight":1,"isGameLength":true,"red_packet_feedback_status":false,
         "killEffectType":2,"concernWX":{"gold":"300","diamonds":4,"prop":[{"id":45001,"num":2}]}})");
     tap("btn_set");
     driver.wait(0.2);
@@ -1080,8 +1108,8 @@ TEST_F(HallTest, TheSettingsPageTellsWhatHoldsAndWhatItBrought) {
     EXPECT_EQ(driver.text("rewardPanel3"), "x4 钻石 x300 金币 x2 复活卡 确定");
     EXPECT_TRUE(PD::concernWXData.isReceive);
     tap("rewardPanel3/sureBtn");
-    for (const char* told : {"{}", R"({"concernWX":{}})"}) {
-        reply("goToSetting", told);
+    for (const char* settings : {"{}", R"({"concernWX":{}})"}) {
+        scriptReply("goToSetting", settings);
         tap("btn_set");
         driver.wait(1);
         EXPECT_FALSE(driver.shown("rewardPanel3"));
@@ -1092,13 +1120,13 @@ TEST_F(HallTest, TheSettingsPageTellsWhatHoldsAndWhatItBrought) {
     }
 }
 
-// --- Windows that open by themselves
-TEST_F(HallTest, WindowsOpenInTheirOrder) {
+// --- The windows that open by themselves
+TEST_F(HallTest, WindowsOpenInTheOrderOfTheirKinds) {
     PopQueue& pops = hall().pops;
     auto kinds = [&] {
-        std::vector<int> all;
-        for (const Pop& pop : pops.pending()) all.push_back(pop.kind);
-        return all;
+        std::vector<int> result;
+        for (const Pop& pop : pops.pending()) result.push_back(pop.kind);
+        return result;
     };
     pops.addPopQueueLayer(Pop::MoonNotice, 1);
     pops.addPopQueueLayer(Pop::Sign);
@@ -1118,30 +1146,33 @@ TEST_F(HallTest, WindowsOpenInTheirOrder) {
     Panels::open("GroupPanel");
     AM::showNextPop();
     driver.wait(2);
-    EXPECT_EQ(opened(), "GroupPanel");  // which opened() closes
+    EXPECT_EQ(closeWindows(), "GroupPanel");
     driver.wait(1);
-    EXPECT_EQ(opened(), "SignPanel");
+    EXPECT_EQ(closeWindows(), "SignPanel");
     EXPECT_TRUE(PD::state.sign_pop);
 }
 
-TEST_F(HallTest, WhoHasNotVerifiedTheirNameIsAskedToDoSo) {
+TEST_F(HallTest, AsksForTheIdentityUntilItIsVerified) {
     for (const auto& [status, asks] : {std::pair{0, true}, {1, false}, {2, false}, {3, true}, {4, true}}) {
-        reply("getIdentifyInfo", Json{{"code", 0}, {"data", {{"status", status}}}}.dump());
+        scriptReply("getIdentifyInfo", Json{{"code", 0}, {"data", {{"status", status}}}}.dump());
         MainScene::gotoScene(MainScene::skip);
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
         EXPECT_EQ(driver.shown("ReadNamePanel"), asks) << status;
-        opened();
+        closeWindows();
     }
 }
 
-// Wherever it stands, and whatever closes it.
+// It doesn't matter which node the window is in, or what closes it.
 TEST_F(HallTest, NothingOpensByItselfOverAWindow) {
     for (const auto& open : std::vector<std::function<Node*()>>{
              [] { return DialogMg::showDialog("?"); }, [] { return Panels::open("ChatPanel", {}, MainScene::root()); },
              [this] { return Panels::open("VistorRecrdPanel", {}, hall().child("PushUserMesPanel")); },
              [] { return Panels::open("FamilyZdyMainPanel", {}, MainScene::panel()); },
-             [] { return AM::propGetway({}), MainScene::root()->child("KillSkinGet").get(); }}) {
+             [] {
+                 AM::propGetway({});
+                 return MainScene::root()->child("KillSkinGet").get();
+             }}) {
         Node* window = open();
         ASSERT_TRUE(window);
         SCOPED_TRACE(window->name());
@@ -1149,39 +1180,41 @@ TEST_F(HallTest, NothingOpensByItselfOverAWindow) {
         PD::state.sign_pop = false;
         hall().pops.addPopQueueLayer(Pop::Sign);
         AM::showNextPop();
-        house.push(std::to_string(Messages::GAME_PUSH_POPUP),
-                   Json{{"sceneId", 1}, {"moduleId", 2602}, {"id", 5}, {"popupUniqId", "a"}});
+        house.push(std::to_string(Messages::GAME_PUSH_POPUP), Json{{"sceneId", int(PopScene::Main)},
+                                                                   {"moduleId", int(ModuleId::FamilyEnterPanel)},
+                                                                   {"id", 5},
+                                                                   {"popupUniqId", "a"}});
         driver.wait(2);
-        EXPECT_EQ(opened(), "");
+        EXPECT_EQ(closeWindows(), "");
         window->remove();
         driver.wait(1);
-        const std::string first = opened();
+        const std::string first = closeWindows();
         driver.wait(1);
-        EXPECT_THAT((std::vector{first, opened()}), UnorderedElementsAre("SignPanel", "FamilyZdyEnterPanel"));
+        EXPECT_THAT((std::vector{first, closeWindows()}), UnorderedElementsAre("SignPanel", "FamilyZdyEnterPanel"));
     }
 }
 
-TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
+TEST_F(HallTest, AllWindowsOfABusyDayOpenOneAfterTheOther) {
     for (const char* panel : {"moneyPoster", "LenRewardPanel", "FirstRechange", "Day7NoticePanel", "PigNoticePanel",
                               "MoonNoticePanel", "NiChangNoticePanel", "NewYearNoticePanel", "luckyXunbaoNoticePanel",
                               "LHPopPanel", "MatchSettle", "VipFreeAdOverPanel", "VipFreeAdPanel"})
-        furnish(panel);
+        addFakeWindow(panel);
     PD::activityData2 = {Activity(Json{{"activity_id", 9}, {"actType", 26}, {"switch", true}})};
     PD::luckLotteryConfig.popupStatus = 1;
     PD::todayWatchAd.times = 4;
     PD::addAutoPopPanel("special_gift_bag");
     AM::saveLocalData("vip_expire_popup_" + PD::user.accid, Clock::local().day);
-    reply("refresh_hall", R"({"code":0,"data":{"liveDailyReward":1,"firGiftPopup":0,"fineFoodPopup":0,
+    scriptReply("refresh_hall", R"({"code":0,"data":{"liveDailyReward":1,"firGiftPopup":0,"fineFoodPopup":0,
         "food":{"status":0},"noviceRemain":{"switch":1,"dailyPopup":0},"zqAct":{"switch":true,"dailyPopup":0},
         "divinationAct":{"popup":0},"matchSettle":{"id":1},"blackHoleMatchSettle":{"newSeason":{"seasonId":4}},
         "act_popup_show":1,"skin_lottery":{"status":1,"show":1},"yi_yuan":{"status":1,"popup":0,"unlock":true},
         "endless_rank_rewad":{"month":{"gold":7},"daily":{"diamonds":5}}}})");
-    reply("special_gift_bag", R"({"code":0,"data":{"endTime":"23:59"}})");
+    scriptReply("special_gift_bag", R"({"code":0,"data":{"endTime":"23:59"}})");
     hall().pops.checkMoneyPoster();
     hall().refushHall();
     driver.wait(1);
     std::vector<std::string> windows;
-    for (std::string next = opened(); !next.empty(); next = opened()) {
+    for (std::string next = closeWindows(); !next.empty(); next = closeWindows()) {
         windows.push_back(next);
         driver.wait(1);
     }
@@ -1191,118 +1224,120 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
                                      "VipFreeAdPanel", "ExclusiveOfferPanel", "oneYuanRecharge", "MatchSettlePanel"));
 }
 
-// The server tells of it until it has heard that it was seen.
-TEST_F(HallTest, WhatABoardHasPaidIsShownOnce) {
+// The server sends the reward until the game has reported that it was seen.
+TEST_F(HallTest, ShowsARankingRewardOnce) {
     const Json before = Json::list({PD::user.coin, PD::user.diamond, PD::packet.reviveCard});
-    const std::pair<std::string, const char*> boards[] = {
+    const std::pair<std::string, const char*> rankings[] = {
         {R"("month":{"of":601,"gold":3000,"prop":[{"id":45001,"num":2}]})", "x3000 金币 x2 复活卡 无尽月榜奖励"},
         {R"("week":{"of":2922,"diamonds":40})", "x40 钻石 无尽周榜奖励"},
         {R"("daily":{"of":20444,"gold":500})", "x500 金币 无尽日榜奖励"}};
-    for (const auto& [paid, shown] : boards) {
-        reply("refresh_hall", R"({"code":0,"data":{"endlessDailyReward":1,"endless_rank_rewad":{)" + paid + "}}}");
+    for (const auto& [reward, shown] : rankings) {
+        scriptReply("refresh_hall",
+                    R"({"code":0,"data":{"endlessDailyReward":1,"endless_rank_rewad":{)" + reward + "}}}");
         hall().refushHall();
         driver.wait(1);
-        if (&paid == &boards->first) {
-            EXPECT_EQ(opened(), "LenRewardPanel");
+        if (&reward == &rankings->first) {
+            EXPECT_EQ(closeWindows(), "LenRewardPanel");
             driver.wait(1);
         }
         EXPECT_EQ(driver.text("rewardPanel3"), shown);
-        EXPECT_EQ(opened(), "rewardPanel3");
+        EXPECT_EQ(closeWindows(), "rewardPanel3");
         hall().refushHall();
         driver.wait(1);
-        EXPECT_EQ(opened(), "");
+        EXPECT_EQ(closeWindows(), "");
     }
-    EXPECT_EQ(Json::list({PD::user.coin, PD::user.diamond, PD::packet.reviveCard}), before);  // the login counted it
+    // the balance from the login already included it
+    EXPECT_EQ(Json::list({PD::user.coin, PD::user.diamond, PD::packet.reviveCard}), before);
 
-    PD::carnival.reward = {{"gold", 70}};  // of another board
-    for (const bool due : {true, false}) {
+    PD::carnival.reward = {{"gold", 70}};  // from the carnival's ranking
+    for (const bool isFirst : {true, false}) {
         hall().refushHall();
         driver.wait(3);
-        EXPECT_EQ(driver.tap("sureBtn"), due);
+        EXPECT_EQ(driver.tap("sureBtn"), isFirst);
     }
 }
 
-// After the first, the third and the fifth advert of a day, and not again until the next of them.
-TEST_F(HallTest, WhoSeesManyAdvertsIsOfferedToSeeNone) {
+// After the first, the third and the fifth ad of a day. Each offer comes only once.
+TEST_F(HallTest, OffersVipAfterSomeAds) {
     PD::showVipEntrance = true;
     AM::saveLocalData("pop_vip_" + PD::user.accid, 0);
-    reply("refresh_hall", R"({"code":0,"data":{}})");
-    for (int adverts = 0; adverts <= 6; ++adverts) {
-        PD::todayWatchAd.times = adverts;
+    scriptReply("refresh_hall", R"({"code":0,"data":{}})");
+    for (int adCount = 0; adCount <= 6; ++adCount) {
+        PD::todayWatchAd.times = adCount;
         hall().refushHall();
         driver.wait(1);
-        EXPECT_EQ(opened(), adverts % 2 ? "VipFreeAdPanel" : "") << adverts;
+        EXPECT_EQ(closeWindows(), adCount % 2 ? "VipFreeAdPanel" : "") << adCount;
     }
 }
 
-// Adverts and payments lie over the game, too, but nobody was elsewhere meanwhile.
-TEST_F(HallTest, TheCashPosterComesAgainAfterARealReturnAlone) {
+// The app also goes to the background for ads and payments. The poster ignores these returns.
+TEST_F(HallTest, CashPosterOpensAgainOnlyAfterTheAppWasAway) {
     PD::activityData2 = {Activity(Json{{"activity_id", 9}, {"actType", 26}, {"switch", true}})};
-    auto back = [&] {
+    auto nextWindow = [&] {
         AM::showNextPop();
         driver.wait(0.5);
-        return opened();
+        return closeWindows();
     };
     hall().pops.checkMoneyPoster();
-    EXPECT_EQ(back(), "moneyPoster");
-    for (const char* end : {"clear", "fail AD", "fail pay", "fail settle_QPAD"}) {
-        SCOPED_TRACE(end);
-        EXPECT_EQ(play(end), "");
+    EXPECT_EQ(nextWindow(), "moneyPoster");
+    for (const char* script : {"clear", "fail AD", "fail pay", "fail settle_QPAD"}) {
+        SCOPED_TRACE(script);
+        EXPECT_EQ(play(script), "");
         for (const char* page : {"AD", "settle_QPAD", "pay"}) {
             Machine::requestMsg(page, {{"productId", 1}}, [](const Reply&) {});
             driver.wait(1);
-            EXPECT_EQ(back(), "") << page;
+            EXPECT_EQ(nextWindow(), "") << page;
         }
     }
     driver.background(60);
-    EXPECT_EQ(back(), "moneyPoster");
+    EXPECT_EQ(nextWindow(), "moneyPoster");
 
     PD::activityData2 = {
-        Activity(Json{{"activity_id", 8}, {"actType", 27}, {"switch", true}})};  // another one that pays
+        Activity(Json{{"activity_id", 8}, {"actType", 27}, {"switch", true}})};  // another cash activity
     driver.background(60);
-    EXPECT_EQ(back(), "moneyPoster");
+    EXPECT_EQ(nextWindow(), "moneyPoster");
 
-    // One that hasn't told of its end explains no second return.
+    // A payment that never reports its end only accounts for one return.
     EXPECT_EQ(play("clear"), "");
     house.runOnServer([](LocalServer& server) { server.script("pay", {.action = ServerScript::Action::drop}); });
     Machine::requestMsg("pay", {{"productId", 1}}, [](const Reply&) {}, {.withAnimi = false});
     driver.wait(1);
-    EXPECT_EQ(back(), "");
+    EXPECT_EQ(nextWindow(), "");
     driver.background(60);
-    EXPECT_EQ(back(), "moneyPoster");
+    EXPECT_EQ(nextWindow(), "moneyPoster");
 }
 
 // --- Locks
-TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
+TEST_F(HallTest, UnlocksAModeAndShowsItsGuide) {
     PD::setFuncState(Func::GameTeam, State::Locked, {.tip = "玩三局无尽模式"});
     EXPECT_EQ(driver.text("lockAnimi_team"), "玩三局无尽模式");
     PD::setFuncState(Func::GameTeam, State::Locked, {.tip = "玩一局无尽模式"});
     PD::notifyFuncState();
     EXPECT_EQ(driver.text("lockAnimi_team"), "玩一局无尽模式");  // on the same padlock
-    EXPECT_EQ(tapped("modeZd"), "");
+    EXPECT_EQ(windowsAfterTap("modeZd"), "");
     EXPECT_EQ(driver.text("TipPanel"), "玩一局无尽模式");
-    const std::string shut = driver.text("modes");
+    const std::string lockedText = driver.text("modes");
     PD::setFuncState(Func::GameTeam, State::Guide);
     AM::showNextPop();
     driver.wait(0.5);
-    EXPECT_NE(shut.find("玩一局无尽模式"), std::string::npos);
-    EXPECT_EQ(driver.text("modes").find("玩一局无尽模式"), std::string::npos);  // while it springs
+    EXPECT_NE(lockedText.find("玩一局无尽模式"), std::string::npos);
+    EXPECT_EQ(driver.text("modes").find("玩一局无尽模式"), std::string::npos);  // while the padlock opens
     EXPECT_TRUE(driver.shown("swallowTouch"));
     ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
     EXPECT_FALSE(driver.shown("swallowTouch"));
-    driver.tapAt({450, 700});  // elsewhere
+    driver.tapAt({450, 700});  // outside of the mode's card
     driver.wait(0.5);
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::FirstIn);
-    EXPECT_EQ(tapped("modeZd"), "GroupPanel");
+    EXPECT_EQ(windowsAfterTap("modeZd"), "GroupPanel");
 }
 
-TEST_F(HallTest, AModeThatIsAboutToBeIntroducedShowsNoEmptyToast) {
+TEST_F(HallTest, ShowsNoEmptyToastBeforeTheGuide) {
     PD::setFuncState(Func::GameTeam, State::Guide, {.tip = ""});
-    EXPECT_EQ(tapped("modeZd"), "");
+    EXPECT_EQ(windowsAfterTap("modeZd"), "");
     EXPECT_FALSE(driver.shown("TipPanel"));
 }
 
-TEST_F(HallTest, TheHandThatPointsAtAModeLeavesItsNameFree) {
+TEST_F(HallTest, GuidesHandDoesNotCoverTheModesName) {
     PD::pigOpenState.status = PD::PigOpenState::running;
     for (const auto& [mode, card, guide] :
          {std::tuple{Func::GameTeam, "modeZd", "TeamGuidePanel"}, {Func::ActFood, "modeFood", "FoodGuidePanel"}}) {
@@ -1310,15 +1345,15 @@ TEST_F(HallTest, TheHandThatPointsAtAModeLeavesItsNameFree) {
         PD::setFuncState(mode, State::Guide);
         AM::showNextPop();
         ASSERT_TRUE(driver.waitFor(guide)) << driver.why();
-        const Node *name = driver.node(card)->find("title"), *tip = driver.node(guide)->find("arm");
-        EXPECT_LT(tip->worldPoint({}).y, name->worldPoint({0, name->height() / 4}).y) << card;
+        const Node *name = driver.node(card)->find("title"), *hand = driver.node(guide)->find("arm");
+        EXPECT_LT(hand->worldPoint({}).y, name->worldPoint({0, name->height() / 4}).y) << card;
         driver.tapAt({450, 700});
         driver.wait(0.5);
     }
 }
 
-// A touchpad's tap may begin and end between two pictures.
-TEST_F(HallTest, TheShortestTapOpensTheModeThatIsBeingIntroduced) {
+// A tap on a touchpad may begin and end within one frame.
+TEST_F(HallTest, AVeryShortTapOnTheGuideOpensTheMode) {
     PD::setFuncState(Func::GameTeam, State::Locked);
     PD::setFuncState(Func::GameTeam, State::Guide);
     AM::showNextPop();
@@ -1327,10 +1362,10 @@ TEST_F(HallTest, TheShortestTapOpensTheModeThatIsBeingIntroduced) {
     Input::touch(0, TouchPhase::began, card);
     Input::touch(0, TouchPhase::ended, card);
     driver.wait(0.5);
-    EXPECT_EQ(opened(), "GroupPanel");
+    EXPECT_EQ(closeWindows(), "GroupPanel");
 }
 
-TEST_F(HallTest, AModeWithoutIntroductionLosesItsPadlockAtOnce) {
+TEST_F(HallTest, ModesWithoutAGuideUnlockAtOnce) {
     PD::setFuncState(Func::GameDld, State::Locked, {.tip = "再玩3局解锁"});
     EXPECT_TRUE(driver.shown("lockAnimi_dld"));
     PD::setFuncState(Func::GameDld, State::Guide);
@@ -1338,26 +1373,26 @@ TEST_F(HallTest, AModeWithoutIntroductionLosesItsPadlockAtOnce) {
     EXPECT_FALSE(driver.shown("lockAnimi_dld"));
 }
 
-// The server may open a mode for good while its guide is still to come: it does not fall back then.
-TEST_F(HallTest, AGuideNeverClosesWhatIsOpen) {
+// The server may open a mode for good before its guide was shown. The guide must not set it back.
+TEST_F(HallTest, GuideDoesNotSetBackAnOpenMode) {
     PD::setFuncState(Func::GameTeam, State::Locked);
     PD::setFuncState(Func::GameTeam, State::End);
     ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
     driver.tapAt({450, 700});
     driver.wait(0.5);
-    EXPECT_EQ(opened(), "");
+    EXPECT_EQ(closeWindows(), "");
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::End);
 }
 
-// A finger that points through a window would make the player tap the window.
-TEST_F(HallTest, AModeIsIntroducedOnceNothingLiesOverTheHall) {
+// Otherwise, the finger would make the player tap the window that covers the mode.
+TEST_F(HallTest, GuidesWaitUntilNothingCoversTheHall) {
     for (int unlocked : {State::Guide, State::FirstIn}) {
         for (int mode : {Func::GameTeam, Func::DEVOUR}) PD::setFuncState(mode, State::Locked);
         tap("btn_bag");
         for (int mode : {Func::GameTeam, Func::DEVOUR}) PD::setFuncState(mode, unlocked);
         AM::showNextPop();
         driver.wait(3);
-        EXPECT_EQ(opened(), "backPackPanel");
+        EXPECT_EQ(closeWindows(), "backPackPanel");
         for (const char* guide : {"TeamGuidePanel", "SurviveGuidePanel"}) {  // one after the other
             ASSERT_TRUE(driver.waitFor(guide)) << driver.why();
             driver.wait(2);
@@ -1368,11 +1403,11 @@ TEST_F(HallTest, AModeIsIntroducedOnceNothingLiesOverTheHall) {
     }
 }
 
-TEST_F(HallTest, AModeIsIntroducedOnceAWindowThatCameMeanwhileIsClosed) {
+TEST_F(HallTest, GuideWaitsForAWindowThatOpenedDuringTheUnlocking) {
     PD::setFuncState(Func::DEVOUR, State::Locked);
     PD::setFuncState(Func::DEVOUR, State::Guide);
     AM::showNextPop();
-    driver.wait(0.3);  // the padlock springs
+    driver.wait(0.3);  // while the padlock opens
     Panels::open("MailPanel");
     driver.wait(4);
     EXPECT_EQ(layer()->children().size(), 1u);
@@ -1380,21 +1415,21 @@ TEST_F(HallTest, AModeIsIntroducedOnceAWindowThatCameMeanwhileIsClosed) {
     EXPECT_TRUE(driver.waitFor("SurviveGuidePanel")) << driver.why();
 }
 
-TEST_F(HallTest, AModeIsIntroducedOnceARewardHasBeenSeen) {
+TEST_F(HallTest, GuideWaitsUntilARewardIsClosed) {
     PD::setFuncState(Func::DEVOUR, State::Locked);
     AM::showCommonAward(Json{{"gold", 10}});
     PD::setFuncState(Func::DEVOUR, State::Guide);
     AM::showNextPop();
     driver.wait(3);
-    EXPECT_EQ(opened(), "");
+    EXPECT_EQ(closeWindows(), "");
     tap("sureBtn");
     EXPECT_TRUE(driver.waitFor("SurviveGuidePanel")) << driver.why();
 }
 
-TEST_F(HallTest, WindowsWaitForWhoPlaysOn) {
-    furnish("LenRewardPanel");
-    reply("refresh_hall", R"({"code":0,"data":{"endlessDailyReward":1}})");
-    reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":5}})");
+TEST_F(HallTest, NoWindowOpensBeforeTheNextMatch) {
+    addFakeWindow("LenRewardPanel");
+    scriptReply("refresh_hall", R"({"code":0,"data":{"endlessDailyReward":1}})");
+    scriptReply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":5}})");
     EXPECT_EQ(play("delay getIdentifyInfo 1"), "");
     auto playOn = [&] {
         PM.fightMode = fightMode_dj;
@@ -1409,14 +1444,14 @@ TEST_F(HallTest, WindowsWaitForWhoPlaysOn) {
     layer()->child<BaseGame>("EndlessSkinSYPanel")->decide();
     ASSERT_TRUE(reach("skip"));
 
-    EXPECT_EQ(play("fail fight_start"), "");  // the player stays, and the chest opens after all
+    EXPECT_EQ(play("fail fight_start"), "");  // the player stays, so the window opens now
     playOn();
     layer()->child<BaseGame>("EndlessSkinSYPanel")->decide();
     driver.wait(1);
-    EXPECT_EQ(opened(), "LenRewardPanel");
+    EXPECT_EQ(closeWindows(), "LenRewardPanel");
 }
 
-TEST_F(HallTest, AmongTheOtherModesALockedOneSaysWhatItWaitsFor) {
+TEST_F(HallTest, LockedModesOfTheMoreWindowShowTheirCondition) {
     for (const auto& [mode, button] : {std::pair(int(Func::BAPING), "btn_pipe"),
                                        {int(Func::CLASSICS), "btn_classic"},
                                        {int(Func::GameSurvive), "btn_survival"}}) {
@@ -1426,24 +1461,24 @@ TEST_F(HallTest, AmongTheOtherModesALockedOneSaysWhatItWaitsFor) {
         tap(button);
         driver.wait(0.3);
         EXPECT_EQ(driver.text("TipPanel"), std::string(button) + "再玩几局");
-        EXPECT_EQ(opened(), "MorePanel");
+        EXPECT_EQ(closeWindows(), "MorePanel");
         driver.wait(2.5);
         EXPECT_EQ(house.state(), "hall") << button;
     }
 }
 
-TEST_F(HallTest, TheWayToTheFirstSkinIsPointedAtOnce) {
+TEST_F(HallTest, ShowsTheSkinHousesGuideOnce) {
     PD::setFuncState(Func::ActSkinHouse, State::Guide);
     ASSERT_TRUE(driver.waitFor("ActSkinHouseGuidePanel"));
     EXPECT_NE(driver.text("ActSkinHouseGuidePanel"), "");
-    driver.tapAt({450, 700});  // elsewhere
+    driver.tapAt({450, 700});  // outside of the skin house's button
     driver.wait(3);
-    EXPECT_EQ(opened(), "");
+    EXPECT_EQ(closeWindows(), "");
     EXPECT_EQ(PD::getFuncState(Func::ActSkinHouse), State::FirstIn);
 }
 
-TEST_F(HallTest, EachLockedEntranceHasItsPadlock) {
-    showAll();
+TEST_F(HallTest, LockedEntrancesShowAPadlock) {
+    showAllEntrances();
     const Node& bar = *hall().bg.node("rightBottom/Image_bg");
     int locks = 0;
     auto check = [&](const Entrance& row, Node* button) {
@@ -1458,8 +1493,8 @@ TEST_F(HallTest, EachLockedEntranceHasItsPadlock) {
             if (Node* mark = button->find("Image_new").get()) {
                 EXPECT_EQ(mark->visible(), state == State::FirstIn);
             }
-            if (Node* calls = button->find("Panel_redp").get()) {
-                EXPECT_EQ(calls->visible(), dots);
+            if (Node* dotHolder = button->find("Panel_redp").get()) {
+                EXPECT_EQ(dotHolder->visible(), dots);
             }
             if (auto* icon = dynamic_cast<Skeleton*>(button->find("spineEff").get())) {
                 EXPECT_EQ(icon->tint() == Color(80, 80, 80), locked) << row.node << button->name();
@@ -1474,33 +1509,34 @@ TEST_F(HallTest, EachLockedEntranceHasItsPadlock) {
     EXPECT_GT(locks, 10);
 }
 
-// Whatever the phone: a window lies over all of the screen, and what stands in a corner stands there.
+// A window covers the whole screen, and its buttons stay in the corners.
 TEST_F(HallTest, WindowsFitEachShapeOfScreen) {
     std::map<std::string, Vec2> corners;
     for (const Size frame : {Size{1334, 750}, {2340, 1080}, {2048, 1536}}) {
         Stage::setFrame(int(frame.width), int(frame.height));
-        for (const auto& [panel, out, shade] : {std::tuple{"MorePanel", "btn_close", "touch"},
-                                                {"revivePanel", "btn_cancel", ""},
-                                                {"SignPanel", "btn_close", ""},
-                                                {"VipFreeAdPanel", "Button_close", ""}}) {
+        for (const auto& [panel, closeButton, cover] : {std::tuple{"MorePanel", "btn_close", "touch"},
+                                                        {"revivePanel", "btn_cancel", ""},
+                                                        {"SignPanel", "btn_close", ""},
+                                                        {"VipFreeAdPanel", "Button_close", ""}}) {
             Node* window = Panels::open(panel);
             ASSERT_TRUE(window);
             driver.wait(1);
-            const Vec2 corner = Vec2{Stage::size().width, Stage::size().height} - window->find(out)->worldPoint({0, 0});
-            const Vec2 before = corners.try_emplace(panel, corner).first->second;
-            EXPECT_NEAR(corner.x, before.x, 0.1) << panel << frame.width;
-            EXPECT_NEAR(corner.y, before.y, 0.1) << panel << frame.width;
-            if (*shade) {
-                EXPECT_EQ(window->find(shade)->size(), Stage::size());
-                EXPECT_EQ(window->find(shade)->worldPoint({0, 0}), Vec2());
+            const Vec2 corner =
+                Vec2{Stage::size().width, Stage::size().height} - window->find(closeButton)->worldPoint({0, 0});
+            const Vec2 expected = corners.try_emplace(panel, corner).first->second;
+            EXPECT_NEAR(corner.x, expected.x, 0.1) << panel << frame.width;
+            EXPECT_NEAR(corner.y, expected.y, 0.1) << panel << frame.width;
+            if (*cover) {
+                EXPECT_EQ(window->find(cover)->size(), Stage::size());
+                EXPECT_EQ(window->find(cover)->worldPoint({0, 0}), Vec2());
             }
-            opened();
+            closeWindows();
         }
     }
     Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
-TEST_F(HallTest, AnEntranceIsMarkedUntilItsFirstVisit) {
+TEST_F(HallTest, MarksAnUnlockedEntranceUntilItsFirstVisit) {
     PD::setFuncState(Func::ActRank, State::Locked);
     EXPECT_TRUE(driver.shown("btn_rank/lock"));
     PD::setFuncState(Func::ActRank, State::Guide);

@@ -1,4 +1,4 @@
-// What the length of the snakes earns beyond a match: the chest of the day, and the event of several days.
+// The window with rewards for the day's total length, and the event for the length of several days.
 
 #include "engine/scene/Stage.h"
 #include "server/Calendar.h"
@@ -12,15 +12,15 @@
 namespace {
 class DayChest : public LoggedIn {
 protected:
-    void open(const char* list) {
+    void openWith(const char* list) {
         ASSERT_EQ(play(std::string("reply endless_daily_list139 ") + list), "");
-        openAsIs();
+        openPanel();
     }
-    void openAsIs() {
+    void openPanel() {
         ASSERT_TRUE(Panels::open("LenRewardPanel"));
         driver.wait(0.5);
     }
-    void reach(int64_t total) {  // today, in the endless mode
+    void setTotal(int64_t total) {  // sets today's total in the endless mode
         change([&](Json& account) {
             account.ensure("dayTotals")
                 .set("endless", {{"day", gameDay(Clock::millis())},
@@ -30,14 +30,14 @@ protected:
         });
     }
     int64_t wallet(const char* what) { return account()["wallet"][what].integer(); }
-    // "领取 视频 前往 完成" of a row, as far as they are there.
+    // Returns the buttons that a row shows, such as "claim ad ".
     std::string buttons(int row) {
-        std::string all;
+        std::string shown;
         const std::pair<const char*, const char*> names[] = {
             {"btn_claim", "claim "}, {"btn_ad", "ad "}, {"btn_go", "go "}, {"done", "done "}};
         for (const auto& [name, word] : names)
-            if (driver.shown("page_1/cell_" + std::to_string(row) + "/" + name)) all += word;
-        return all;
+            if (driver.shown("page_1/cell_" + std::to_string(row) + "/" + name)) shown += word;
+        return shown;
     }
     std::string title(int row) { return driver.text("page_1/cell_" + std::to_string(row) + "/title"); }
 };
@@ -45,24 +45,24 @@ protected:
 constexpr const char* kMixed = R"({"code":0,"data":{"today_total":"60","list":[
     {"num":100,"status":1,"commonGet":1,"adGet":1},{"num":50,"status":0},{"num":20,"status":1,"commonGet":1,"adGet":0}]}})";
 
-TEST_F(DayChest, WhatPaysComesFirstAndWhatIsDoneLast) {
+TEST_F(DayChest, ClaimableTiersComeFirstAndClaimedOnesLast) {
     std::string list = kMixed;
     std::erase(list, '\n');
-    open(list.c_str());
+    openWith(list.c_str());
     EXPECT_EQ(driver.text("page_1/total"), "今日总长度：60");
     EXPECT_EQ(title(0) + title(1) + title(2), "总长度达到 20总长度达到 50总长度达到 100");
     EXPECT_EQ(buttons(0) + buttons(1) + buttons(2), "ad go done ");
-    EXPECT_TRUE(driver.shown("tab_1/dot"));  // for the advert's half
+    EXPECT_TRUE(driver.shown("tab_1/dot"));  // for the reward for an ad
     driver.tap("btn_close");
     PM.advOpen = false;
-    openAsIs();
+    openPanel();
     EXPECT_EQ(buttons(0) + buttons(1) + buttons(2), "done go done ");
     EXPECT_FALSE(driver.shown("tab_1/dot"));
 }
 
-TEST_F(DayChest, EachTierPaysOnceAsItIsAndOnceForAnAdvert) {
-    reach(1500);
-    openAsIs();
+TEST_F(DayChest, EachTierPaysOncePlainAndOnceForAnAd) {
+    setTotal(1500);
+    openPanel();
     const int64_t gold = wallet("gold"), prize = Economy::amount("lengthChests.endless.0.gold");
     EXPECT_EQ(buttons(0), "claim ad ");
     EXPECT_TRUE(driver.shown("tab_1/dot"));
@@ -78,9 +78,9 @@ TEST_F(DayChest, EachTierPaysOnceAsItIsAndOnceForAnAdvert) {
     EXPECT_EQ(title(0), "总长度达到 3000");
 }
 
-TEST_F(DayChest, WhatIsGrantedAfterItHasClosedIsCreditedAllTheSame) {
-    reach(1500);
-    openAsIs();
+TEST_F(DayChest, LateRewardIsCreditedAfterClosing) {
+    setTotal(1500);
+    openPanel();
     const int64_t gold = wallet("gold");
     playAll({"delay endless_daily_reward139 2", "tap cell_0/btn_claim"});
     MainScene::root()->find<BaseGame>("LenRewardPanel")->close();
@@ -88,15 +88,15 @@ TEST_F(DayChest, WhatIsGrantedAfterItHasClosedIsCreditedAllTheSame) {
     EXPECT_EQ(PD::user.coin, double(gold + Economy::amount("lengthChests.endless.0.gold")));
 }
 
-TEST_F(DayChest, EachTabLeadsToItsOwnMatch) {
-    openAsIs();
+TEST_F(DayChest, EachTabStartsItsOwnMode) {
+    openPanel();
     playAll({"tap tab_2", "tap page_2/cell_0/btn_go", "wait 3"});
     EXPECT_EQ(PM.fightMode, fightMode_survival);
 }
 
-TEST_F(DayChest, ARefusalOrAMissedAdvertIsToldAndCostsNothing) {
-    reach(1500);
-    openAsIs();
+TEST_F(DayChest, RefusedClaimsAndSkippedAdsCostNothing) {
+    setTotal(1500);
+    openPanel();
     const double gold = PD::user.coin;
     playAll({R"(reply AD {"result":-1,"message":"广告未看完"})", "tap cell_0/btn_ad", "expect text TipPanel 广告未看完",
              "wait 3", R"(reply endless_daily_reward139 {"code":7,"message":"活动繁忙"})", "tap cell_0/btn_claim",
@@ -105,9 +105,9 @@ TEST_F(DayChest, ARefusalOrAMissedAdvertIsToldAndCostsNothing) {
     EXPECT_EQ(buttons(0), "claim ad ");
 }
 
-TEST_F(DayChest, WhatWasGrantedWithoutAnAnswerIsNotOfferedAgain) {
-    reach(1500);
-    openAsIs();
+TEST_F(DayChest, PaidTierIsNotOfferedAgainAfterALostReply) {
+    setTotal(1500);
+    openPanel();
     playAll({"delay endless_daily_reward139 20", "tap cell_0/btn_claim"});
     EXPECT_TRUE(driver.waitUntil([&] { return buttons(0) == "ad "; }, 30)) << buttons(0);
 }
@@ -116,7 +116,8 @@ TEST_F(DayChest, WhatWasGrantedWithoutAnAnswerIsNotOfferedAgain) {
 
 class LengthEvent : public LoggedIn {
 protected:
-    // Waves of five rewards; those of the first one can be claimed, the first of them for so many adverts.
+    // Returns an event with waves of five rewards. Those of the first wave can be claimed, the very first after so many
+    // ads.
     static Json event(int waves, int loginDays, int adverts = 0) {
         Json days = Json::list();
         for (int wave = 0; wave < waves; ++wave) {
@@ -150,7 +151,7 @@ protected:
     }
 };
 
-TEST_F(LengthEvent, ADragMovesOneWaveOrNone) {
+TEST_F(LengthEvent, DragMovesByOneWaveAtMost) {
     open(event(3, 9));
     EXPECT_EQ(selected(), "3");
     EXPECT_FALSE(driver.shown("TipPanel"));
@@ -161,7 +162,7 @@ TEST_F(LengthEvent, ADragMovesOneWaveOrNone) {
     EXPECT_EQ(selected(), "2");
 }
 
-TEST_F(LengthEvent, ALockedWaveCanBeSeenButNotClaimed) {
+TEST_F(LengthEvent, LockedWaveIsVisibleButNotClaimable) {
     Json act = event(3, 1);
     act.ensure("rewards").item(2).ensure("list").item(0).set("status", 1);
     open(act);
@@ -171,16 +172,16 @@ TEST_F(LengthEvent, ALockedWaveCanBeSeenButNotClaimed) {
     EXPECT_FALSE(driver.shown("wave_3/dot"));
 }
 
-// After a match it comes by itself, for the gift that was reached: all of it is in view.
-TEST_F(LengthEvent, AfterAMatchItShowsTheFurthestGiftThatWaits) {
+// After a match, the window opens by itself for the reward that was reached. All of the reward must be in view.
+TEST_F(LengthEvent, ShowsTheLastClaimableRewardAfterAMatch) {
     PM.fightMode = fightMode_dj;
     MainScene::gotoScene(MainScene::fight);
     struct {
-        std::vector<int> waiting;  // by their ids
+        std::vector<int> claimable;  // ids of the rewards
         int loginDays;
         const char* wave;
     } cases[] = {{{3, 16}, 5, "4"}, {{3, 10}, 5, "2"}, {{5, 16}, 3, "1"}, {{16}, 3, "3"}, {{}, 5, "5"}};
-    for (const auto& [waiting, loginDays, wave] : cases) {
+    for (const auto& [claimable, loginDays, wave] : cases) {
         SCOPED_TRACE(std::string(wave) + " of " + std::to_string(loginDays));
         Json act = event(5, loginDays);
         for (int id = 1; id <= 25; ++id)
@@ -188,21 +189,21 @@ TEST_F(LengthEvent, AfterAMatchItShowsTheFurthestGiftThatWaits) {
                 .item((id - 1) / 5)
                 .ensure("list")
                 .item((id - 1) % 5)
-                .set("status", std::ranges::count(waiting, id));
+                .set("status", std::ranges::count(claimable, id));
         open(act);
         EXPECT_EQ(selected(), wave);
-        EXPECT_EQ(driver.shown("btn_left"), selected() != "1");  // a wave is before it
-        for (int id : waiting) {
+        EXPECT_EQ(driver.shown("btn_left"), selected() != "1");  // there is a wave before it
+        for (int id : claimable) {
             if ((id + 4) / 5 != std::stoi(wave)) continue;
-            auto gift = driver.node("reward_" + std::to_string(id));
-            EXPECT_GE(gift->worldPoint({}).x, 0);
-            EXPECT_LE(gift->worldPoint({gift->width(), 0}).x, Stage::size().width);
+            auto reward = driver.node("reward_" + std::to_string(id));
+            EXPECT_GE(reward->worldPoint({}).x, 0);
+            EXPECT_LE(reward->worldPoint({reward->width(), 0}).x, Stage::size().width);
         }
         playAll({"tap LengthRewardPanel/btn_close"});
     }
 }
 
-TEST_F(LengthEvent, ANewDayKeepsTheChosenWave) {
+TEST_F(LengthEvent, NewDayKeepsTheSelectedWave) {
     open(event(3, 2));
     playAll({"tap wave_1", "wait 1"});
     PD::setLengthActData(event(3, 3));
@@ -211,7 +212,7 @@ TEST_F(LengthEvent, ANewDayKeepsTheChosenWave) {
     EXPECT_FALSE(driver.shown("wave_3/lock"));
 }
 
-TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {
+TEST_F(LengthEvent, CountsAdsUntilTheRewardCanBeClaimed) {
     open(event(2, 1, 3));
     playAll({"tap reward_1/btn_get", "wait 0.3", "expect text adverts/count 0/3",
              R"(reply length_act_video {"code":0,"data":{"num":1}})", "tap btn_ad", "expect text adverts/count 1/3",
@@ -219,7 +220,7 @@ TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {
              "expect text adverts/count 1/3", "wait 1", R"(reply length_act_video {"code":0,"data":{"num":2}})",
              "tap btn_ad", "expect text adverts/count 2/3", "wait 1"});
     EXPECT_EQ(sentClaims(), 0);
-    // All are watched, but the claim fails: the next tap needs no further advert.
+    // The player has watched all ads, but the claim fails. The next tap needs no further ad.
     playAll({R"(reply length_act_video {"code":0,"data":{"num":3}})",
              R"(reply length_act_reward {"code":5,"message":"活动繁忙"})", "tap btn_ad",
              "expect text TipPanel 活动繁忙", "wait 2"});
@@ -233,7 +234,7 @@ TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {
     EXPECT_TRUE(driver.shown("reward_1/claimed"));
 }
 
-TEST_F(LengthEvent, WhatWasPaidWithoutAnAnswerIsDoneAtTheNextTap) {
+TEST_F(LengthEvent, NextTapCompletesAClaimWithALostReply) {
     change([](Json& account) { account.ensure("lengthEvent").set("total", 2000); });
     HallPanel::current()->refushHall();
     driver.wait(1);
@@ -244,7 +245,7 @@ TEST_F(LengthEvent, WhatWasPaidWithoutAnAnswerIsDoneAtTheNextTap) {
     EXPECT_TRUE(driver.shown("reward_1/claimed"));
 }
 
-TEST_F(LengthEvent, AVipClaimsWithoutAdvertsAndTheLastClaimEndsIt) {
+TEST_F(LengthEvent, VipClaimsWithoutAdsAndTheLastClaimEndsTheEvent) {
     PD::user.isVip = true;
     Json act = event(1, 1, 2);
     for (int i = 1; i < 5; ++i) act.ensure("rewards").item(0).ensure("list").item(i).set("status", 2);
@@ -252,7 +253,7 @@ TEST_F(LengthEvent, AVipClaimsWithoutAdvertsAndTheLastClaimEndsIt) {
     open(act);
     playAll({"tap reward_1/btn_get", "wait 0.3"});
     EXPECT_FALSE(driver.shown("btn_ad"));
-    // With nothing to show, the window closes all the same.
+    // The window also closes if the reply has no reward to show.
     playAll({R"(reply length_act_reward {"code":0,"data":{}})", "tap btn_free", "wait 1"});
     EXPECT_FALSE(driver.shown("GetLengthRewardPanel"));
     EXPECT_FALSE(HallPanel::current()->bg.node("btn_lenghtAct")->visible());

@@ -1,5 +1,5 @@
 #pragma once
-// A player who has logged in and is connected to all servers.
+// A game whose player has logged in and is connected to all servers.
 
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
@@ -22,7 +22,7 @@ protected:
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     bool overlay() { return driver.shown("LoadPanel"); }
     bool connected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
-    void tell(int message, const Json& body) {  // by the game server
+    void tell(int message, const Json& body) {  // from the game server
         house.runOnServer([&](LocalServer& server) { server.pushToAll(message, body); });
         driver.wait(0.1);
     }
@@ -34,7 +34,8 @@ protected:
     void drop(Channel channel) {
         house.runOnServer([&](LocalServer& server) { server.disconnectAll(channel); });
     }
-    // How often each thing left the game since that was last asked: "game 1001", "native 12001", "link userInfo".
+    // Counts what the game has sent since the last call, by the kind and number or name: "game 1001", "native 12001",
+    // "link userInfo".
     std::map<std::string, int> sent() {
         std::map<std::string, int> times;
         for (const std::string& line : house.sent()) ++times[line.substr(0, line.find(' ', line.find(' ') + 1))];

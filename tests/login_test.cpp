@@ -1,10 +1,11 @@
-// The login road: from the phone's account to connected servers, and what the player can do when a step fails.
+// The login: from the phone's account to connected servers, and what the player can do if a step fails.
 
 #include <gmock/gmock.h>
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Stage.h"
 #include "native/Messages.h"
+#include "native/NativeLayer.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/settings/ParMg.h"
 #include "src/features/payment/PayManage.h"
@@ -17,9 +18,10 @@ namespace {
 using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
-using What = ServerScript::Action;
+using Action = ServerScript::Action;
 
 constexpr const char* kGateway = "getGameServer";
+const std::string kServerLogin = "game " + std::to_string(Messages::LoginIn);
 
 struct Login : testing::Test {
     PlayedGame game;
@@ -36,11 +38,13 @@ struct Login : testing::Test {
     }
 };
 
-TEST_F(Login, AFreshAccountWalksIntoTheHall) {
+TEST_F(Login, NewAccountReachesTheHall) {
     game.start();
     std::string states;
     for (std::string last; last != "hall" && states.size() < 100; game.driver.wait(0.02)) {
-        if (game.house.state() != last) states += (last = game.house.state()) + " ";
+        if (game.house.state() == last) continue;
+        last = game.house.state();
+        states += last + " ";
     }
     EXPECT_EQ(states, "welcome login hall ");
     EXPECT_EQ(PD::user.accid, "100001");
@@ -48,69 +52,70 @@ TEST_F(Login, AFreshAccountWalksIntoTheHall) {
     EXPECT_EQ(PD::user.nick, "小蛇0001");
     EXPECT_TRUE(PD::user.oldPlayer);
     EXPECT_TRUE(PM.basePackage && PM.isColor && PM.advOpen && PM.userReleaseLink);
-    EXPECT_FALSE(PM.lupingOpen);  // nothing records here
+    EXPECT_FALSE(PM.lupingOpen);  // this phone can't record the screen
 }
 
-TEST_F(Login, AllThatFollowsTheRecordLeavesAtOnceAndInOrder) {
+TEST_F(Login, SendsAllRequestsOfTheLoginInOrder) {
     start();
     std::vector<std::string> sent = links();
-    auto at = [&](const char* link) { return std::find(sent.begin(), sent.end(), link) - sent.begin(); };
+    auto positionOf = [&](const char* link) { return std::find(sent.begin(), sent.end(), link) - sent.begin(); };
     const char* order[] = {"cloudControlSwitch", "userInfo",        "manghe_main",   "friendAttentionList",
                            "mail_index",         "headBoxList",     "colorful_list", "shopList",
                            "special_gift_bag",   "fight_ai_config", "fight_list",    "bigFight_config"};
-    for (size_t i = 1; i < std::size(order); ++i) EXPECT_LT(at(order[i - 1]), at(order[i])) << order[i];
-    EXPECT_LT(at("log_match"), ptrdiff_t(sent.size()));
+    for (size_t i = 1; i < std::size(order); ++i) EXPECT_LT(positionOf(order[i - 1]), positionOf(order[i])) << order[i];
+    EXPECT_LT(positionOf("log_match"), ptrdiff_t(sent.size()));
 }
 
-// Each step, with each way to fail: the player reads of it, and one tap goes on once the fault is over.
-TEST(LoginFaults, EachCanBeLeft) {
+// Each step can fail in several ways. The player reads the reason, and one tap continues the login when the fault is
+// over.
+TEST(LoginFaults, ContinuesAfterEachFault) {
     const Json refusal{{"code", 7}, {"message", "账号异常"}}, nonsense{{"code", 0}, {"data", false}};
     const std::pair<std::string, ServerScript> faults[] = {
-        {"checkIsRelease", {.action = What::drop}},
-        {"userInfo", {.action = What::fail}},
-        {"userInfo", {.action = What::drop}},
-        {"userInfo", {.action = What::reply, .body = nonsense}},
-        {"userInfo", {.action = What::reply, .body = refusal}},
-        {"fight_ai_config", {.action = What::reply, .body = refusal}},
-        {"fight_ai_config", {.action = What::drop}},
-        {"bigFight_config", {.action = What::fail}},
-        {kGateway, {.action = What::fail}},
-        {kGateway, {.action = What::drop}},
-        {kGateway, {.action = What::reply, .body = nonsense}},
-        {kGateway, {.action = What::reply, .body = {{"code", 1}}}},
-        {"#1001", {.action = What::drop}},
+        {"checkIsRelease", {.action = Action::drop}},
+        {"userInfo", {.action = Action::fail}},
+        {"userInfo", {.action = Action::drop}},
+        {"userInfo", {.action = Action::reply, .body = nonsense}},
+        {"userInfo", {.action = Action::reply, .body = refusal}},
+        {"fight_ai_config", {.action = Action::reply, .body = refusal}},
+        {"fight_ai_config", {.action = Action::drop}},
+        {"bigFight_config", {.action = Action::fail}},
+        {kGateway, {.action = Action::fail}},
+        {kGateway, {.action = Action::drop}},
+        {kGateway, {.action = Action::reply, .body = nonsense}},
+        {kGateway, {.action = Action::reply, .body = {{"code", 1}}}},
+        {"#" + std::to_string(Messages::LoginIn), {.action = Action::drop}},
     };
     for (const auto& [link, fault] : faults) {
         SCOPED_TRACE(link + " " + std::to_string(int(fault.action)) + " " + fault.body.dump());
-        PlayedGame one;
-        one.start();
-        ASSERT_TRUE(one.reach("login"));
-        one.house.script(link, fault);
-        ASSERT_TRUE(one.driver.waitFor("btn_qd", 45));
-        EXPECT_EQ(one.house.state(), "login");
-        one.house.clearScripts();
-        ASSERT_TRUE(one.driver.tap("btn_qd")) << one.driver.why();
-        EXPECT_TRUE(one.reach("hall"));
-        EXPECT_FALSE(one.driver.shown("DialogPanel"));
+        PlayedGame game;
+        game.start();
+        ASSERT_TRUE(game.reach("login"));
+        game.house.script(link, fault);
+        ASSERT_TRUE(game.driver.waitFor("btn_qd", 45));
+        EXPECT_EQ(game.house.state(), "login");
+        game.house.clearScripts();
+        ASSERT_TRUE(game.driver.tap("btn_qd")) << game.driver.why();
+        EXPECT_TRUE(game.reach("hall"));
+        EXPECT_FALSE(game.driver.shown("DialogPanel"));
     }
 }
 
-TEST_F(Login, ALateAnswerIsTakenOnce) {
+TEST_F(Login, StoresALateReplyOnce) {
     game.start();
     ASSERT_TRUE(game.reach("login"));
-    game.house.script("userInfo", {.action = What::delay, .seconds = 12, .times = 1});
+    game.house.script("userInfo", {.action = Action::delay, .seconds = 12, .times = 1});
     ASSERT_TRUE(game.reach("hall"));
     std::vector<std::string> sent = links();
     EXPECT_EQ(std::count(sent.begin(), sent.end(), "userInfo"), 1);
     EXPECT_EQ(std::count(sent.begin(), sent.end(), "mail_index"), 1);
 }
 
-// The phone has changed to another account before the refused one was logged out.
-TEST_F(Login, ARefusalLogsNobodyElseOut) {
+// The phone has changed to another account after the refusal, and only this one is logged in.
+TEST_F(Login, RefusalDoesNotLogOutTheNextAccount) {
     game.start();
     ASSERT_TRUE(game.reach("login"));
-    game.house.script("userInfo", {What::reply, {{"code", 7}, {"message", "账号异常"}}, 0, 1});
-    game.house.script("userInfo", {What::delay, {}, 5, 1});
+    game.house.script("userInfo", {Action::reply, {{"code", 7}, {"message", "账号异常"}}, 0, 1});
+    game.house.script("userInfo", {Action::delay, {}, 5, 1});
     ASSERT_TRUE(game.driver.waitFor("btn_qd"));
     ASSERT_TRUE(game.driver.tap("btn_qd")) << game.driver.why();
     game.house.push("login", {});
@@ -118,26 +123,26 @@ TEST_F(Login, ARefusalLogsNobodyElseOut) {
     EXPECT_FALSE(game.house.takeSent("phone logout*"));
 }
 
-TEST_F(Login, TheGatewaysFaultIsNamed) {
+TEST_F(Login, ShowsTheGatewaysError) {
     game.start();
     ASSERT_TRUE(game.reach("login"));
-    const std::pair<Json, const char*> faults[] = {
+    const std::pair<Json, const char*> errors[] = {
         {{{"code", 1}}, "获取服务器失败*"}, {{{"code", 2}}, "网络连接失败*"}, {{{"code", 9}}, "服务器开小差了*"}};
-    for (const auto& [reply, words] : faults) {
-        game.house.script(kGateway, {.action = What::reply, .body = reply, .times = 1});
+    for (const auto& [reply, text] : errors) {
+        game.house.script(kGateway, {.action = Action::reply, .body = reply, .times = 1});
         ASSERT_TRUE(game.driver.waitFor("btn_qd"));
-        EXPECT_EQ(game.play(std::string("expect text DialogPanel *") + words), "");
+        EXPECT_EQ(game.play(std::string("expect text DialogPanel *") + text), "");
         if (reply["code"] != 9) game.driver.tap("btn_qd");
     }
 }
 
-// Servers that cannot be reached: the connection comes back by itself, and then asks the player.
-TEST(LoginFaults, LostServersLeadToAQuestion) {
+// If the servers can't be reached, the game tries again by itself, and then asks the player.
+TEST(LoginFaults, AsksThePlayerIfTheServersCannotBeReached) {
     const Json nowhere{{"ip", "127.0.0.1"}, {"port", 1}, {"chat", {{"ip", "127.0.0.1"}, {"port", 2}}}};
     for (const char* answer : {"btn_login", "btn_connect"}) {
         SCOPED_TRACE(answer);
         PlayedGame game;
-        game.house.script(kGateway, {.action = What::reply, .body = ok(nowhere)});
+        game.house.script(kGateway, {.action = Action::reply, .body = ok(nowhere)});
         game.start();
         ASSERT_TRUE(game.driver.waitFor("btn_login", 45));
         game.house.clearScripts();
@@ -148,19 +153,20 @@ TEST(LoginFaults, LostServersLeadToAQuestion) {
     }
 }
 
-TEST_F(Login, WithoutAnAccountTheScreenAsksForOne) {
+TEST_F(Login, WithoutAnAccountATapOpensThePhonesLogin) {
     game.start();
-    game.house.script("checkIsRelease", {.action = What::reply, .body = {{"pkgname", ""}, {"isPlayEffect", true}}});
+    game.house.script("checkIsRelease", {.action = Action::reply, .body = {{"pkgname", ""}, {"isPlayEffect", true}}});
     ASSERT_TRUE(game.reach("login"));
     EXPECT_EQ(game.play("expect text status *点击屏幕登录"), "");
-    // The phone's settings hold already: the music alone is off.
-    EXPECT_TRUE(game.house.takeSent("native 12012 0") && game.house.takeSent("native 12013 1"));
+    // The phone's settings already apply: no music, but sound effects.
+    EXPECT_TRUE(game.house.takeSent("native " + std::to_string(NativeCommand::setMusic) + " 0"));
+    EXPECT_TRUE(game.house.takeSent("native " + std::to_string(NativeCommand::setEffect) + " 1"));
     game.house.clearScripts();
     game.driver.tapAt(Stage::centre());
     EXPECT_TRUE(game.reach("hall"));
 }
 
-TEST_F(Login, ASecondLoginStartsCleanAndSkipsWhatTheRunHas) {
+TEST_F(Login, SecondLoginResetsThePlayerButKeepsTheMatchSettings) {
     start();
     game.house.sent();
     PD::setCoin(5);
@@ -177,13 +183,13 @@ TEST_F(Login, ASecondLoginStartsCleanAndSkipsWhatTheRunHas) {
     EXPECT_TRUE(PD::isVisitor);
 }
 
-// The server has let the last account in, and the hall is about to open.
-TEST(LoginKinds, AnotherAccountAtTheLastMomentLogsInAsUsual) {
+// The server has accepted the first account, and the hall is about to open.
+TEST(LoginVariants, AccountCanChangeAtTheLastMoment) {
     for (double moment = 0; moment < 0.3; moment += 0.05) {
         SCOPED_TRACE(moment);
         PlayedGame game;
         game.start();
-        ASSERT_TRUE(game.driver.waitUntil([&] { return game.house.takeSent("game 1001"); }));
+        ASSERT_TRUE(game.driver.waitUntil([&] { return game.house.takeSent(kServerLogin); }));
         game.driver.wait(moment);
         game.house.push("login", {});
         game.driver.wait(1);
@@ -192,8 +198,8 @@ TEST(LoginKinds, AnotherAccountAtTheLastMomentLogsInAsUsual) {
     }
 }
 
-// A connection that the last login's question offers would log in without a player.
-TEST_F(Login, ItLeavesNoQuestionOfTheLastOne) {
+// A button of this dialog connects to the server. During the next login, it would do so without an account.
+TEST_F(Login, ClosesTheDialogsOfTheLastLogin) {
     start();
     PM.resetConnectNum = 2;
     game.house.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::game); });
@@ -205,25 +211,25 @@ TEST_F(Login, ItLeavesNoQuestionOfTheLastOne) {
     ASSERT_TRUE(game.reach("hall"));
     game.driver.wait(3);
     std::vector<std::string> sent = game.house.sent();
-    EXPECT_EQ(std::ranges::count_if(sent, [](const std::string& line) { return line.starts_with("game 1001"); }), 1);
+    EXPECT_EQ(std::ranges::count_if(sent, [](const std::string& line) { return line.starts_with(kServerLogin); }), 1);
 }
 
-TEST(LoginKinds, EachKindReachesTheHall) {
-    for (Platform kind : {Platform::ios, Platform::windows}) {
-        SCOPED_TRACE(int(kind));
-        PlayedGame game({.platform = kind});
+TEST(LoginVariants, EachPlatformReachesTheHall) {
+    for (Platform platform : {Platform::ios, Platform::windows}) {
+        SCOPED_TRACE(int(platform));
+        PlayedGame game({.platform = platform});
         game.start();
         ASSERT_TRUE(game.reach("hall"));
-        EXPECT_EQ(PM.isChannel("ios"), kind == Platform::ios);
+        EXPECT_EQ(PM.isChannel("ios"), platform == Platform::ios);
         EXPECT_TRUE(PM.basePackage);
-        Machine::requestMsg("logout");  // leads back to the login, whoever plays the phone
+        Machine::requestMsg("logout");  // leads back to the login on every platform
         EXPECT_TRUE(game.reach("login"));
         EXPECT_TRUE(game.reach("hall"));
     }
 }
 
-// A desktop's links carry plain text, also for yes and no.
-TEST(LoginKinds, NoneTakesALoadForALogin) {
+// On the desktop, replies of the phone are plain text, even for yes and no.
+TEST(LoginVariants, ReloadingTheAccountIsNotALogin) {
     PlayedGame game({.platform = Platform::windows});
     game.start();
     ASSERT_TRUE(game.reach("hall"));
@@ -232,7 +238,7 @@ TEST(LoginKinds, NoneTakesALoadForALogin) {
     EXPECT_TRUE(game.driver.waitFor("SkipPanel_11", 20));
 }
 
-TEST(LoginKinds, ASalesChannelIsKnownByItsPackage) {
+TEST(LoginVariants, PackageDeterminesTheSalesChannel) {
     PlayedGame game;
     game.house.phone().options().package = "com.Quendel.morvaneyy";
     game.start();
@@ -243,11 +249,11 @@ TEST(LoginKinds, ASalesChannelIsKnownByItsPackage) {
     EXPECT_FALSE(PM.basePackage || PM.isColor || PM.lupingOpen);
 }
 
-// The device's clock may be wrong: what runs out is judged by the server's.
-TEST_F(Login, AFrameEndsByTheServersClock) {
+// The device's clock may be wrong, so the server's clock decides when something expires.
+TEST_F(Login, PortraitFrameExpiresByTheServersClock) {
     const int64_t ahead = 3600;
     game.start();
-    game.house.script("userInfo", {.action = What::reply,
+    game.house.script("userInfo", {.action = Action::reply,
                                    .body = ok({{"picFrameId", 41007},
                                                {"picFrameTime", Clock::seconds() - ahead + 5},
                                                {"timestamp", Clock::millis() - ahead * 1000}})});
@@ -257,7 +263,7 @@ TEST_F(Login, AFrameEndsByTheServersClock) {
     EXPECT_EQ(PD::user.picFrameId, PM.defaultPicFrameId);
 }
 
-TEST_F(Login, AMessageInBinaryFormIsReadLikeAnyOther) {
+TEST_F(Login, ReadsMessagesInBinaryForm) {
     start();
     const std::string error("\x08\x90\x03\x12\x06\xe6\x9c\xaa\xe5\xbc\x80", 11);  // code 400, info 未开
     game.house.runOnServer([&](LocalServer& server) {
@@ -266,7 +272,8 @@ TEST_F(Login, AMessageInBinaryFormIsReadLikeAnyOther) {
     EXPECT_EQ(game.play("expect text MainScene *未开*"), "");
 }
 
-TEST_F(Login, ThePhonesNotices) {
+// The numbers are those of Messages::ChangeUserParams and of NativeCommand: voiceVadNotify, disConnect, connectSocket.
+TEST_F(Login, HandlesThePhonesNotices) {
     start();
     game.driver.wait(1);
     game.house.sent();
@@ -284,7 +291,7 @@ TEST_F(Login, ThePhonesNotices) {
     EXPECT_EQ(PD::user.nick, "小蛇0001");
 }
 
-TEST_F(Login, AGuestBindsAnAccountAndThePurchaseFollows) {
+TEST_F(Login, VisitorBindsAnAccountBeforeAPayment) {
     start();
     std::vector<int64_t> results;
     PMG::doLastPay();  // nothing to repeat
@@ -297,21 +304,21 @@ TEST_F(Login, AGuestBindsAnAccountAndThePurchaseFollows) {
     EXPECT_TRUE(game.house.takeSent("link vvipInfo"));
 }
 
-TEST_F(Login, APaymentIsBookedWhateverTheScreen) {
+TEST_F(Login, CreditsAPaymentOnAnyScreenButNotAfterANewLogin) {
     start();
-    int paid = 0;
-    game.house.script("pay", {.action = What::delay, .seconds = 3});
-    PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paid += reply.done(); });
+    int paymentCount = 0;
+    game.house.script("pay", {.action = Action::delay, .seconds = 3});
+    PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paymentCount += reply.done(); });
     MainScene::gotoScene(MainScene::skip);
     game.driver.wait(5);
-    EXPECT_EQ(paid, 1);
-    PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paid += reply.done(); });
-    PD::init();  // another login, which brings its own wallet
+    EXPECT_EQ(paymentCount, 1);
+    PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paymentCount += reply.done(); });
+    PD::init();  // a new login, whose balance already includes the payment
     game.driver.wait(5);
-    EXPECT_EQ(paid, 1);
+    EXPECT_EQ(paymentCount, 1);
 }
 
-TEST_F(Login, HowToPayIsAskedOnTheBasePackageOnly) {
+TEST_F(Login, OnlyTheBasePackageAsksHowToPay) {
     start();
     std::string chosen;
     PMG::PayTypes types{.channel = [&] { chosen += "channel "; },

@@ -1,4 +1,4 @@
-// The mystery reward: claimed once, however it is tapped, and never lost.
+// Claims the mystery reward: only once, whatever the player taps, and also after errors and lost replies.
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "src/parts/snakes/SnakeLine.h"
@@ -12,38 +12,38 @@ protected:
         open(3);
     }
     void open(int rewards) {
-        Json found{{"len", 9999}, {"multi", 1}, {"rewards", Json::list()}};
-        for (int i = 0; i < rewards; ++i) found.ensure("rewards").push({{"id", 6}, {"num", 1}});
-        Panels::open("MysteryRewardPanel", found);
+        Json offer{{"len", 9999}, {"multi", 1}, {"rewards", Json::list()}};
+        for (int i = 0; i < rewards; ++i) offer.ensure("rewards").push({{"id", 6}, {"num", 1}});
+        Panels::open("MysteryRewardPanel", offer);
         driver.wait(1);
         house.sent();
     }
     int claims() {
-        int found = 0;
-        for (const std::string& line : house.sent()) found += line.starts_with("link snake_feed_endless_reward");
-        return found;
+        int count = 0;
+        for (const std::string& line : house.sent()) count += line.starts_with("link snake_feed_endless_reward");
+        return count;
     }
-    double coins = PD::user.coin;
+    double coinsBefore = PD::user.coin;
 };
 }  // namespace
 
-TEST_F(MysteryReward, ComesOnceAndClosesBehindItself) {
+TEST_F(MysteryReward, IsClaimedOnceAndThenCloses) {
     EXPECT_FALSE(driver.shown("badge"));
-    PM.forceNoShowNet = true;  // as over the results: no overlay keeps further taps off
+    PM.forceNoShowNet = true;  // as on the results screen: no loading overlay blocks the second tap
     playAll({"delay snake_feed_endless_reward 2"});
-    playAll({"key back"});  // leaves no prize behind
+    playAll({"key back"});  // must not close the panel, because the reward would be lost
     for (const char* button : {"btn_get", "btn_crit"}) tap(button);
     ASSERT_TRUE(driver.waitFor("sureBtn"));
     EXPECT_FALSE(driver.shown("MysteryRewardCritPanel"));
     driver.wait(1);
     EXPECT_EQ(claims(), 1);
-    EXPECT_EQ(PD::user.coin, coins + 100);
+    EXPECT_EQ(PD::user.coin, coinsBefore + 100);
     tap("sureBtn");
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("MysteryRewardPanel"));
 }
 
-TEST_F(MysteryReward, WhatFailsCanBeTriedAgain) {
+TEST_F(MysteryReward, CanBeClaimedAgainAfterAFailure) {
     playAll({R"(reply AD {"result":1,"message":"看完才有奖励"})"});
     tap("btn_crit");
     driver.wait(0.7);
@@ -53,28 +53,28 @@ TEST_F(MysteryReward, WhatFailsCanBeTriedAgain) {
              "expect text TipPanel 奖励还没准备好", "clear", "fail snake_feed_endless_reward"});
     tap("btn_get");
     driver.wait(3);
-    EXPECT_EQ(PD::user.coin, coins);
-    playAll({"clear", "lose snake_feed_endless_reward"});  // the server pays, and the game hears nothing of it
+    EXPECT_EQ(PD::user.coin, coinsBefore);
+    playAll({"clear", "lose snake_feed_endless_reward"});  // the server grants the reward, but its reply is lost
     tap("btn_get");
     driver.wait(40);
     playAll({"clear"});
     tap("btn_get");
     driver.wait(5);
     EXPECT_TRUE(driver.shown("sureBtn"));
-    EXPECT_EQ(PD::user.coin, coins + 100);
+    EXPECT_EQ(PD::user.coin, coinsBefore + 100);
 }
 
-TEST_F(MysteryReward, IsCreditedWhenTheScreenHasGone) {
+TEST_F(MysteryReward, IsCreditedAfterThePanelHasClosed) {
     playAll({R"(reply snake_feed_endless_reward {"code":0,"data":{"gold":70,"multiple":3}})"});
     tap("btn_crit");
     ASSERT_TRUE(driver.waitFor("MysteryRewardCritPanel"));
-    EXPECT_EQ(PD::user.coin, coins + 70);
+    EXPECT_EQ(PD::user.coin, coinsBefore + 70);
     Panels::layer()->child("MysteryRewardPanel")->remove();
     driver.wait(3);
     EXPECT_FALSE(driver.shown("sureBtn"));
 }
 
-TEST_F(MysteryReward, TheReelsStopOnTheNumber) {
+TEST_F(MysteryReward, ReelsStopAtTheNumber) {
     for (auto [multiple, digits] : {std::pair{250, "250"}, {2, "002"}, {999, "999"}}) {
         Panels::open("MysteryRewardCritPanel", {{"multiple", multiple}});
         driver.wait(1.5);
@@ -89,7 +89,7 @@ TEST_F(MysteryReward, TheReelsStopOnTheNumber) {
     }
 }
 
-TEST_F(MysteryReward, AFewStandInTheMiddle) {
+TEST_F(MysteryReward, CentresAFewRewards) {
     auto firstAndLast = [] {
         auto list = Panels::layer()->find<ListView>("list");
         const Rect first = list->row(0)->box(), last = list->row(list->count() - 1)->box();
@@ -103,7 +103,7 @@ TEST_F(MysteryReward, AFewStandInTheMiddle) {
     EXPECT_LT(firstAndLast().second, 0);
 }
 
-TEST_F(MysteryReward, TheSnakeIsAsLongAsTheRulerSays) {
+TEST_F(MysteryReward, SnakeMatchesTheRuler) {
     struct Case {
         double length, lowest, next;
         const char* written;  // beside the lowest mark

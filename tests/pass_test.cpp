@@ -1,5 +1,5 @@
-// The season pass as a player uses it: what is bought, claimed and exchanged is the same in the game and at the server,
-// and one season's answers do not reach into the next.
+// Plays with the season pass. Purchases, claims and exchanges must agree in the game and on the server, even around the
+// end of a season.
 #include "src/features/shop/SeasonPass.h"
 #include "src/screens/passPort/Texts.h"
 
@@ -15,6 +15,8 @@
 #include "tests/toast.h"
 
 namespace {
+const std::string kPassCoins = std::to_string(TM::ID_PASSCOIN);  // their key in the bag
+
 struct PassTab {
     enum : int { rewards = 1, tasks, exchange };
 };
@@ -27,15 +29,21 @@ protected:
         driver.wait(1);
     }
     bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
-    void expectSame() {
+    void closeRewards() {
+        while (driver.shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(1);
+        }
+    }
+    void expectMatchesServer() {
         EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
         EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
-        EXPECT_EQ(PD::passCheckConfig.coin, account()["bag"]["45015"].number());
+        EXPECT_EQ(PD::passCheckConfig.coin, account()["bag"][kPassCoins].number());
         EXPECT_EQ(PD::passCheckConfig.level, account()["pass"]["level"].integer());
     }
 };
 
-TEST_F(PassTest, LevelsAreBoughtAndClaimedOnce) {
+TEST_F(PassTest, BuysLevelsAndClaimsTheirRewardsOnce) {
     open(PassTab::rewards);
     tap("TXZAward/buyLvBtn");
     driver.wait(1);
@@ -45,7 +53,10 @@ TEST_F(PassTest, LevelsAreBoughtAndClaimedOnce) {
         {"expect text TXZBuyLevel/preview x10 通行证币 x10 钻石 x1 复活卡 x600 金币 x10 钻石 x1 醒狮吉吉碎片 "
          "x21 通行证币 x1 呜呜小火车碎片 升到 4级 可领取3种普通奖励*"});
     const Vec2 price = Finder::middle(*driver.node("TXZBuyLevel/bg/buyBtn"));
-    for (int i = 0; i < 2; ++i) driver.tapAt(price), driver.wait(0.5);  // a second tap buys no further ones
+    for (int i = 0; i < 2; ++i) {  // the second tap buys nothing
+        driver.tapAt(price);
+        driver.wait(0.5);
+    }
     EXPECT_EQ(PD::user.diamond, before - 300);
     EXPECT_EQ(PD::passCheckConfig.level, 4);
     tap("TXZBuyLevel/btn_close");
@@ -56,12 +67,12 @@ TEST_F(PassTest, LevelsAreBoughtAndClaimedOnce) {
         if (times == 2) playAll({"expect text TipPanel 现在还没有可以领取的奖励"});
         driver.wait(2);
         EXPECT_EQ(driver.shown("rewardPanel3"), times == 1);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
-        expectSame();
+        closeRewards();
+        expectMatchesServer();
     }
 }
 
-TEST_F(PassTest, TheKingPassCountsAlsoWhenItsWindowHasGone) {
+TEST_F(PassTest, GrantsTheKingPassAfterItsWindowHasClosed) {
     open(PassTab::tasks);
     tap("openBtn");
     driver.wait(1);
@@ -73,24 +84,24 @@ TEST_F(PassTest, TheKingPassCountsAlsoWhenItsWindowHasGone) {
     EXPECT_TRUE(account()["pass"]["king"].flag());
     open(PassTab::rewards);
     EXPECT_FALSE(driver.shown("upgradeBtn"));
-    expectSame();
-    tap("detailBtn");  // the season's skin, where it can be worn
+    expectMatchesServer();
+    tap("detailBtn");  // opens the season's skin in the skin house
     driver.wait(1);
     EXPECT_EQ(play("expect text SkinShop *醒狮吉吉*"), "");
 }
 
-TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
+TEST_F(PassTest, FinishedTasksRaiseTheLevel) {
     change([](Json& account) {
         account.ensure("endless").addTo("played", 8).addTo("kills", 12).addTo("length", 9000);
         account.ensure("survival").addTo("played", 4);
         account.ensure("progress").addTo("teamMatches", 3);
-        account.ensure("pass").addTo("taskDay", -1);  // it was yesterday
+        account.ensure("pass").addTo("taskDay", -1);  // as if the tasks were from yesterday
     });
     open(PassTab::tasks);
-    for (int i = 0; i < 4; ++i) {  // 40, 40, 80 and 100 points
+    for (int i = 0; i < 4; ++i) {  // for 40, 40, 80 and 100 points
         tap("getBtn");
         driver.wait(2);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
     }
     EXPECT_EQ(PD::passCheckConfig.level, 3);
     EXPECT_EQ(PD::passCheckConfig.integral, 60);
@@ -99,30 +110,30 @@ TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
     EXPECT_EQ(play("expect text DialogPanel *花费40钻石，直接完成任务？*"), "");
     tap("Button_confirm");
     driver.wait(2);
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
-    expectSame();
+    closeRewards();
+    expectMatchesServer();
 }
 
-TEST_F(PassTest, NoPetalHidesAnother) {
+TEST_F(PassTest, EachPetalHasItsOwnDirection) {
     open(PassTab::tasks);
-    std::set<double> ways;
+    std::set<double> rotations;
     size_t petals = 0;
     while (const Node* petal = MainScene::root()->find("petal_" + std::to_string(petals + 1))) {
-        ways.insert(petal->rotation());
+        rotations.insert(petal->rotation());
         ++petals;
     }
     EXPECT_GT(petals, 1U);
-    EXPECT_EQ(ways.size(), petals);
+    EXPECT_EQ(rotations.size(), petals);
 }
 
-TEST_F(PassTest, TheHallMarksWhatCanBeClaimedBeforeWhatWas) {
+TEST_F(PassTest, HallShowsClaimableTasksBeforeClaimedOnes) {
     PD::passTaskList = Json::parse(R"({"list":[{"state":1},{"state":2}]})");
     Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
     for (const char* mark : {"task_1/ready", "task_2/done"}) EXPECT_TRUE(driver.shown(mark)) << mark;
 }
 
-// Points would bring nothing more, and another task costs diamonds.
-TEST_F(PassTest, AtTheLastLevelNoTaskIsShown) {
+// Tasks would bring nothing there, and changing one would cost diamonds.
+TEST_F(PassTest, HidesTasksAtTheLastLevel) {
     change([](Json& account) {
         account.ensure("pass").set("level", 199).set("points", 90).set("base", Json::list());
         account.ensure("endless").addTo("played", 8).addTo("kills", 30);
@@ -133,7 +144,7 @@ TEST_F(PassTest, AtTheLastLevelNoTaskIsShown) {
     EXPECT_TRUE(driver.shown("tab_2/dot"));
     tap("getBtn");
     driver.wait(2);
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    closeRewards();
     EXPECT_EQ(PD::passCheckConfig.level, 200);
     for (const char* gone : {"TXZTask/getBtn", "TXZTask/gotoBtn", "TXZTask/flushBtn", "tab_2/dot"})
         EXPECT_FALSE(driver.shown(gone)) << gone;
@@ -147,7 +158,7 @@ TEST_F(PassTest, AtTheLastLevelNoTaskIsShown) {
     for (const char* gone : {"PassEntrance/task_1", "PassEntrance/dot"}) EXPECT_FALSE(driver.shown(gone)) << gone;
 }
 
-TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
+TEST_F(PassTest, OnlyTheFirstChangeOfATaskIsFree) {
     auto points = [] {
         int64_t sum = 0;
         for (const Json& task : PD::passTaskList["list"]) sum += task["integral"].integer();
@@ -155,9 +166,9 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
     };
     open(PassTab::tasks);
     const double before = PD::user.diamond, price = double(Economy::amount("pass.changeTask"));
-    const int64_t worth = points();
+    const int64_t pointsBefore = points();
     for (const double cost : {0.0, price, 2 * price}) {
-        const double held = PD::user.diamond;
+        const double diamonds = PD::user.diamond;
         tap("flushBtn");
         driver.wait(1);
         EXPECT_EQ(play("expect text DialogPanel " + (cost ? "*花费" + Json(cost).text() + "钻石，换一个任务？*"
@@ -165,17 +176,17 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
                   "");
         tap("Button_confirm");
         driver.wait(2);
-        EXPECT_EQ(PD::user.diamond, held - cost);
+        EXPECT_EQ(PD::user.diamond, diamonds - cost);
     }
     EXPECT_EQ(PD::user.diamond, before - 3 * price);
-    EXPECT_EQ(points(), worth);  // as hard as the ones before them, which don't come back
+    EXPECT_EQ(points(), pointsBefore);  // new tasks bring as many points, and dropped ones don't come back
     const Json pass = account()["pass"];
     EXPECT_EQ(pass["dropped"].size(), 3u);
     for (const Json& task : pass["tasks"]) EXPECT_FALSE(pass["dropped"].contains(task["id"])) << task.dump();
-    expectSame();
+    expectMatchesServer();
 }
 
-TEST_F(PassTest, WhoHasTooFewDiamondsReadsSoAndNothingIsSent) {
+TEST_F(PassTest, SendsNothingWithTooFewDiamonds) {
     PD::setDiamond(0, false);
     open(PassTab::tasks);
     PD::passTaskList.set("changeTaskCost", 10);
@@ -188,37 +199,37 @@ TEST_F(PassTest, WhoHasTooFewDiamondsReadsSoAndNothingIsSent) {
         EXPECT_FALSE(house.takeSent(link)) << link;
 }
 
-TEST_F(PassTest, LevelsAreOfferedWhileTheyAreSold) {
-    for (bool sold : {true, false}) {
-        PD::passCheckConfig.purchaseLevelOpen = sold;
+TEST_F(PassTest, OffersLevelsOnlyWhileTheyAreForSale) {
+    for (bool isForSale : {true, false}) {
+        PD::passCheckConfig.purchaseLevelOpen = isForSale;
         for (int tab : {PassTab::rewards, PassTab::tasks, PassTab::exchange}) {
             open(tab);
-            EXPECT_EQ(driver.shown("buyLvBtn"), sold) << tab;
+            EXPECT_EQ(driver.shown("buyLvBtn"), isForSale) << tab;
             MainScene::root()->find("PassPortPanel")->remove();
         }
     }
 }
 
-TEST_F(PassTest, TheHallLeadsToTheKingPassAndATaskToItsMatch) {
+TEST_F(PassTest, ButtonsLeadToTheKingPassAndToATasksMatch) {
     playAll({"tap PassEntrance/btn_3", "wait 1", "expect text BuyPassPort/bg *立即获得*", "tap BuyPassPort/btn_close",
              "tap PassPortPanel/tab_2", "wait 1", "tap TXZTask/cell_0/gotoBtn", "wait 1", "expect no PassPortPanel",
              "expect state fight"});
 }
 
-TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
+TEST_F(PassTest, ExchangesGoodsUpToTheirLimit) {
     change([](Json& account) {
         account.ensure("pass").ensure("exchanged").set("4", 18);
-        account.ensure("bag").set("45015", 65);
+        account.ensure("bag").set(kPassCoins, 65);
     });
     open(PassTab::exchange);
-    EXPECT_EQ(play("tap TXZExchange/cell_1"), "");  // from level 10 on
+    EXPECT_EQ(play("tap TXZExchange/cell_1"), "");  // locked until level 10
     EXPECT_EQ(play(toast(LG::txzData::locked)), "");
     driver.wait(3);
-    for (int i = 0; i < 2; ++i) {  // 30 coins a ticket
+    for (int i = 0; i < 2; ++i) {  // each ticket costs 30 coins
         tap("TXZExchange/cell_3");
         driver.wait(2);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
-        expectSame();
+        closeRewards();
+        expectMatchesServer();
     }
     EXPECT_EQ(PD::passCheckConfig.coin, 5);
     tap("TXZExchange/cell_3");
@@ -229,10 +240,10 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
     EXPECT_FALSE(house.takeSent("txz_exchange"));
 }
 
-TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
+TEST_F(PassTest, CanWearANewSkinAtOnce) {
     change([](Json& account) {
         account.ensure("pass").set("level", 30);
-        account.ensure("bag").set("45015", 2000);
+        account.ensure("bag").set(kPassCoins, 2000);
     });
     PD::passCheckConfig.level = 30;
     open(PassTab::exchange);
@@ -242,13 +253,13 @@ TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
     driver.wait(1);
     EXPECT_EQ(PD::user.skinID, 10);
     EXPECT_EQ(account()["skins"]["worn"], 10);
-    expectSame();
+    expectMatchesServer();
 }
 
-TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
+TEST_F(PassTest, AsksBeforeExchangingPiecesOfAnOwnedItem) {
     change([](Json& account) {
         account.ensure("pass").set("level", 5);
-        account.ensure("bag").set("45015", 60);
+        account.ensure("bag").set(kPassCoins, 60);
         account.ensure("skins").ensure("owned").push(2006);
     });
     PD::passCheckConfig.level = 5;
@@ -262,61 +273,62 @@ TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
     tap("Button_confirm");
     driver.wait(2);
     EXPECT_EQ(PD::passCheckConfig.coin, 10);
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
-    expectSame();
+    closeRewards();
+    expectMatchesServer();
 }
 
-// Two hundred levels cost what is in view; a claim leaves the track where it is.
-TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
+// Only the cells in view exist, and a claim doesn't move the track.
+TEST_F(PassTest, OlderLookShowsAndClaimsLevels) {
     change([](Json& account) { account.ensure("pass").set("level", 103).set("points", 50); });
     PD::passCheckConfig.level = 103;
     PD::passCheckConfig.integral = 50;
     PD::passCheckConfig.rewardShowType = 1;
-    AM::getLevelrewardList();  // this look opens with what was loaded last
+    AM::getLevelrewardList();  // this look opens with the levels that were loaded last
     driver.wait(1);
     open(PassTab::rewards);
     const auto* track = dynamic_cast<TableViewEx*>(MainScene::root()->find("track")->children().front().get());
     ASSERT_TRUE(track);
     EXPECT_EQ(track->getCellNum(), 200);
     EXPECT_LE(track->table().cells().size(), 7U);
-    const double at = track->getContentOffset().x;
-    EXPECT_LT(at, -100 * 200);
+    const double offset = track->getContentOffset().x;
+    EXPECT_LT(offset, -100 * 200);
     const auto* bar = dynamic_cast<Bar*>(MainScene::root()->find("LoadingBar_billot").get());
     EXPECT_EQ(bar->percent(), 51.5);  // the middle of level 103, and half a level
     tap("cell_102/jc_yuan");
     driver.wait(2);
     EXPECT_EQ(play("expect sent txz_level_reward*\"103\"*\"getType\":1"), "");
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
-    EXPECT_EQ(track->getContentOffset().x, at);
-    expectSame();
+    closeRewards();
+    EXPECT_EQ(track->getContentOffset().x, offset);
+    expectMatchesServer();
 }
 
-// Whether the answer comes or not. Who buys the king pass sees their own level again.
-TEST_F(PassTest, WhoClaimsFurtherBackStaysThere) {
+// The track doesn't move, even if the reply is lost. After the purchase of the king pass, it returns to the player's
+// level.
+TEST_F(PassTest, ClaimingDoesNotMoveTheTrack) {
     change([](Json& account) { account.ensure("pass").set("level", 12); });
     PD::passCheckConfig.level = 12;
     open(PassTab::rewards);
     const auto* track = dynamic_cast<TableViewEx*>(MainScene::root()->find("track")->children().front().get());
     ASSERT_TRUE(track);
     playAll({"drag TXZAward/cell_11 900 0", "wait 2"});
-    const double back = track->getContentOffset().x;
+    const double offset = track->getContentOffset().x;
     for (const char* level : {"cell_1", "cell_2"}) {
         tap(std::string("TXZAward/") + level + "/base");
         driver.wait(4);
         play("clear");
         driver.wait(4);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        closeRewards();
         EXPECT_FALSE(driver.shown(std::string(level) + "/base/touchBtn"));
-        EXPECT_EQ(track->getContentOffset().x, back) << level;
+        EXPECT_EQ(track->getContentOffset().x, offset) << level;
         play("lose txz_level_reward");
     }
     play("clear");
     playAll({"tap upgradeBtn", "wait 1", "tap BuyPassPort/buyBtn", "wait 3"});
-    EXPECT_LT(track->getContentOffset().x, back - 1000);
-    expectSame();
+    EXPECT_LT(track->getContentOffset().x, offset - 1000);
+    expectMatchesServer();
 }
 
-TEST_F(PassTest, WhatComesAfterTheWindowHasGoneIsBookedOnce) {
+TEST_F(PassTest, CreditsAClaimOnceAfterTheWindowHasClosed) {
     open(PassTab::rewards);
     EXPECT_EQ(play("delay txz_level_reward 1"), "");
     EXPECT_EQ(play("drag TXZAward/cell_0/base -60 0"), "");  // scrolls, and claims nothing
@@ -327,10 +339,10 @@ TEST_F(PassTest, WhatComesAfterTheWindowHasGoneIsBookedOnce) {
     MainScene::root()->find("PassPortPanel")->remove();
     driver.wait(2);
     EXPECT_EQ(account()["pass"]["base"].size(), 1U);
-    expectSame();
+    expectMatchesServer();
 }
 
-TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
+TEST_F(PassTest, DetectsPurchasesWhoseRepliesWereLost) {
     open(PassTab::rewards);
     tap("TXZAward/buyLvBtn");
     driver.wait(1);
@@ -339,7 +351,7 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
     tap("TXZBuyLevel/bg/buyBtn");
     driver.wait(4);
     EXPECT_EQ(PD::passCheckConfig.level, 4);
-    expectSame();
+    expectMatchesServer();
     tap("TXZBuyLevel/btn_close");
     driver.wait(1);
     house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, -1}); });
@@ -347,11 +359,10 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
     driver.wait(4);
     EXPECT_TRUE(PD::passCheckConfig.isBuy);
     EXPECT_FALSE(driver.node("BuyPassPort/buyBtn")->enabled());
-    expectSame();
+    expectMatchesServer();
 }
 
-// In the hall alone, and with each page open.
-TEST_F(PassTest, AnOpenPageShowsPointsAndLevelsWhoseAnswersWereLost) {
+TEST_F(PassTest, OpenPagesShowPointsAndLevelsAfterLostReplies) {
     change([](Json& account) {
         account.ensure("endless").set("played", 900).set("kills", 900);
         account.ensure("wallet").set("diamonds", 5000);
@@ -368,7 +379,8 @@ TEST_F(PassTest, AnOpenPageShowsPointsAndLevelsWhoseAnswersWereLost) {
     EXPECT_EQ(play(toast(LG::buySuccess)), "");
 }
 
-TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
+TEST_F(PassTest, BeginsTheNextSeasonAtMidnight) {
+    // In the hall alone, and with each tab of the window open.
     for (int page : {0, +PassTab::rewards, +PassTab::tasks, +PassTab::exchange}) {
         if (page) open(page);
         const int stage = PD::passCheckConfig.stage;
@@ -381,10 +393,10 @@ TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
     }
 }
 
-TEST_F(PassTest, TheNextSeasonIsAskedForUntilItComes) {
-    for (const char* trouble : {"fail txz_get_info", R"(reply txz_get_info {"code":7})"}) {
+TEST_F(PassTest, RetriesUntilTheNextSeasonIsLoaded) {
+    for (const char* failure : {"fail txz_get_info", R"(reply txz_get_info {"code":7})"}) {
         change([](Json& account) { account.ensure("pass").addTo("ahead", 1); });
-        play(trouble);
+        play(failure);
         Events::dispatch(TM::NEW_DAY);
         driver.wait(8);
         EXPECT_FALSE(there("PassEntrance"));
@@ -394,12 +406,12 @@ TEST_F(PassTest, TheNextSeasonIsAskedForUntilItComes) {
     }
 }
 
-TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
+TEST_F(PassTest, ClaimsNothingFromAnOutdatedSeason) {
     open(PassTab::rewards);
     const int stage = PD::passCheckConfig.stage;
     const double gold = PD::user.coin;
     change([](Json& account) { account.ensure("pass").set("ahead", 1); });
-    Machine::requestMsg("refresh_hall");  // begins the season at the server, and tells the game nothing of it
+    Machine::requestMsg("refresh_hall");  // the server begins the next season, without telling the game
     driver.wait(1);
     tap("getawardBtn");
     driver.wait(2);
@@ -412,29 +424,29 @@ TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
     EXPECT_FALSE(there("PassPortPanel"));
     EXPECT_FALSE(there("PassEntrance"));
 }
-TEST_F(PassTest, ASeasonThatBeganDuringAMatchIsThereInTheHall) {
-    constexpr double kSeason = 60 * 24 * 3600;
+TEST_F(PassTest, ShowsASeasonThatBeganDuringAMatch) {
+    constexpr double kSeasonSeconds = 60 * 24 * 3600;
     const int before = PD::passCheckConfig.stage;
     MainScene::gotoScene(MainScene::skip);
-    Clock::advance(kSeason);
+    Clock::advance(kSeasonSeconds);
     driver.wait(30);
     MainScene::gotoScene(MainScene::hall);
     driver.wait(10);
     EXPECT_EQ(PD::passCheckConfig.stage, before + 1);
     EXPECT_GT(PD::passTaskList["list"].size(), 0u);
-    EXPECT_TRUE(driver.shown("PassEntrance/dot"));  // the first level pays
+    EXPECT_TRUE(driver.shown("PassEntrance/dot"));  // the first level's reward can be claimed
 }
 
-// Around a season's last midnight, the king pass is that of the season on the window, or it isn't paid for.
-TEST_F(PassTest, TheKingPassIsOfTheSeasonThatWasOffered) {
-    enum Late { nothing, cashier, answer, never };
+// In the last moments of a season, a purchase either brings the king pass of that season, or isn't paid for.
+TEST_F(PassTest, SellsTheKingPassOnlyForTheOfferedSeason) {
+    enum Late { nothing, payment, reply, noReply };
     struct {
-        double left;  // seconds of the season
+        double secondsLeft;  // until the season ends; negative: it has ended
         Late late;
         bool sold;
-    } cases[] = {{3, nothing, true}, {3, answer, true}, {3, never, true}, {3, cashier, false}, {-1, nothing, false}};
-    for (const auto& [left, late, sold] : cases) {
-        SCOPED_TRACE(testing::Message() << left << " s left, late: " << late);
+    } cases[] = {{3, nothing, true}, {3, reply, true}, {3, noReply, true}, {3, payment, false}, {-1, nothing, false}};
+    for (const auto& [secondsLeft, late, sold] : cases) {
+        SCOPED_TRACE(testing::Message() << secondsLeft << " s left, late: " << late);
         Clock::advance(double(PD::passCheckConfig.endTime - PD::getServerTime_Sec()) - 60);
         driver.wait(30);
         MainScene::closeWindows();
@@ -443,15 +455,15 @@ TEST_F(PassTest, TheKingPassIsOfTheSeasonThatWasOffered) {
         driver.wait(1);
         const int season = PD::passCheckConfig.stage;
         const Json skin = PD::passCheckConfig.suitRewardProp["prop"][0]["id"], before = account();
-        Clock::advance(double(PD::passCheckConfig.endTime + 1 - PD::getServerTime_Sec()) - left);
-        if (late == cashier) play("delay pay 5");
-        if (late == answer || late == never)
-            house.runOnServer([what = late == answer ? ServerScript::Action::delay
-                                                     : ServerScript::Action::lose](LocalServer& server) {
-                server.script("pay", {what, {}, 25, -1});  // the next season is heard of before
+        Clock::advance(double(PD::passCheckConfig.endTime + 1 - PD::getServerTime_Sec()) - secondsLeft);
+        if (late == payment) play("delay pay 5");
+        if (late == reply || late == noReply)
+            house.runOnServer([action = late == reply ? ServerScript::Action::delay
+                                                      : ServerScript::Action::lose](LocalServer& server) {
+                server.script("pay", {action, {}, 25, -1});  // the next season begins before the reply
             });
         tap("BuyPassPort/buyBtn");
-        driver.wait(left > 0 && late == nothing ? 1 : 0);
+        driver.wait(secondsLeft > 0 && late == nothing ? 1 : 0);
         EXPECT_EQ(PD::passCheckConfig.isBuy, sold && late == nothing);
         driver.wait(30);
         play("clear");

@@ -1,4 +1,4 @@
-// The server's rank boards: one world of players, in which the own row and the place in the list agree.
+// The server's rank boards: the player's own row and place, and the rewards for places.
 #include <gtest/gtest.h>
 
 #include "server/features/Tiers.h"
@@ -7,16 +7,16 @@
 
 namespace {
 struct RankBoards : testing::Test {
-    int64_t now = 1'766'404'800'000;  // in the evening
+    int64_t now = 1'766'404'800'000;  // 8 p.m.
     LocalServer server{ServerOptions{.nowMillis = [this] { return now; }, .later = [](double, auto) {}}};
     Json ask(const std::string& link, Json params = Json::object()) {
         params.set("publicParams", identity("me"));
         Json reply;
         server.handleHttp("POST", "/link/" + link, params.dump(),
-                          [&](WebReply answer) { reply = Json::parse(answer.body); });
+                          [&](WebReply httpReply) { reply = Json::parse(httpReply.body); });
         return reply;
     }
-    // Page by page to the end; the player's row, when it is there.
+    // Reads all pages and returns the player's row; absent if it isn't there.
     Json ownRow(const std::string& link, const char* list, Json params) {
         Json own;
         for (int page = 1;; ++page) {
@@ -29,7 +29,7 @@ struct RankBoards : testing::Test {
     }
 };
 
-TEST_F(RankBoards, TheOwnPlaceIsThatInTheList) {
+TEST_F(RankBoards, OwnPlaceMatchesTheList) {
     ask("userInfo");
     for (int length : {900, 12000}) {
         addScore(server.account("me"), "endless", length, server.now());
@@ -42,11 +42,11 @@ TEST_F(RankBoards, TheOwnPlaceIsThatInTheList) {
     EXPECT_GT(ask("daily_rank", {{"page_num", 1}})["data"]["cur_reward"]["gold"].integer(), 0);
 }
 
-TEST_F(RankBoards, WhoMovesIsRankedThere) {
+TEST_F(RankBoards, PlayersCanChangeTheirProvince) {
     ask("userInfo");
     addScore(server.account("me"), "charm", 500, server.now());
     const Json params{{"list_type", 1}, {"rank_type", "total"}, {"is_province", 1}};
-    EXPECT_EQ(ask("meili_shouhu_rank", params)["data"]["province"], "上海");  // for who hasn't told a place
+    EXPECT_EQ(ask("meili_shouhu_rank", params)["data"]["province"], "上海");  // by default
     EXPECT_EQ(ownRow("meili_shouhu_rank", "rank", params)["val"], 500);
     EXPECT_EQ(ask("change_location", {{"new_province", "火星"}})["code"], 404);
     for (const char* province : {"西藏", "广东"}) {
@@ -54,13 +54,13 @@ TEST_F(RankBoards, WhoMovesIsRankedThere) {
         EXPECT_EQ(ask("meili_shouhu_rank", params)["data"]["province"], province);
         EXPECT_EQ(ownRow("meili_shouhu_rank", "rank", params)["val"], 500);
     }
-    EXPECT_EQ(ask("userInfo")["data"]["location"]["province"], "");  // the profile's address is another matter
+    EXPECT_EQ(ask("userInfo")["data"]["location"]["province"], "");  // the profile has its own address
 }
 
-TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
+TEST_F(RankBoards, PlacesOfADayArePaidInOneMail) {
     ask("userInfo");
     for (const char* board : {"survival", "charm"}) addScore(server.account("me"), board, 500'000, now);
-    auto letters = [&] {  // what both places bring lies in one
+    auto mailCount = [&] {  // one mail has the rewards of both boards
         int count = 0;
         const Json list = ask("mail_index");
         for (const Json& mail : list["data"]["list"])
@@ -68,60 +68,60 @@ TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
         return count;
     };
     ask("userInfo");
-    EXPECT_EQ(letters(), 0);
+    EXPECT_EQ(mailCount(), 0);
     now += 86'400'000;
     for (int login : {1, 2}) {
         ask("userInfo");
-        EXPECT_EQ(letters(), 1) << "after login " << login;
+        EXPECT_EQ(mailCount(), 1) << "after login " << login;
     }
 }
 
-TEST_F(RankBoards, AnEndlessPlaceIsToldOnceInTheHall) {
+TEST_F(RankBoards, EndlessRewardIsShownUntilTheGameConfirmsIt) {
     ask("userInfo");
     addScore(server.account("me"), "endless", 50000, now);
     const int64_t before = ask("userInfo")["data"]["gold"].integer();
     now += 86'400'000;
     EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
     Json seen = Json::object();
-    for (int lost : {1, 0}) {  // the first answer never comes
-        const Json told = ask("refresh_hall", {{"rankSeen", seen}})["data"]["endless_rank_rewad"]["daily"];
-        EXPECT_EQ(told["gold"], 2000);
-        if (!lost) seen.set("daily", told["of"]);
+    for (int isLost : {1, 0}) {  // the first reply is lost
+        const Json reward = ask("refresh_hall", {{"rankSeen", seen}})["data"]["endless_rank_rewad"]["daily"];
+        EXPECT_EQ(reward["gold"], 2000);
+        if (!isLost) seen.set("daily", reward["of"]);
     }
     EXPECT_FALSE(ask("refresh_hall", {{"rankSeen", seen}})["data"]["endless_rank_rewad"].isSet());
     EXPECT_FALSE(server.readAccount("me").has("rankWon"));
     EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
 }
 
-// A phone may be put away in the evening, and taken up in a match.
-TEST_F(RankBoards, WhoPlaysOnPastMidnightIsPaidForTheDayBefore) {
+// A player may leave the game open in the evening, and continue with a match on the next day.
+TEST_F(RankBoards, PaysForTheLastDayEvenIfAMatchIsPlayedFirst) {
     ask("userInfo");
     for (const char* board : {"endless", "survival"}) addScore(server.account("me"), board, 50000, now);
     now += 86'400'000;
     for (const char* board : {"endless", "survival"}) addScore(server.account("me"), board, 105, now);
     EXPECT_EQ(ask("refresh_hall")["data"]["endless_rank_rewad"]["daily"]["gold"], 2000);
-    int letters = 0;
+    int mailCount = 0;
     const Json list = ask("mail_index");
-    for (const Json& mail : list["data"]["list"]) letters += mail["title"] == "排行榜奖励";
-    EXPECT_EQ(letters, 1);
+    for (const Json& mail : list["data"]["list"]) mailCount += mail["title"] == "排行榜奖励";
+    EXPECT_EQ(mailCount, 1);
     EXPECT_EQ(scoreOf(server, "me", "endless", Period::day), 105);
 }
 
-TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {
+TEST_F(RankBoards, PlaceOfASeasonIsPaidOnceByMail) {
     ask("userInfo");
     server.account("me").ensure("rank").set("stars", 900).set("season", 2);
     for (int login : {1, 2}) {
         ask("userInfo");
-        int letters = 0;
+        int mailCount = 0;
         const Json list = ask("mail_index");
         for (const Json& mail : list["data"]["list"])
-            letters += mail["title"] == "排位赛季榜奖励" && mail["gold"] == 5000;
-        EXPECT_EQ(letters, 1) << "after login " << login;
+            mailCount += mail["title"] == "排位赛季榜奖励" && mail["gold"] == 5000;
+        EXPECT_EQ(mailCount, 1) << "after login " << login;
     }
 }
 
-// By then, the residents have begun the next season with fewer stars.
-TEST_F(RankBoards, ASeasonsPlaceIsThatOfItsEndHoweverLateItIsPaid) {
+// When the place is paid, residents have already begun the next season with fewer stars.
+TEST_F(RankBoards, PlaceOfASeasonIsTheOneAtItsEnd) {
     ask("userInfo");
     ask("refresh_hall");
     server.account("me").ensure("rank").set("stars", 62);
@@ -132,35 +132,35 @@ TEST_F(RankBoards, ASeasonsPlaceIsThatOfItsEndHoweverLateItIsPaid) {
     EXPECT_LT(standings(server, "teamStars").placeOf("me"), place);
     for (int login : {1, 2}) {
         ask("userInfo");
-        std::string letters;
+        std::string mailText;
         const Json list = ask("mail_index");
         for (const Json& mail : list["data"]["list"])
-            if (mail["title"] == "排位赛季榜奖励") letters += mail["content"].text();
-        EXPECT_TRUE(letters.ends_with("：第" + std::to_string(place) + "名")) << letters;
-        EXPECT_EQ(letters.find("名次"), letters.rfind("名次")) << "after login " << login;
+            if (mail["title"] == "排位赛季榜奖励") mailText += mail["content"].text();
+        EXPECT_TRUE(mailText.ends_with("：第" + std::to_string(place) + "名")) << mailText;
+        EXPECT_EQ(mailText.find("名次"), mailText.rfind("名次")) << "after login " << login;
     }
-    server.account("better").ensure("rank").set("stars", 42);  // has begun the new season first
+    server.account("better").ensure("rank").set("stars", 42);  // has already begun the new season
     EXPECT_EQ(ask("receive_season_reward")["code"], 0);
     EXPECT_EQ(ask("team_pattern")["data"]["historySeason"][0]["rank"], place);
 }
 
-TEST_F(RankBoards, AnAccountThatNoLongerExistsHasTheFirstStar) {
+TEST_F(RankBoards, DeletedAccountsHaveTheFirstStar) {
     for (const char* accid : {"stranger", "2000999"}) EXPECT_EQ(tierOf(server, accid), tierOf(1)) << accid;
 }
 
-TEST_F(RankBoards, ResidentsPlayEachSeasonByThePlayersRules) {
+TEST_F(RankBoards, ResidentsBeginSeasonsByThePlayersRules) {
     for (const auto& [board, starsAfter] :
          {std::pair{"teamStars", &starsAfterSeason}, {"blackHole", &blackHoleStarsAfterSeason}}) {
         SCOPED_TRACE(board);
         std::set<int64_t> leaders;
         for (int64_t month = periodAt(Period::month, now), last = month + 12; month < last; ++month) {
-            const int64_t before = lastMomentOf(Period::month, month - 1);
-            const std::vector<int64_t> left = simulatedScores(board, Period::all, before),
-                                       start = simulatedScores(board, Period::all, before + 1),
+            const int64_t lastEnd = lastMomentOf(Period::month, month - 1);
+            const std::vector<int64_t> endStars = simulatedScores(board, Period::all, lastEnd),
+                                       start = simulatedScores(board, Period::all, lastEnd + 1),
                                        end = simulatedScores(board, Period::all, lastMomentOf(Period::month, month));
             int climbed = 0;
             for (size_t i = 0; i < kResidents; ++i) {
-                EXPECT_EQ(start[i], starsAfter(left[i])) << "resident " << i + 1;
+                EXPECT_EQ(start[i], starsAfter(endStars[i])) << "resident " << i + 1;
                 climbed += end[i] > start[i];
             }
             EXPECT_GT(climbed, kResidents / 2);
@@ -170,12 +170,12 @@ TEST_F(RankBoards, ResidentsPlayEachSeasonByThePlayersRules) {
     }
 }
 
-TEST_F(RankBoards, EachShowsWhatWasDoneForItTheBestFirst) {
+TEST_F(RankBoards, EachBoardShowsItsOwnScoresBestFirst) {
     ask("userInfo");
     const struct {
         const char *board, *link;
-        Json which;
-        int done;  // points, or seconds
+        Json boardParams;
+        int score;  // points, or seconds on boards of times
     } cases[] = {{"charm", "meili_shouhu_rank", {{"list_type", 1}}, 900'001},
                  {"guard", "meili_shouhu_rank", {{"list_type", 2}}, 900'002},
                  {"survival", "meili_shouhu_rank", {{"list_type", 3}}, 900'003},
@@ -184,18 +184,18 @@ TEST_F(RankBoards, EachShowsWhatWasDoneForItTheBestFirst) {
                  {"melee2", "big_fight_rankInfo", {{"gear", 2}}, 22},
                  {"baping", "baping_fight_rankInfo", {{"model", "baping"}}, 23},
                  {"pipeline", "baping_fight_rankInfo", {{"model", "pipeline"}}, 24}};
-    const auto timed = [](const auto& one) { return one.done < 100; };
-    for (const auto& one : cases)
-        addScore(server.account("me"), one.board, timed(one) ? speedOf(one.done) : one.done, server.now());
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.board);
-        Json params = one.which;
-        const Json data = ask(one.link, params.set("type", "daily").set("rank_type", "daily"))["data"];
-        const char* field = timed(one) ? "gameTime" : "val";
+    const auto isTimed = [](const auto& row) { return row.score < 100; };
+    for (const auto& row : cases)
+        addScore(server.account("me"), row.board, isTimed(row) ? speedOf(row.score) : row.score, server.now());
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.board);
+        Json params = row.boardParams;
+        const Json data = ask(row.link, params.set("type", "daily").set("rank_type", "daily"))["data"];
+        const char* field = isTimed(row) ? "gameTime" : "val";
         EXPECT_EQ(data["rank"][0]["accid"], "me");
-        EXPECT_EQ(data["rank"][0][field], one.done);
-        EXPECT_EQ(data[timed(one) ? "cur_gameTime" : "max_val"], one.done);
-        EXPECT_EQ(data["rank"][1][field].integer() > one.done, timed(one));
+        EXPECT_EQ(data["rank"][0][field], row.score);
+        EXPECT_EQ(data[isTimed(row) ? "cur_gameTime" : "max_val"], row.score);
+        EXPECT_EQ(data["rank"][1][field].integer() > row.score, isTimed(row));
     }
 }
 }  // namespace

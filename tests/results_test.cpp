@@ -1,4 +1,4 @@
-// What one hears as the results of a match open, and what they show.
+// The results screens of all modes.
 
 #include <gmock/gmock.h>
 
@@ -8,13 +8,10 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/features/modes/NextMatch.h"
-#include "src/features/modes/Revive.h"
-#include "src/parts/bag/Bag.h"
 #include "src/player/Events.h"
 #include "src/player/Honor.h"
 #include "src/player/MatchStart.h"
 #include "src/player/User.h"
-#include "src/screens/fight/UseDiamondNotice.h"
 #include "tests/harness.h"
 #include "tests/looks.h"
 
@@ -28,62 +25,64 @@ protected:
         PD::user.accid = "me";
         PD::user.topScoreInDJ = 500;
     }
-    Sounds heard(const std::string& panel, const Json& finish, double seconds) {
+    // Opens a results screen for some seconds, and returns the sounds that were played.
+    Sounds soundsOf(const std::string& panel, const Json& finish, double seconds) {
         house.sent();
         EXPECT_EQ(play("open " + panel + " " + finish.dump()), "");
         driver.wait(seconds);
         root->removeChildren();
         driver.wait(2);
-        return played();
+        return newSounds();
     }
-    Sounds played() {  // since that was last asked
-        Sounds all;
-        const std::string played = "native " + std::to_string(NativeCommand::playAudio) + " sound/";
+    Sounds newSounds() {  // since the last call
+        Sounds sounds;
+        const std::string prefix = "native " + std::to_string(NativeCommand::playAudio) + " sound/";
         for (const std::string& line : house.sent()) {
-            if (line.starts_with(played)) all.push_back(line.substr(played.size()));
+            if (line.starts_with(prefix)) sounds.push_back(line.substr(prefix.size()));
         }
-        return all;
+        return sounds;
     }
-    static Json teams(const char* first, const char* second) {
+    static Json teamResult(const char* first, const char* second) {
         auto team = [](const char* accid) { return Json::list({{{"accid", accid}, {"length", 9}}}); };
         return {{"matchList", Json::list({team(first), team(second), team("AI")})}};
     }
-    static Json hole(const char* first, const char* second) {
+    static Json blackHoleResult(const char* first, const char* second) {
         return {{"data", Json::list({{{"accid", first}}, {{"accid", second}}})}};
     }
 };
 }  // namespace
 
-TEST_F(Results, SoundLikeWhatTheMatchHasBrought) {
+TEST_F(Results, PlaySoundsForVictoriesAndRecords) {
     struct Case {
         const char* panel;
         Json finish;
         Sounds sounds;
         double seconds = 3;
     };
-    for (const Case& c : {Case{"FinishPanel", teams("me", "AI"), {"fight/first.mp3"}},
-                          {"FinishPanel", teams("AI", "me"), {"chuxian.mp3"}},
-                          {"FinishPanel11", hole("me", "AI"), {"chuxian.mp3", "fight/first.mp3"}},
-                          {"FinishPanel11", hole("me", "AI"), {"chuxian.mp3"}, 0.4},  // left before the winner comes
-                          {"FinishPanel11", hole("AI", "me"), {"chuxian.mp3"}},
+    for (const Case& c : {Case{"FinishPanel", teamResult("me", "AI"), {"fight/first.mp3"}},
+                          {"FinishPanel", teamResult("AI", "me"), {"chuxian.mp3"}},
+                          {"FinishPanel11", blackHoleResult("me", "AI"), {"chuxian.mp3", "fight/first.mp3"}},
+                          // closed before the winner's sound
+                          {"FinishPanel11", blackHoleResult("me", "AI"), {"chuxian.mp3"}, 0.4},
+                          {"FinishPanel11", blackHoleResult("AI", "me"), {"chuxian.mp3"}},
                           {"FinishPanel3", {{"len", 900}}, {"arena/milestone.mp3"}},
                           {"FinishPanel3", {{"len", 300}}, {}},
                           {"FinishPanel8", {{"success", true}, {"area", 100}}, {"dld/dld_win.mp3"}},
                           {"FinishPanel8", {{"area", 40}}, {}}})
-        EXPECT_EQ(heard(c.panel, c.finish, c.seconds), c.sounds) << c.panel << c.finish.dump() << c.seconds;
+        EXPECT_EQ(soundsOf(c.panel, c.finish, c.seconds), c.sounds) << c.panel << c.finish.dump() << c.seconds;
 }
 
-TEST_F(Results, OfTeamsShowTheNewTierAndEachTeamsPlayers) {
-    const int risen = PD::kFirstTier + 1;
-    PD::setHonor(Json::list(
-        {{{"id", PD::kFirstTier}, {"name", "海螺"}, {"icon", 101}}, {{"id", risen}, {"name", "珍珠"}, {"icon", 102}}}));
-    auto team = [risen](std::initializer_list<const char*> names) {
+TEST_F(Results, TeamMatchShowsTheNewTierAndAllPlayers) {
+    const int newTier = PD::kFirstTier + 1;
+    PD::setHonor(Json::list({{{"id", PD::kFirstTier}, {"name", "海螺"}, {"icon", 101}},
+                             {{"id", newTier}, {"name", "珍珠"}, {"icon", 102}}}));
+    auto team = [newTier](std::initializer_list<const char*> names) {
         Json players = Json::list();
         for (const std::string name : names)
             players.push({{"accid", name == "小明" ? "me" : name},
                           {"nickname", name},
                           {"length", 9},
-                          {"selfRank", {{"id", risen}, {"star", 1}}}});
+                          {"selfRank", {{"id", newTier}, {"star", 1}}}});
         return players;
     };
     const Json teams = Json::list({team({"阿一"}), team({"小明", "阿二"}), team({"阿三", "阿四", "阿五"})});
@@ -92,44 +91,45 @@ TEST_F(Results, OfTeamsShowTheNewTierAndEachTeamsPlayers) {
     playAll({"tap touch", "wait 1", "tap touch", "wait 1"});
     const auto players = [this] { return driver.text("list"); };
     EXPECT_THAT(players(), testing::AllOf(testing::HasSubstr("小明"), testing::HasSubstr("阿二")));
-    for (const auto& [button, last] : {std::pair("team_3", "阿五"), {"team_1", "阿一"}, {"team_2", "阿二"}}) {
+    for (const auto& [button, player] : {std::pair("team_3", "阿五"), {"team_1", "阿一"}, {"team_2", "阿二"}}) {
         tap(button);
         driver.wait(0.5);
-        EXPECT_THAT(players(), testing::HasSubstr(last)) << button;
+        EXPECT_THAT(players(), testing::HasSubstr(player)) << button;
     }
 }
 
-// The last one goes out, or the next one is lit.
-TEST_F(Results, OfTeamsShowWhatBecomesOfTheStars) {
+TEST_F(Results, TeamMatchShowsWonAndLostStars) {
     PD::setHonor(Json::list({{{"id", PD::kFirstTier}, {"name", "海螺"}, {"icon", 101}, {"star", 5}}}));
-    constexpr int kHad = 3;
-    AM::saveLocalData("GRANDING_STAR", kHad);
+    constexpr int kStarsBefore = 3;
+    AM::saveLocalData("GRANDING_STAR", kStarsBefore);
     for (const int change : {1, 0, -1}) {
         SCOPED_TRACE(change);
-        const Json own{
-            {"accid", "me"}, {"starChange", change}, {"selfRank", {{"id", PD::kFirstTier}, {"star", kHad + change}}}};
+        const Json own{{"accid", "me"},
+                       {"starChange", change},
+                       {"selfRank", {{"id", PD::kFirstTier}, {"star", kStarsBefore + change}}}};
         EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({own})})}}.dump()), "");
         driver.wait(2);
         for (int slot = 1; slot <= 5; ++slot) {
             const Image* star = dynamic_cast<Image*>(driver.node("star_" + std::to_string(slot)));
             ASSERT_TRUE(star);
-            EXPECT_EQ(star->picture().ends_with("star2.png"), slot <= kHad + std::min(0, change)) << slot;
-            EXPECT_EQ(star->children().empty(), slot != kHad + std::max(0, change) || change == 0) << slot;
+            EXPECT_EQ(star->picture().ends_with("star2.png"), slot <= kStarsBefore + std::min(0, change)) << slot;
+            EXPECT_EQ(star->children().empty(), slot != kStarsBefore + std::max(0, change) || change == 0) << slot;
         }
         root->removeChildren();
-        EXPECT_EQ(PD::user.star, kHad + change) << "what the hall shows";
+        EXPECT_EQ(PD::user.star, kStarsBefore + change) << "the hall shows the stars from before the match";
     }
-    // A king's are a number, also for who has just become one.
-    constexpr int kKing = 30125;
-    const auto king = [this] { return driver.shown("king") ? driver.text("king") : ""; };
-    for (const auto& [before, after, number] :
-         {std::tuple{kKing, kKing, "x4"}, {kKing - 1, kKing, "x4"}, {kKing, kKing - 1, ""}}) {
+    // King tiers, the highest ones, only show the number of stars. This also holds if the player has just reached one.
+    constexpr int kFirstKingTier = 30125;
+    const auto starCount = [this] { return driver.shown("king") ? driver.text("king") : ""; };
+    for (const auto& [before, after, number] : {std::tuple{kFirstKingTier, kFirstKingTier, "x4"},
+                                                {kFirstKingTier - 1, kFirstKingTier, "x4"},
+                                                {kFirstKingTier, kFirstKingTier - 1, ""}}) {
         AM::saveLocalData("GRANDING_RANKID", before);
-        const Json own{{"accid", "me"}, {"starChange", 1}, {"selfRank", {{"id", after}, {"star", kHad + 1}}}};
+        const Json own{{"accid", "me"}, {"starChange", 1}, {"selfRank", {{"id", after}, {"star", kStarsBefore + 1}}}};
         EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({own})})}}.dump()), "");
-        EXPECT_EQ(king(), before == kKing ? "x3" : "");
+        EXPECT_EQ(starCount(), before == kFirstKingTier ? "x3" : "");
         driver.wait(1.5);
-        EXPECT_EQ(king(), number);
+        EXPECT_EQ(starCount(), number);
         EXPECT_EQ(driver.shown("star_1"), !*number);
         root->removeChildren();
         EXPECT_EQ(PD::user.rankId, after);
@@ -138,16 +138,16 @@ TEST_F(Results, OfTeamsShowWhatBecomesOfTheStars) {
     AM::saveLocalData("GRANDING_STAR", 1);
 }
 
-// What a match has earned, what the server hears of it, what a tap adds, and that both are in the purse. A VIP's lengths
-// count for more; and who doesn't watch the advert gets nothing for it.
-TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
+// Each mode reports the match, and shows and credits its reward. After an ad, the player can claim a larger one. A
+// VIP's length or score counts for more.
+TEST_F(Results, CreditTheRewardOfTheMatchAndOfTheClaim) {
     PM.advOpen = true;
     PD::user.endlessPlayCount = 3;
     PD::VIPConfigInfo = Json::parse(
         R"({"lv": 1, "config": [{"lv": 1, "privilege": [{"type": 1, "value": 500}, {"type": 2, "value": 1000}]}]})");
     struct Case {
-        const char *screen, *finish, *settle, *report, *settled, *claim, *claimed;
-        const char *shown, *button, *prize, *taken, *after;
+        const char *screen, *finish, *settleLink, *report, *settlement, *claimLink, *claimReply;
+        const char *resultText, *button, *popupText, *popupButton, *textAfterClaim;
         double coins, diamonds;
     };
     for (const Case& c :
@@ -187,38 +187,38 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
            "btn_lucky", "rewardPanel3 x110 金币 x8 钻石 *", "sureBtn", "*x110 x8 已领取 再来一局*", 110, 8}}) {
         SCOPED_TRACE(c.screen);
         const double coins = PD::user.coin, diamonds = PD::user.diamond;
-        auto answers = [&](const char* link, const char* data) {
+        auto scriptReply = [&](const char* link, const char* data) {
             house.script(link, {.body = {{"code", 0}, {"data", Json::parse(data)}}});
         };
-        auto reads = [&](const std::string& words) { EXPECT_EQ(play("expect text " + words), ""); };
-        auto advertHides = [&, hides = false]() mutable {  // the one beside the results, which would lie over windows
+        auto expectText = [&](const std::string& text) { EXPECT_EQ(play("expect text " + text), ""); };
+        auto isFeedAdHidden = [&, hidden = false]() mutable {  // the ad beside the results would cover the popup
             for (const std::string& line : house.sent())
-                if (line.starts_with("phone settle_hideFeedAd")) hides = line.find("true") != std::string::npos;
-            return hides;
+                if (line.starts_with("phone settle_hideFeedAd")) hidden = line.find("true") != std::string::npos;
+            return hidden;
         };
-        const bool advert = std::string(c.screen) != "FinishPanel6";
-        answers(c.settle, c.settled);
-        answers(c.claim, c.claimed);
+        const bool hasFeedAd = std::string(c.screen) != "FinishPanel6";
+        scriptReply(c.settleLink, c.settlement);
+        scriptReply(c.claimLink, c.claimReply);
         house.sent();
         EXPECT_EQ(play(std::string("open ") + c.screen + " " + c.finish), "");
         driver.wait(4);
-        EXPECT_EQ(play(std::string("expect sent ") + c.settle + "*" + c.report), "");
-        reads(std::string(c.screen) + " " + c.shown);
-        const double earned = PD::user.coin;
+        EXPECT_EQ(play(std::string("expect sent ") + c.settleLink + "*" + c.report), "");
+        expectText(std::string(c.screen) + " " + c.resultText);
+        const double coinsBeforeClaim = PD::user.coin;
         house.script("AD", {.action = ServerScript::Action::fail, .times = 1});
         tap(c.button);
         driver.wait(1.5);
-        EXPECT_EQ(PD::user.coin, earned);
-        EXPECT_FALSE(house.takeSent(std::string("link ") + c.claim));
+        EXPECT_EQ(PD::user.coin, coinsBeforeClaim);
+        EXPECT_FALSE(house.takeSent(std::string("link ") + c.claimLink));
         tap(c.button);
         driver.wait(1.5);
-        reads(c.prize);
-        EXPECT_EQ(play(std::string("expect sent ") + c.claim), "");
-        EXPECT_EQ(advertHides(), advert);
-        tap(c.taken);
+        expectText(c.popupText);
+        EXPECT_EQ(play(std::string("expect sent ") + c.claimLink), "");
+        EXPECT_EQ(isFeedAdHidden(), hasFeedAd);
+        tap(c.popupButton);
         driver.wait(0.5);
-        EXPECT_FALSE(advertHides());
-        reads(std::string(c.screen) + " " + c.after);
+        EXPECT_FALSE(isFeedAdHidden());
+        expectText(std::string(c.screen) + " " + c.textAfterClaim);
         EXPECT_FALSE(driver.shown(c.button));
         EXPECT_EQ(PD::user.coin, coins + c.coins);
         EXPECT_EQ(PD::user.diamond, diamonds + c.diamonds);
@@ -227,9 +227,9 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
     PD::VIPConfigInfo = {};
 }
 
-TEST_F(Results, SayWhyNothingWasEarned) {
+TEST_F(Results, SayWhyThereIsNoReward) {
     const char *limit = "今日奖励次数已达上限", *tooLittle = "再长一点，就有奖励啦";
-    for (const auto& [panel, link, reward, why] :
+    for (const auto& [panel, link, reward, reason] :
          {std::tuple{"FinishPanel3", "settleWJ", R"({"no_reward": true, "diamonds": 9})", limit},
           {"FinishPanel3", "settleWJ", R"({"nggold": 0})", tooLittle},
           {"FinishPanel4", "settleSC", R"({"no_reward": true, "gold": 9})", limit},
@@ -239,88 +239,89 @@ TEST_F(Results, SayWhyNothingWasEarned) {
         house.script(link, {.body = {{"code", 0}, {"data", {{"cur_reward", Json::parse(reward)}}}}});
         EXPECT_EQ(play(std::string("open ") + panel + R"( {"len": 9, "score": 9})"), "");
         driver.wait(2);
-        EXPECT_EQ(play(std::string("expect text text_status ") + why), "");
+        EXPECT_EQ(play(std::string("expect text text_status ") + reason), "");
         EXPECT_EQ(PD::user.diamond, diamonds);
         EXPECT_FALSE(driver.shown("btn_double"));
         root->removeChildren();
     }
-    // A melee: refused aloud or quietly, the day has paid, or lost. Nobody asks again.
-    for (const auto& [code, told, why] :
+    // Melee: refused with a toast, refused silently, the daily limit is reached, or the match was lost. The game
+    // doesn't report it again.
+    for (const auto& [code, toastText, reason] :
          {std::tuple{-1001, "成绩不对", ""}, {-1002, "", ""}, {-6008, "", limit}, {0, "", "热身完毕，再来一局！"}}) {
         SCOPED_TRACE(code);
         house.script("big_fight_settle", {.body = {{"code", code}, {"message", "成绩不对"}}});
         house.sent();
         EXPECT_EQ(play("open FinishPanel6 " + Json{{"success", code != 0}, {"kill", 9}}.dump()), "");
         driver.wait(3);
-        EXPECT_EQ(driver.text("TipPanel"), told);
+        EXPECT_EQ(driver.text("TipPanel"), toastText);
         driver.wait(3);
-        EXPECT_EQ(driver.text("text_tip"), why);
+        EXPECT_EQ(driver.text("text_tip"), reason);
         EXPECT_TRUE(driver.shown("btn_again2"));
         EXPECT_FALSE(driver.shown("btn_double"));
         expectSeen("stamp", code != 0 ? "*_gxgg.png *" : "*_cgsb.png *", looks(driver.node("stamp")));
-        int asked = 0;
-        for (const std::string& line : house.sent()) asked += line.starts_with("link big_fight_settle ");
-        EXPECT_EQ(asked, code != 0);
+        int requests = 0;
+        for (const std::string& line : house.sent()) requests += line.starts_with("link big_fight_settle ");
+        EXPECT_EQ(requests, code != 0);
         root->removeChildren();
     }
 }
 
-// Not each shop has more games or an advert to look at. Where one lies beside the results, the screen holds all of it.
-TEST_F(Results, OfferWhatTheShopHas) {
+// Not every channel has a button for more games, or an ad beside the results. The ad must fit on the screen.
+TEST_F(Results, ShowWhatTheChannelOffers) {
     for (const char* panel : {"FinishPanel3", "FinishPanel4"}) {
-        for (const std::string shop : {"oppo", "vivo", "tiktok"}) {
-            SCOPED_TRACE(panel + shop);
-            PM.phoneType = Parameters::package(shop);
+        for (const std::string channel : {"oppo", "vivo", "tiktok"}) {
+            SCOPED_TRACE(panel + channel);
+            PM.phoneType = Parameters::package(channel);
             house.sent();
             EXPECT_EQ(play(std::string("open ") + panel + R"( {"len": 900, "score": 900})"), "");
             driver.wait(3);
-            EXPECT_EQ(driver.shown("btn_morefun"), shop == "oppo");
-            Json advert;
-            const std::string_view asked = "phone settle_feedAD ";
+            EXPECT_EQ(driver.shown("btn_morefun"), channel == "oppo");
+            Json ad;
+            const std::string_view prefix = "phone settle_feedAD ";
             for (const std::string& line : house.sent())
-                if (line.starts_with(asked)) advert = Json::parse(line.substr(asked.size()));
-            EXPECT_EQ(advert.exists(), shop != "tiktok");
+                if (line.starts_with(prefix)) ad = Json::parse(line.substr(prefix.size()));
+            EXPECT_EQ(ad.exists(), channel != "tiktok");
             for (const auto& [from, size] : {std::pair("fx", "fw"), {"fy", "fh"}}) {
-                EXPECT_GE(advert[from].number(), 0);
-                EXPECT_LE(advert[from].number() + advert[size].number(), 1);
+                EXPECT_GE(ad[from].number(), 0);
+                EXPECT_LE(ad[from].number() + ad[size].number(), 1);
             }
-            if (shop == "oppo") {
+            if (channel == "oppo") {
                 tap("btn_morefun");
                 EXPECT_TRUE(house.takeSent("phone jumpLeisure"));
             }
             root->removeChildren();
-            EXPECT_EQ(house.takeSent("phone settle_removeFeedAd"), shop != "tiktok") << "it would lie over the hall";
+            EXPECT_EQ(house.takeSent("phone settle_removeFeedAd"), channel != "tiktok")
+                << "the ad would cover the hall";
         }
     }
 }
 
-// The longest first.
-TEST_F(Results, OfAMeleeNameEachStreak) {
+TEST_F(Results, MeleeShowsKillStreaksLongestFirst) {
     playAll({R"(open FinishPanel6 {"kill": 9, "sustain": [4, 2, 0, 1, 0, 0, 0, 3]})", "wait 4",
              "expect text streaks 3次 1次 2次"});
     expectSeen("streaks", "*js_cs.png *js_sis.png *js_ersha.png ", looks(driver.node("streaks")));
 }
 
-TEST_F(Results, OfAMeleeHaveRoomForEveryKindOfStreak) {
-    constexpr double kWide = 104, kHigh = 52;  // of the two signs that name one
+TEST_F(Results, MeleeHasRoomForAllKindsOfKillStreaks) {
+    constexpr double kWidth = 104, kHeight = 52;  // of the picture that names a streak
     playAll({R"(open FinishPanel6 {"kill": 9, "sustain": [0, 1, 1, 1, 1, 1, 1, 1]})", "wait 4"});
-    const Node* room = driver.node("streaks");
-    std::vector<Vec2> words;
-    for (const auto& kind : room->children()) {
-        const Node* word = kind->child("word");
+    const Node* row = driver.node("streaks");
+    std::vector<Vec2> positions;
+    for (const auto& streak : row->children()) {
+        const Node* word = streak->child("word");
         if (!word) continue;
-        const Vec2 at = room->localPoint(word->worldPoint({word->width() / 2, word->height() / 2}));
-        EXPECT_LE(std::abs(at.x - room->width() / 2) + kWide / 2, room->width() / 2) << words.size();
-        EXPECT_LE(std::abs(at.y - room->height() / 2) + kHigh / 2, room->height() / 2) << words.size();
-        for (const Vec2 other : words)
-            EXPECT_TRUE(std::abs(at.x - other.x) >= kWide || std::abs(at.y - other.y) >= kHigh) << words.size();
-        words.push_back(at);
+        const Vec2 position = row->localPoint(word->worldPoint({word->width() / 2, word->height() / 2}));
+        EXPECT_LE(std::abs(position.x - row->width() / 2) + kWidth / 2, row->width() / 2) << positions.size();
+        EXPECT_LE(std::abs(position.y - row->height() / 2) + kHeight / 2, row->height() / 2) << positions.size();
+        for (const Vec2 other : positions)
+            EXPECT_TRUE(std::abs(position.x - other.x) >= kWidth || std::abs(position.y - other.y) >= kHeight)
+                << positions.size();
+        positions.push_back(position);
     }
-    EXPECT_EQ(words.size(), 7u);
+    EXPECT_EQ(positions.size(), 7u);
 }
 
-// Who has a family is not asked to join one; and a day pays for so many matches of the small modes.
-TEST_F(Results, OfferNothingThatOneHasOrCannotHave) {
+TEST_F(Results, EndlessMatchOffersAFamilyOnlyIfThePlayerHasNone) {
     for (const bool joined : {false, true}) {
         house.script("settleWJ", {.body = {{"code", 0}, {"data", {{"family_rewards", {{"joined", joined}}}}}}});
         playAll({R"(open FinishPanel3 {"len": 900})", "wait 2"});
@@ -328,28 +329,31 @@ TEST_F(Results, OfferNothingThatOneHasOrCannotHave) {
         EXPECT_EQ(driver.shown("text_joined"), joined);
         root->removeChildren();
     }
+}
+
+TEST_F(Results, DominationOffersNoClaimAfterTheDailyLimit) {
     house.script("more_model_settle",
                  {.body = {{"code", -6008}, {"message", "明天再来"}, {"data", {{"gameTime", 61}}}}});
     playAll({R"(open FinishPanel8 {"area": 40})", "expect text text_tip 明天再来",
              "expect text text_time 用时 00:01:01", "expect no btn_lucky", "wait for btn_again2"});
 }
 
-// A team's place, the best three, and what each has done for the team.
-TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
+// The three pages show the team's place, the best players, and each player's share of the team's length.
+TEST_F(Results, TeamMatchShowsWhatEachPlayerHasDone) {
     PD::user.rankId = PD::kFirstTier;
     PD::userList = Json::parse(R"([{"index": 4, "dressLv": 31}, {"index": 5, "dressLv": 32}])");
-    for (const bool first : {true, false}) {
+    for (const bool won : {true, false}) {
         Json teams = Json::list();
         const Json own =
             Json::parse(R"([{"accid": "me", "nickname": "小明", "length": 60, "kill": 2, "index": 4, "selfIsMvp": true},
                                          {"accid": "9", "nickname": "阿二", "length": 20, "kill": 1, "index": 5}])");
         const Json other = Json::parse(R"([{"accid": "8", "nickname": "阿三", "length": 9}])");
-        for (const bool ours : {first, !first}) teams.push(ours ? own : other);
+        for (const bool isOwnTeam : {won, !won}) teams.push(isOwnTeam ? own : other);
         const Json best = Json::list({own[0], own[1]});
         EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", teams}, {"topThree", best}, {"duration", 125}}.dump()),
                   "");
-        playAll({first ? "expect text text_place *第1名" : "expect text text_place *第2名",
-                 first ? "expect text text_star 胜利！段位加1颗星" : "expect text text_star 下一局，目标第一名！",
+        playAll({won ? "expect text text_place *第1名" : "expect text text_place *第2名",
+                 won ? "expect text text_star 胜利！段位加1颗星" : "expect text text_star 下一局，目标第一名！",
                  "wait 1", "tap touch", "expect text place_1 *小明*60*2*", "expect text place_2 *阿二*20*1*",
                  "expect no place_3", "wait 1", "tap touch", "wait 0.5", "expect text text_time *02:05*",
                  "expect text cell_0 1 *小明*60*2 75.00%*", "expect text cell_1 2 *阿二*20*1 25.00%*",
@@ -359,8 +363,8 @@ TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
     }
 }
 
-// Each by the own face and snake; who has titles shows them, and who is no friend yet can become one.
-TEST_F(Results, OfRoomsShowWhoHasPlayed) {
+// Players who have earned titles show them. Strangers have a button to follow them.
+TEST_F(Results, RoomMatchesShowAvatarsAndSnakes) {
     Files::makeFolder(Files::writablePath() + "head/");
     Json players = Json::list();
     for (const auto& [accid, skin] : {std::pair("me", 2), {"9", 3}, {"AI", 9}})
@@ -372,15 +376,15 @@ TEST_F(Results, OfRoomsShowWhoHasPlayed) {
                       {"headUrl", "http://127.0.0.1:7000/portrait/3.png"}});
     players.item(0).set("endShowMessages", Json::list({1, 3}));
     PD::userList = players;
-    const auto shows = [this](const char* place, const std::string& picture) {
+    const auto expectPicture = [this](const char* place, const std::string& picture) {
         EXPECT_THAT(looks(driver.node(place)), testing::HasSubstr(picture)) << place;
     };
-    const auto podium = [&] {
+    const auto checkPodium = [&] {
         driver.wait(1);
         for (const auto& [place, snake] :
              {std::pair("place_1", "fight_skin_2_"), {"place_2", "fight_skin_3_"}, {"place_3", "fight_skin_9_"}}) {
-            shows(place, snake);
-            EXPECT_TRUE(driver.node(std::string(place) + "/head/touxiangkuang")) << "without a frame";
+            expectPicture(place, snake);
+            EXPECT_TRUE(driver.node(std::string(place) + "/head/touxiangkuang")) << "the avatar has no frame";
             EXPECT_THAT(looks(driver.node(place)), testing::Not(testing::HasSubstr("hall/head_yuan")));
         }
         tap("touch");
@@ -388,30 +392,30 @@ TEST_F(Results, OfRoomsShowWhoHasPlayed) {
     };
     EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({players})}, {"topThree", players}}.dump()), "");
     driver.wait(1);
-    shows("img_place", "js3_rank_1.png");
+    expectPicture("img_place", "js3_rank_1.png");
     tap("touch");
-    podium();
-    shows("cell_0", "podium/row-own");
-    shows("cell_0/titles", "rych1_4001.png rych1_4003.png");
-    for (const auto& [cell, stranger] : {std::pair("cell_0", false), {"cell_1", true}, {"cell_2", false}}) {
-        EXPECT_EQ(driver.shown(std::string(cell) + "/btn_follow"), stranger) << cell;
+    checkPodium();
+    expectPicture("cell_0", "podium/row-own");
+    expectPicture("cell_0/titles", "rych1_4001.png rych1_4003.png");
+    for (const auto& [cell, isStranger] : {std::pair("cell_0", false), {"cell_1", true}, {"cell_2", false}}) {
+        EXPECT_EQ(driver.shown(std::string(cell) + "/btn_follow"), isStranger) << cell;
         EXPECT_THAT(looks(driver.node(cell)), testing::Not(testing::HasSubstr("hall/head_yuan")));
     }
     root->removeChildren();
     players.item(0).set("mvpStar", 1).set("newSeason", {{"rankId", 30107}});
     EXPECT_EQ(play("open FinishPanel11 " + Json{{"data", players}}.dump()), "");
-    podium();
-    shows("season/img_dw", "dw_10003.png");
-    shows("cell_0", "sated/row-own hall/rank_1.png");
+    checkPodium();
+    expectPicture("season/img_dw", "dw_10003.png");
+    expectPicture("cell_0", "sated/row-own hall/rank_1.png");
     EXPECT_TRUE(driver.shown("cell_0/mvp"));
     EXPECT_FALSE(driver.shown("cell_1/mvp"));
     PD::user.headUrl = players[0]["headUrl"].text();
     playAll({"open SuccessBapingPanel", "wait 0.5"});
-    shows("SuccessBapingPanel/head", "avatar 3");
+    expectPicture("SuccessBapingPanel/head", "avatar 3");
 }
 
-// The points of the black hole add up, and one's own row is in view.
-TEST_F(Results, OfTheBlackHoleAddUp) {
+// The list is scrolled to the player's own row.
+TEST_F(Results, BlackHoleShowsHowTheStarsAddUp) {
     Json rows = Json::list();
     for (int place = 1; place <= 9; ++place)
         rows.push({{"accid", std::to_string(place)}, {"nickname", "小红"}, {"weight", 9000}, {"addStar", 5}});
@@ -424,7 +428,7 @@ TEST_F(Results, OfTheBlackHoleAddUp) {
              "expect text cell_9 10 *小明*700*2 7"});
 }
 
-TEST_F(Results, TellWhoWasAwayWhyNothingIsPaid) {
+TEST_F(Results, SayWhyAnAbsentPlayerGetsNothing) {
     PD::devourPenalty = 0;
     const Json own{{"accid", "me"}, {"length", 9}, {"weight", 9}, {"unpaid", true}};
     EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({own})})}}.dump()), "");
@@ -435,8 +439,8 @@ TEST_F(Results, TellWhoWasAwayWhyNothingIsPaid) {
     playAll({"wait 1", "tap touch", "expect text text_prize 大半局你都不在*", "expect no btn_reduce"});
 }
 
-// An advert gives back what leaving another match has cost.
-TEST_F(Results, OfTheBlackHoleOfferPointsBackForAnAdvert) {
+// The penalty is for leaving an earlier match.
+TEST_F(Results, BlackHoleReducesThePenaltyAfterAnAd) {
     PD::devourPenalty = 1;
     house.script("seeAdRunPunishment", {.body = {{"code", 0}}});
     EXPECT_EQ(play(R"(open FinishPanel11 {"data": [{"accid": "me", "weight": 9}]})"), "");
@@ -450,9 +454,9 @@ TEST_F(Results, OfTheBlackHoleOfferPointsBackForAnAdvert) {
     }
 }
 
-// Not too often, not after a short match, and not while somebody is new.
-TEST_F(Results, ComeAfterAnAdvertOnlyWhereOneIsDue) {
-    const auto asks = [this](const char* finish) {
+// There is none for new players, after a short match, too soon after the last ad, or above the daily limit.
+TEST_F(Results, ComeAfterAnAdOnlyIfItIsDue) {
+    const auto showsAd = [this](const char* finish) {
         house.sent();
         EXPECT_EQ(play(std::string("open FinishPanel3 ") + finish), "");
         driver.wait(0.3);
@@ -460,166 +464,28 @@ TEST_F(Results, ComeAfterAnAdvertOnlyWhereOneIsDue) {
         return house.takeSent("phone settle_QPAD");
     };
     const PD::NoviceParam novice = std::exchange(PD::endlessSettle_NoviceParam, {.isNew = 1, .totalPlay = 2});
-    PD::endlessSettle_AD.time = 60, PD::endlessSettle_AD.interval = 2, PD::endlessSettle_AD.daily_limit = 2;
+    PD::endlessSettle_AD.time = 60;
+    PD::endlessSettle_AD.interval = 2;
+    PD::endlessSettle_AD.daily_limit = 2;
     PD::endlessSettle_AD.new_no_ad = 3;
     AM::saveLocalData("settleAd_interval", 9);
-    EXPECT_FALSE(asks(R"({"gameTime": 61})"));
+    EXPECT_FALSE(showsAd(R"({"gameTime": 61})"));
     PD::endlessSettle_NoviceParam.totalPlay = 3;
-    EXPECT_FALSE(asks(R"({"gameTime": 59})"));
-    PM.specialAdvSkip = true;  // the server spares this player
-    EXPECT_FALSE(asks(R"({"gameTime": 61})"));
+    EXPECT_FALSE(showsAd(R"({"gameTime": 59})"));
+    PM.specialAdvSkip = true;  // the server has switched these ads off for the player
+    EXPECT_FALSE(showsAd(R"({"gameTime": 61})"));
     PM.specialAdvSkip = false;
     playAll({"clock \"2026-12-27 12:00:00\""});
-    for (const bool due : {true, false, true, false, false}) EXPECT_EQ(asks(R"({"gameTime": 61})"), due);
+    for (const bool due : {true, false, true, false, false}) EXPECT_EQ(showsAd(R"({"gameTime": 61})"), due);
     playAll({"clock \"2026-12-28 12:00:00\""});
-    EXPECT_TRUE(asks(R"({"gameTime": 61})")) << "on the next day";
+    EXPECT_TRUE(showsAd(R"({"gameTime": 61})")) << "on the next day";
     PD::endlessSettle_AD = {};
     PD::endlessSettle_NoviceParam = novice;
 }
 
-// After a fall one reads how far one has come, and what another life would keep.
-TEST_F(Results, OfALifeStandOnTheOfferOfTheNext) {
-    PD::user.topScoreInSC = 1000;
-    for (const auto& [offer, words] :
-         {std::pair{R"(FuhuoPanel3 {"reviveCount": 3, "len": 380})", "*再长 120 *"},
-          {R"(FuhuoPanel3 {"reviveCount": 3, "len": 501})", "*超过最高纪录啦*"},
-          {R"(FuhuoPanel4 {"score": 800, "hitTime": 3, "kept": 80})", "*复活后3秒内不怕火球，长度保留80% *再长 200 *"},
-          {R"(FuhuoPanel8 {"reviveCount": 3, "area": 90})", "*只差 10% 就赢了*"},
-          {R"(FuhuoPanel11 {"killName": "阿呆", "lenName": "1吨", "len": 1000000, "rank": 7})",
-           "*阿呆 *第 7 名 *1吨 *40% *85%*"}}) {
-        const std::string panel(offer, std::string(offer).find(' '));
-        EXPECT_EQ(play(std::string("open ") + offer), "");
-        EXPECT_EQ(play("expect text " + panel + " " + words), "");
-        root->removeChildren();
-    }
-}
-
-// Its few lines are read and one of three ways is chosen; who wants none isn't kept.
-TEST_F(Results, OfALifeGiveTimeToChoose) {
-    for (const auto& [offer, seconds] :
-         {std::pair{R"(FuhuoPanel3 {"reviveCount": 3, "len": 380})", 10}, {R"(FuhuoPanel4 {"score": 800})", 6}}) {
-        const std::string open = std::string("open ") + offer, panel(offer, std::string(offer).find(' '));
-        EXPECT_EQ(play(open), "");
-        driver.wait(seconds - 0.5);
-        EXPECT_TRUE(driver.shown(panel));
-        driver.wait(1);
-        EXPECT_FALSE(driver.shown(panel));
-        EXPECT_EQ(play(open), "");
-        driver.wait(0.4);
-        playAll({"tap text_skip", ("expect no " + panel).c_str()});
-    }
-}
-
-// A VIP has more of them; the second one brings the same to both.
-TEST_F(Results, OfALifeTellWhichRevivalIsNext) {
-    PD::endlessFuhuoData.data = Json::parse(R"({"times": 3, "video_times": 2, "vip_video_times": 4, "spend": 20,
-                                                "addition_attribute": [[0, 0, 0], [10, 500, 5], [30, 900, 7]]})");
-    PM.advOpen = true;
-    PD::user.noAdTime = 0;
-    house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}});
-    BD::init();  // no cards
-    for (const bool vip : {false, true}) {
-        PD::user.isVip = vip;
-        EXPECT_EQ(play(std::string("open FuhuoPanel3 ") + (vip ? R"({"reviveCount": 6})" : R"({"reviveCount": 2})")),
-                  "");
-        playAll({"expect text FuhuoPanel3 *吸收范围+10 击杀吸收+5% 加速+5 *",
-                 vip ? "expect text text_count (0/6)" : "expect text text_count (0/2)"});
-        root->removeChildren();
-    }
-    PD::user.isVip = false;
-    playAll({R"(open FuhuoPanel3 {"reviveCount": 0})", "wait 0.5", "tap btn_pay", "wait for VipFreeAdPanel"});
-    root->removeChildren();
-    house.sent();
-    playAll({R"(open FuhuoPanel3 {"reviveCount": 2})", "wait 0.5", "fail AD", "tap btn_free", "wait 3", "clear",
-             "expect no FuhuoPanel3"});
-    EXPECT_FALSE(house.takeSent("native 12018")) << "nobody is back for an advert that was not seen";
-    PD::user.surviveReviveDiamond = 10;
-    house.script("survive_resurrection", {.body = {{"code", 0}, {"data", {{"spend", 10}, {"nextSpend", 35}}}}});
-    for (const char* price : {"10", "35"}) {
-        playAll({R"(open FuhuoPanel4 {"score": 9})", "wait 0.5"});
-        EXPECT_EQ(driver.text("text_diamond"), price);
-        playAll({"tap btn_pay", "try tap btn_confirm", "wait 1", "expect no FuhuoPanel4"});
-    }
-}
-
-// What the lives have brought adds up.
-TEST_F(Results, OfALifeTellWhatAllRevivalsBring) {
-    PD::endlessFuhuoData.data = Json::parse(
-        R"({"times": 3, "video_times": 3, "spend": 20, "addition_attribute": [[0, 0, 0], [10, 500, 5], [30, 900, 7]]})");
-    PD::endlessFuhuoData.totalAddData = {};
-    PM.advOpen = true;
-    PD::user.noAdTime = 0;
-    for (const auto& [left, words, told] :
-         {std::tuple{3, "*免费复活 (0/3) *", "[0,0,0]"},
-          {2, "复活加成 *吸收范围+10 击杀吸收+5% 加速+5 *", "[10,500,5]"},
-          {1, "复活加成 *吸收范围+30 击杀吸收+9% 加速+7 *已获得加成 *+10 *+5% *+5 *", "[40,1400,12]"}}) {
-        EXPECT_EQ(play("open FuhuoPanel3 " + Json{{"reviveCount", left}}.dump()), "");
-        driver.wait(0.5);
-        EXPECT_EQ(play(std::string("expect text FuhuoPanel3 ") + words), "");
-        playAll({"tap btn_free", "wait 1", "expect no FuhuoPanel3"});
-        EXPECT_TRUE(house.takeSent(std::string("native 12018 {\"fuhuoAttr\":") + told + ",\"fuhuoType\":0}"));
-    }
-    PD::endlessFuhuoData.totalAddData = {};
-}
-
-// Who wishes so isn't asked any more that day.
-TEST_F(Results, OfALifeAskWhetherDiamondsMayGoOnceADay) {
-    int paid = 0;
-    const auto pays = [&] { AM::showUseDiamondNotice(20, [&] { ++paid; }), driver.wait(0.5); };
-    for (const char* day : {"clock \"2026-12-24 12:00:00\"", "clock \"2026-12-25 12:00:00\""}) {
-        paid = 0;
-        playAll({day});
-        pays();
-        playAll({"expect text UseDiamondNotice *20*", "tap UseDiamondNotice/CheckBox", "tap btn_confirm", "wait 0.5"});
-        EXPECT_EQ(paid, 1);
-        pays();
-        playAll({"tap UseDiamondNotice/CheckBox", "tap btn_confirm", "wait 0.5"});
-        EXPECT_EQ(paid, 2);
-        pays();
-        EXPECT_FALSE(driver.shown("UseDiamondNotice"));
-        EXPECT_EQ(paid, 3);
-    }
-}
-
-// Who lacks diamonds is led to more; any other refusal ends the match.
-TEST_F(Results, OfALifeFollowEachRefusalOfAnother) {
-    PD::endlessFuhuoData.data = Json::parse(R"({"times": 3, "video_times": 2, "vip_video_times": 4, "spend": 20})");
-    PD::user.noAdTime = 0;
-    house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}});
-    BD::init();
-    int ended = 0;
-    Events::listen(root, TM::UPDATE_FINISH, [&](const Event&) { ++ended; });
-    for (const bool poor : {true, false}) {
-        house.script("fight_resurrection", {.body = {{"code", poor ? -6001 : 5}, {"message", "不行"}}});
-        playAll({R"(open FuhuoPanel3 {"reviveCount": 2})", "wait 0.5", "tap btn_pay"});
-        driver.tap("btn_confirm");  // the question whether diamonds may go, unless it has been answered for the day
-        playAll({"expect text TipPanel 不行", "wait 1"});
-        EXPECT_EQ(driver.shown("ShopPanel"), poor);
-        EXPECT_EQ(driver.shown("FuhuoPanel3"), poor);
-        EXPECT_EQ(ended, !poor);
-        root->removeChildren();
-    }
-    // A price that comes late is the one that is asked for.
-    PD::user.surviveReviveDiamond.reset();
-    house.script(
-        "survival_resurrection_popup",
-        {.action = ServerScript::Action::delay, .body = {{"code", 0}, {"data", {{"spend", 25}}}}, .seconds = 1});
-    AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
-    playAll({R"(open FuhuoPanel4 {"score": 9})", "wait 0.5"});
-    EXPECT_EQ(driver.text("text_diamond"), "");
-    playAll({"expect text text_diamond 25", "tap btn_pay", "expect text UseDiamondNotice *25*"});
-    root->removeChildren();
-    driver.wait(0.1);
-    PD::user.surviveReviveDiamond.reset();
-
-    PD::user.isVip = true;  // has more free ones than paid ones
-    playAll(
-        {R"(open FuhuoPanel3 {"reviveCount": 3})", "wait 0.5", "tap btn_pay", "expect text TipPanel 请使用免费复活"});
-    PD::user.isVip = false;
-}
-
-// Who has beaten the record stands above its flag, with room for a crown. One that the ruler doesn't reach is above it.
-TEST_F(Results, OfAnEndlessMatchAreMeasuredByTheRecord) {
+// After a new record, the snake's head is above the record's flag, with a crown. If the record is far beyond the ruler,
+// the ruler looks torn off.
+TEST_F(Results, EndlessMatchIsComparedWithTheRecord) {
     for (const auto& [length, scale] : {std::pair(170, "50"), {400, "150"}, {480, "150"}, {590, "200"}, {900, "300"}}) {
         for (const int record : {500, 585}) {
             SCOPED_TRACE(std::to_string(length) + " after " + std::to_string(record));
@@ -633,17 +499,17 @@ TEST_F(Results, OfAnEndlessMatchAreMeasuredByTheRecord) {
             EXPECT_EQ(driver.shown("crown"), length > record);
             EXPECT_EQ(driver.shown("ribbon"), length > record);
             EXPECT_EQ(driver.shown("torn"), record > 2 * length);
-            for (const char* high : {"best", "crown"})
-                EXPECT_LT(driver.node(high)->y() + driver.node(high)->height() / 2, 750) << high;
+            for (const char* name : {"best", "crown"})
+                EXPECT_LT(driver.node(name)->y() + driver.node(name)->height() / 2, 750) << name;
             root->removeChildren();
         }
     }
 }
 
-// After a round of them each theme's next skin, but for the one that is worn.
-TEST_F(Results, TheStageShowsAnotherThemeOfTheSkinHouseEachTime) {
+// After all themes, each one shows its next skin. The player's own skin is left out.
+TEST_F(Results, EndlessMatchShowsAnotherSkinThemeEachTime) {
     std::string skin;
-    auto shown = [&](int matches) {
+    auto themeAfter = [&](int matches) {
         PD::user.endlessPlayCount = matches;
         EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
         driver.wait(0.5);
@@ -653,25 +519,26 @@ TEST_F(Results, TheStageShowsAnotherThemeOfTheSkinHouseEachTime) {
         return theme;
     };
     std::set<std::string> themes;
-    for (int matches = 0; matches < 10; ++matches) themes.insert(shown(matches));
+    for (int matches = 0; matches < 10; ++matches) themes.insert(themeAfter(matches));
     EXPECT_EQ(themes.size(), 10u);
-    EXPECT_EQ(shown(12), "皮肤屋 · 星际漫游");
-    EXPECT_EQ(shown(-1), shown(0));
+    EXPECT_EQ(themeAfter(12), "皮肤屋 · 星际漫游");
+    EXPECT_EQ(themeAfter(-1), themeAfter(0));
     for (const int worn : {2, 1}) {
         PD::user.skinID = worn;
         std::set<std::string> skins;
-        std::string all;
+        std::string allSkins;
         for (int round = 0; round < 3; ++round) {
-            EXPECT_EQ(shown(1 + 10 * round), "皮肤屋 · 甜品小镇");
+            EXPECT_EQ(themeAfter(1 + 10 * round), "皮肤屋 · 甜品小镇");
             EXPECT_TRUE(skins.insert(skin).second);
-            all += skin;
+            allSkins += skin;
         }
-        EXPECT_EQ(all.find("fight_skin_1_") == std::string::npos, worn == 1);
+        EXPECT_EQ(allSkins.find("fight_skin_1_") == std::string::npos, worn == 1);
     }
 }
 
-// Two windows open over the results once the server has answered. What they have hidden is shown behind the last one.
-TEST_F(Results, ARecordIsSeenOnceWhateverOpensOverIt) {
+// Two windows open over the results after the server's reply. If they cover the climbing snake, it climbs again after
+// the last one.
+TEST_F(Results, EndlessMatchShowsANewRecordOnceDespiteOtherWindows) {
     const Json settled{{"lengthAct", {{"status", 1}, {"loginDays", 1}, {"rewards", Json::list()}}},
                        {"snake_feed_reward", {{"len", 900}, {"rewards", Json::list({{{"id", 6}, {"num", 1}}})}}}};
     PD::user.endlessPlayCount = 3;
@@ -686,41 +553,41 @@ TEST_F(Results, ARecordIsSeenOnceWhateverOpensOverIt) {
         tap("LengthRewardPanel/btn_close");
         ASSERT_TRUE(driver.waitFor("MysteryRewardPanel", 1));
         driver.wait(2);
-        const Sounds crowned{"arena/milestone.mp3"};
-        auto crowns = [this] {
-            Sounds all = played();
-            std::erase_if(all, [](const std::string& sound) { return !sound.starts_with("arena/"); });
-            return all;
+        const Sounds milestone{"arena/milestone.mp3"};
+        auto milestoneSounds = [this] {
+            Sounds sounds = newSounds();
+            std::erase_if(sounds, [](const std::string& sound) { return !sound.starts_with("arena/"); });
+            return sounds;
         };
-        EXPECT_EQ(crowns(), late ? crowned : Sounds{});
+        EXPECT_EQ(milestoneSounds(), late ? milestone : Sounds{});
         EXPECT_EQ(root->find("crown")->visible(), late);
         tap("MysteryRewardPanel/btn_close");
         driver.wait(0.2);
-        const std::string soon = driver.text("text_len");
+        const std::string lengthText = driver.text("text_len");
         driver.wait(3);
-        EXPECT_EQ(driver.text("text_len") == soon, late);
+        EXPECT_EQ(driver.text("text_len") == lengthText, late);
         EXPECT_TRUE(driver.shown("crown"));
-        EXPECT_EQ(crowns(), late ? Sounds{} : crowned);
+        EXPECT_EQ(milestoneSounds(), late ? Sounds{} : milestone);
         root->removeChildren();
     }
 }
 
-// The only way on is the claim, from the first moment on; but the screen turns dark only when the result has been seen.
-TEST_F(Results, TheFirstOneIsSeenBeforeItsGuide) {
+// Only the claim can be tapped. The guide darkens the screen a moment later, so that the player sees the result first.
+TEST_F(Results, FirstEndlessMatchLeadsToTheClaim) {
     PD::user.endlessPlayCount = 0;
     PM.advOpen = true;
     house.script("endlessSettleCurReward", {.body = {{"code", 0}, {"data", {{"nggold", 200}, {"diamonds", 2}}}}});
-    for (const auto& [looks, dark, claim] : {std::tuple{0.5, 0, "btn_double"}, {3.0, 255, "btn_lucky"}}) {
+    for (const auto& [seconds, opacity, claim] : {std::tuple{0.5, 0, "btn_double"}, {3.0, 255, "btn_lucky"}}) {
         SCOPED_TRACE(claim);
         const double coins = PD::user.coin;
         const Json reward{{"nggold", 100}, {"diamonds", 1}};
         house.script("settleWJ",
-                     {.body = {{"code", 0}, {"data", {{"cur_reward", reward}, {"luck_reward", dark > 0}}}}});
+                     {.body = {{"code", 0}, {"data", {{"cur_reward", reward}, {"luck_reward", opacity > 0}}}}});
         EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
         ASSERT_TRUE(driver.waitFor("GameGuidePanel", 5));
-        driver.wait(looks);
-        EXPECT_EQ(root->find("GameGuidePanel")->opacity(), dark);
-        for (const char* other : {"btn_close", "btn_again"}) EXPECT_FALSE(driver.tap(other)) << other;
+        driver.wait(seconds);
+        EXPECT_EQ(root->find("GameGuidePanel")->opacity(), opacity);
+        for (const char* name : {"btn_close", "btn_again"}) EXPECT_FALSE(driver.tap(name)) << name;
         house.sent();
         tap(std::string("GameGuidePanel/") + claim);
         driver.wait(1);
@@ -730,4 +597,12 @@ TEST_F(Results, TheFirstOneIsSeenBeforeItsGuide) {
         EXPECT_FALSE(house.takeSent("phone AD*"));
         root->removeChildren();
     }
+}
+
+TEST_F(Results, SurvivalMatchOffersALuckyPrizeWithoutADoubleReward) {
+    PM.advOpen = true;
+    playAll({R"(reply settleSC {"code":0,"data":{"cur_reward":{"gold":5,"video":0},"luck_reward":true}})",
+             R"(open FinishPanel4 {"score":9})", "wait 3"});
+    EXPECT_TRUE(driver.shown("btn_lucky"));
+    EXPECT_FALSE(driver.shown("btn_double"));
 }

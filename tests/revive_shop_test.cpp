@@ -1,4 +1,5 @@
-// The shop of revive cards: the player holds what the server has booked, whatever the taps, the answers and the screen do.
+// The shop for revive cards. Whatever the player taps, and whichever replies come late or get lost, the game must show
+// what the server has in its account.
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
 #include "src/base/hub/TagMg.h"
@@ -7,75 +8,77 @@
 #include "tests/toast.h"
 
 namespace {
-class ReviveShopTest : public LoggedIn {
+class ReviveShop : public LoggedIn {
 protected:
-    ReviveShopTest() { open(); }
+    ReviveShop() { open(); }
     void open() {
         Panels::open("revivePanel");
         driver.wait(1);
         sent();
     }
     Node* shop() { return MainScene::root()->find("btn_cancel"); }
-    struct Held {
+    struct Balance {
         double diamonds, cards;
-        bool operator==(const Held&) const = default;
-        friend void PrintTo(const Held& held, std::ostream* out) {
-            *out << held.diamonds << " diamonds, " << held.cards << " cards";
+        bool operator==(const Balance&) const = default;
+        friend void PrintTo(const Balance& balance, std::ostream* out) {
+            *out << balance.diamonds << " diamonds, " << balance.cards << " cards";
         }
     };
-    Held held() { return {PD::user.diamond, double(BD::GetBackpackCountByItemId(TM::ID_REVIVECARD))}; }
-    Held booked() {
+    Balance shownBalance() { return {PD::user.diamond, double(BD::GetBackpackCountByItemId(TM::ID_REVIVECARD))}; }
+    Balance accountBalance() {
         const Json mine = account();
         return {mine["wallet"]["diamonds"].number(), mine["bag"][std::to_string(TM::ID_REVIVECARD)].number()};
     }
 };
 
-TEST_F(ReviveShopTest, WhatIsTakenIsBookedOnce) {
+TEST_F(ReviveShop, ChargesAndGrantsOnce) {
     const Json& offers = Economy::at("reviveCards");
     const double price = offers[1]["diamonds"].number();
     const auto cards = [&](int offer) { return double(goodsIn(offers[offer]["goods"].text()).props[0].num); };
     struct {
-        const char *what, *button, *link;
-        Json answer;  // in place of the server's own
+        const char *name, *button, *link;
+        Json answer;  // replaces the server's reply
         bool closes;
-        Held change;
+        Balance change;
     } cases[] = {
         {"diamonds, late", "offer_2/btn_diamond", "exchange", {}, false, {-price, cards(1)}},
         {"diamonds, the screen closed", "offer_2/btn_diamond", "exchange", {}, true, {-price, cards(1)}},
         {"diamonds, the answer lost", "offer_2/btn_diamond", "exchange", {{"code", -1}}, false, {-price, cards(1)}},
         {"an advert", "offer_1/btn_ad", "seeAdGetReward", {}, false, {0, cards(0)}}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.what);
-        const Held before = booked();
-        ASSERT_EQ(held(), before);
-        house.script(one.link, {ServerScript::Action::delay, one.answer, 2, 1});
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.name);
+        const Balance before = accountBalance();
+        ASSERT_EQ(shownBalance(), before);
+        house.script(testCase.link, {ServerScript::Action::delay, testCase.answer, 2, 1});
+        // A replaced reply means that the server's own reply got lost after it had changed the account.
         change([&](Json& account) {
-            if (!one.answer.exists()) return;  // else it had booked before its answer got lost
-            account.ensure("wallet").addTo("diamonds", one.change.diamonds);
-            account.ensure("bag").addTo(std::to_string(TM::ID_REVIVECARD), one.change.cards);
+            if (!testCase.answer.exists()) return;
+            account.ensure("wallet").addTo("diamonds", testCase.change.diamonds);
+            account.ensure("bag").addTo(std::to_string(TM::ID_REVIVECARD), testCase.change.cards);
         });
-        EXPECT_TRUE(driver.tap(one.button)) << driver.why();
+        EXPECT_TRUE(driver.tap(testCase.button)) << driver.why();
         driver.wait(0.7);
-        driver.tap(one.button);
+        driver.tap(testCase.button);
         driver.tap("offer_3/btn_diamond");
         driver.wait(0.5);
-        if (one.closes) shop()->parent()->parent()->remove();
+        if (testCase.closes) shop()->parent()->parent()->remove();
         driver.wait(20);
-        EXPECT_EQ(sent()[std::string("link ") + one.link], 1);
-        EXPECT_EQ(booked(), (Held{before.diamonds + one.change.diamonds, before.cards + one.change.cards}));
-        EXPECT_EQ(held(), booked());
+        EXPECT_EQ(sent()[std::string("link ") + testCase.link], 1);
+        EXPECT_EQ(accountBalance(),
+                  (Balance{before.diamonds + testCase.change.diamonds, before.cards + testCase.change.cards}));
+        EXPECT_EQ(shownBalance(), accountBalance());
         if (driver.shown("rewardPanel3")) driver.tap("sureBtn");
         driver.wait(1);
-        if (one.closes) open();
+        if (testCase.closes) open();
     }
 }
 
-TEST_F(ReviveShopTest, MoneyBuysCardsAndTheShopSaysSo) {
+TEST_F(ReviveShop, SellsCardsForMoney) {
     playAll({"tap offer_4/btn_money", "wait 1", "tap GreenBtn", toast(LG::buySuccess).c_str(), "wait 1"});
-    EXPECT_EQ(held(), booked());
+    EXPECT_EQ(shownBalance(), accountBalance());
 }
 
-TEST_F(ReviveShopTest, WhoHasTooFewDiamondsIsLedToMoreAndAsksForNothing) {
+TEST_F(ReviveShop, OpensTheDiamondShopIfDiamondsAreMissing) {
     PD::setDiamond(Economy::at("reviveCards")[1]["diamonds"].number() - 1);
     EXPECT_TRUE(driver.tap("offer_2/btn_diamond")) << driver.why();
     driver.wait(1);
@@ -83,8 +86,9 @@ TEST_F(ReviveShopTest, WhoHasTooFewDiamondsIsLedToMoreAndAsksForNothing) {
     EXPECT_EQ(sent()["link exchange"], 0);
 }
 
-// Those that can still be taken stand first, and a cooling advert asks again when its time has come.
-TEST_F(ReviveShopTest, OffersFollowTheirLimitsAndTheirClock) {
+// Offers that are still available come first. When the waiting time of an offer is over, the shop loads the offers
+// again.
+TEST_F(ReviveShop, SortsAndReloadsTheOffers) {
     shop()->parent()->parent()->remove();
     house.runOnServer([](LocalServer& server) {
         server.script("getConf", {ServerScript::Action::reply, Json::parse(R"({"code": 0, "data": {

@@ -1,4 +1,4 @@
-// The matches in rooms: what decides them, and that their results tell what happened.
+// Tests the matches of ranked teams and the black hole: rules, results and stars, and revivals in the game.
 #include "engine/input/Touch.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Stage.h"
@@ -15,8 +15,9 @@
 #include "tests/fixed_match.h"
 
 namespace {
-struct Played {
-    explicit Played(arena::ModeId mode, const Json& start = {{"accid", "me"}})
+// A match of its own, without a screen, in which the player is "me".
+struct MatchRun {
+    explicit MatchRun(arena::ModeId mode, const Json& start = {{"accid", "me"}})
         : match(*arena::Mode::of(mode), start, {{1, 2, 3}, {"a", "b"}, {}},
                 {[this](int key, Json value) {
                      if (key == arena::showFinish) result = std::move(value);
@@ -25,11 +26,11 @@ struct Played {
                 7) {
         match.endDressContest();
     }
-    void run(double seconds) {
+    void play(double seconds) {
         for (int i = 0; i < seconds * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::finished; ++i)
             match.tick();
     }
-    Json own() const {  // what the results say of the player
+    Json ownResult() const {  // the player's row in the results
         const Json teams = result.has("data") ? Json::list({result["data"]}) : result["matchList"];
         for (const Json& team : teams)
             for (const Json& row : team)
@@ -41,33 +42,33 @@ struct Played {
 };
 }  // namespace
 
-TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
-    Played played(arena::team);
-    played.match.setAutopilot(true);
-    played.run(300);
+TEST(RoomModes, TheFirstTeamWithTheRequiredTotalLengthWins) {
+    MatchRun run(arena::team);
+    run.match.setAutopilot(true);
+    run.play(300);
     std::vector<double> sums;
-    for (const Json& team : played.result["matchList"]) {
+    for (const Json& team : run.result["matchList"]) {
         double& sum = sums.emplace_back(0);
         EXPECT_EQ(team.size(), 5);
         for (const Json& player : team) {
             sum += player["length"].number();
-            arena::Player booked;
-            booked.snake = int(player["index"].integer()) - 1;
-            EXPECT_EQ(player["length"], played.match.localField()->logRecord(booked, "1")["len"]);
+            arena::Player seat;
+            seat.snake = int(player["index"].integer()) - 1;
+            EXPECT_EQ(player["length"], run.match.localField()->logRecord(seat, "1")["len"]);
         }
     }
     ASSERT_EQ(sums.size(), 3);
     EXPECT_NEAR(sums[0], 4000, 60);
-    EXPECT_EQ(sums[0], std::floor(std::ranges::max(played.match.challenge()->race->teamLengths)))
-        << "as the match has shown";
+    EXPECT_EQ(sums[0], std::floor(std::ranges::max(run.match.challenge()->race->teamLengths)))
+        << "the match has shown another length";
     EXPECT_LT(sums[1], 4000);
     EXPECT_TRUE(std::ranges::is_sorted(sums, std::greater()));
-    EXPECT_LT(played.result["duration"].number(), 300);
-    const Json& best = played.result["topThree"];
+    EXPECT_LT(run.result["duration"].number(), 300);
+    const Json& best = run.result["topThree"];
     ASSERT_EQ(best.size(), 3);
     EXPECT_GE(best[0]["length"].number(), best[1]["length"].number());
     EXPECT_GE(best[1]["length"].number(), best[2]["length"].number());
-    for (const Json& team : played.result["matchList"]) {
+    for (const Json& team : run.result["matchList"]) {
         for (const Json& player : team) {
             EXPECT_LE(player["length"].number(), best[0]["length"].number());
             EXPECT_EQ(player["selfIsMvp"] == true, player["index"] == best[0]["index"]);
@@ -75,85 +76,86 @@ TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
     }
 }
 
-TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
-    Played played(arena::team);
+TEST(RoomModes, ACrashCostsHalfOfTheLengthDownTo100) {
+    MatchRun run(arena::team);
     for (const auto& [before, after] : {std::pair(600.0, 300.0), {150.0, 100.0}}) {
-        arena::Snake& me = played.match.localField()->world().snakes()[size_t(played.match.player().id)];
+        arena::Snake& me = run.match.localField()->world().snakes()[size_t(run.match.player().id)];
         me.length = before;
-        played.match.die("");
-        played.match.tick();
-        played.match.setBonus({{"fuhuoType", 4}});
-        EXPECT_NEAR(played.match.player().length, after, 1);
+        run.match.die("");
+        run.match.tick();
+        run.match.setBonus({{"fuhuoType", 4}});
+        EXPECT_NEAR(run.match.player().length, after, 1);
     }
 }
 
-TEST(RoomModes, WhoFellsTheDragonFeedsTheTeam) {
-    Played played(arena::team);
-    arena::Field& field = *played.match.localField();
+TEST(RoomModes, KillingTheDragonHelpsTheTeam) {
+    MatchRun run(arena::team);
+    arena::Field& field = *run.match.localField();
     arena::World& world = field.world();
     field.playedTicks = 60 * arena::kTicksPerSecond;
-    const size_t crowd = world.snakes().size();
-    played.run(1);
-    ASSERT_EQ(world.snakes().size(), crowd + 1);
-    const int me = played.match.player().id, team = played.match.player().team;
+    const size_t snakesBefore = world.snakes().size();
+    run.play(1);
+    ASSERT_EQ(world.snakes().size(), snakesBefore + 1);
+    const int me = run.match.player().id, team = run.match.player().team;
     arena::Snake& dragon = world.snakes().back();
     dragon.safeTicks = dragon.armour = 0;
     world.kill(dragon, me);
-    played.match.tick();
+    run.match.tick();
     for (const arena::Snake& snake : world.snakes()) EXPECT_EQ(snake.bonus.reach, snake.team == team ? 20 : 0);
-    EXPECT_EQ(std::ranges::count(played.match.news, arena::texts::kOurDragon), 1);
-    EXPECT_GT(std::ranges::count(played.match.challenge()->titles(played.match.player()), 4), 0);
+    EXPECT_EQ(std::ranges::count(run.match.news, arena::texts::kOurDragon), 1);
+    EXPECT_GT(std::ranges::count(run.match.challenge()->titles(run.match.player()), 4), 0);
 }
 
-// For the place, and for what one wears.
-TEST(RoomModes, TheBlackHolePaysByPlace) {
+TEST(RoomModes, TheBlackHoleGivesStarsForThePlaceAndTheDressLevel) {
     arena::Mode mode = *arena::Mode::of(arena::devour);
-    for (const auto& [level, more] : {std::pair(9, 0), {10, 1}, {25, 2}, {99, 2}}) {
+    for (const auto& [level, bonus] : {std::pair(9, 0), {10, 1}, {25, 2}, {99, 2}}) {
         Json battle = seatsOf(mode);
         battle.item(0).set("dressLv", level);
         const auto field = arena::Field::ofRoom(mode, battle, Json::list({"0"}), 1);
         const arena::Snake& me = field->snakeOf(field->players().front());
         for (const auto& [place, stars] : {std::pair(1, 5), {2, 3}, {3, 3}, {4, 2}, {10, 2}, {11, 1}, {20, 1}, {21, 0}})
-            EXPECT_EQ(field->starsOf(me, place).sum(), stars + more) << level << ", " << place;
+            EXPECT_EQ(field->starsOf(me, place).sum(), stars + bonus) << level << ", " << place;
     }
 }
 
-// Titles count for the profile. Who has fallen has fewer of them.
-TEST(RoomModes, EachTitleIsEarned) {
+// The numbers of the titles that count for the profile. A killed snake gets fewer.
+TEST(RoomModes, PlayersGetTheTitlesTheyHaveEarned) {
     using Titles = std::vector<int>;
     struct Case {
         arena::ModeId mode;
-        Titles best, fallen, other;
+        Titles best, killed, other;
     };
     for (const Case& c : {Case{arena::team, {1, 2, 3, 5}, {}, {3}}, {arena::devour, {6, 7, 8, 9}, {}, {8}}}) {
-        Played played(c.mode);
-        played.match.tick();
-        arena::World& world = played.match.localField()->world();
-        arena::Snake& me = world.snakes()[size_t(played.match.player().id)];
+        MatchRun run(c.mode);
+        run.match.tick();
+        arena::World& world = run.match.localField()->world();
+        arena::Snake& me = world.snakes()[size_t(run.match.player().id)];
         me.length = 1500;
-        int fallen = 0;
+        int killed = 0;
         for (int i = int(world.snakes().size()) - 1; i > 0 && me.kills < 3; --i) {
             arena::Snake& other = world.snakes()[size_t(i)];
             if (other.isTeammateOf(me)) continue;
-            other.safeTicks = other.armour = 0, other.length = 100;
+            other.safeTicks = 0;
+            other.armour = 0;
+            other.length = 100;
             world.kill(other, me.id);
-            played.match.tick();
-            fallen = i;
-            const auto titles = played.match.challenge()->titles(me);
+            run.match.tick();
+            killed = i;
+            const auto titles = run.match.challenge()->titles(me);
             EXPECT_EQ(std::ranges::count(titles, 5), c.mode == arena::team && me.kills == 3) << "three in a row";
         }
-        const arena::Challenge& challenge = *played.match.challenge();
+        const arena::Challenge& challenge = *run.match.challenge();
         EXPECT_EQ(challenge.titles(me), c.best);
-        EXPECT_EQ(challenge.titles(world.snakes()[size_t(fallen)]), c.fallen);
+        EXPECT_EQ(challenge.titles(world.snakes()[size_t(killed)]), c.killed);
         EXPECT_EQ(challenge.titles(world.snakes()[1]), c.other);
-        EXPECT_EQ(played.match.localField()->logRecord(played.match.localField()->players().front(), "1")["titles"],
+        EXPECT_EQ(run.match.localField()->logRecord(run.match.localField()->players().front(), "1")["titles"],
                   Json(c.best));
     }
 }
 
-TEST(RoomModes, TheBooksNameTheBest) {
-    Played played(arena::team);
-    arena::Field& field = *played.match.localField();
+TEST(RoomModes, TheLogMarksTheBestPlayer) {
+    MatchRun run(arena::team);
+    arena::Field& field = *run.match.localField();
     for (const bool best : {true, false}) {
         field.snakeOf(field.players().front()).length = best ? 9000 : 1;
         const Json log = field.logRecord(field.players().front(), "1");
@@ -162,43 +164,44 @@ TEST(RoomModes, TheBooksNameTheBest) {
     }
 }
 
-TEST(RoomModes, APaidRevivalLeavesMoreOfTheWeight) {
+TEST(RoomModes, APaidRevivalKeepsMoreWeight) {
     const Json& shares = table("hd_modelChange");
-    Played played(arena::devour);
-    arena::Snake snake = played.match.player();
+    MatchRun run(arena::devour);
+    arena::Snake snake = run.match.player();
     for (const double length : {20, 150, 300, 800, 2000}) {
         snake.length = length;
-        const arena::Field& field = *played.match.localField();
+        const arena::Field& field = *run.match.localField();
         EXPECT_GT(field.keptPerMille(shares, snake, false), field.keptPerMille(shares, snake, true)) << length;
     }
 }
 
-TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
-    Played played(arena::devour);
-    const double small = played.match.localField()->world().hole.radius;
-    played.run(5);
-    played.match.localField()->world().snakes()[size_t(played.match.player().id)].armour = 0;
-    played.match.localField()->world().snakes()[size_t(played.match.player().id)].safeTicks = 0;
-    played.match.localField()->world().snakes()[size_t(played.match.player().id)].head = {};
-    played.match.tick();
-    EXPECT_EQ(played.match.phase(), arena::Match::Phase::revivalOffered);
-    const double weight = played.match.scoreOf(played.match.player());
-    played.match.setBonus({{"fuhuoType", 2}});
-    EXPECT_LE(played.match.scoreOf(played.match.player()), std::max(weight, 1000.0));
-    EXPECT_GT(played.match.player().head.length(), played.match.localField()->world().hole.radius + 100);
-    played.match.setAutopilot(true);
-    played.run(240);
-    EXPECT_GT(played.match.localField()->world().hole.radius, 2 * small);
-    const Json list = played.result["data"];
+TEST(RoomModes, TheHoleGrowsAndSwallowsAndTheResultsRankByWeight) {
+    MatchRun run(arena::devour);
+    const double firstRadius = run.match.localField()->world().hole.radius;
+    run.play(5);
+    run.match.localField()->world().snakes()[size_t(run.match.player().id)].armour = 0;
+    run.match.localField()->world().snakes()[size_t(run.match.player().id)].safeTicks = 0;
+    run.match.localField()->world().snakes()[size_t(run.match.player().id)].head = {};
+    run.match.tick();
+    EXPECT_EQ(run.match.phase(), arena::Match::Phase::revivalOffered);
+    const double weight = run.match.scoreOf(run.match.player());
+    run.match.setBonus({{"fuhuoType", 2}});
+    EXPECT_LE(run.match.scoreOf(run.match.player()), std::max(weight, 1000.0));
+    EXPECT_GT(run.match.player().head.length(), run.match.localField()->world().hole.radius + 100);
+    run.match.setAutopilot(true);
+    run.play(240);
+    EXPECT_GT(run.match.localField()->world().hole.radius, 2 * firstRadius);
+    const Json list = run.result["data"];
     ASSERT_EQ(list.size(), 40);
     for (int i = 1; i < 40; ++i) EXPECT_GE(list[i - 1]["weight"].number(), list[i]["weight"].number());
-    EXPECT_EQ(list[0]["addStar"].integer(), 5);  // 4 for the place, 1 for the best
+    EXPECT_EQ(list[0]["addStar"].integer(), 5);  // 4 for the place, 1 for the best player
     EXPECT_EQ(list[2]["addStar"].integer(), 3);
     EXPECT_EQ(list[39]["addStar"].integer(), 0);
 }
 
-// What is shown runs ahead of the room's match. It goes on from there, without a step back, and tells what counts.
-TEST(RoomModes, TheLastMomentGoesOnSmoothlyAndShowsTheResults) {
+// The game shows the match slightly ahead of the server. At the end, the snake must not jump back, and the scores shown
+// must be those of the results.
+TEST(RoomModes, TheEndIsSmoothAndShowsTheScoresOfTheResults) {
     arena::Mode mode = *arena::Mode::of(arena::devour);
     mode.matchSeconds = 20;
     const Json room{{"battle", seatsOf(mode)}, {"match", {{"seed", 7}, {"players", Json::list({"0"})}}}};
@@ -210,27 +213,27 @@ TEST(RoomModes, TheLastMomentGoesOnSmoothlyAndShowsTheResults) {
                         [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }},
                        std::make_unique<arena::Feed>(mode, room, "0", [](int, const std::string&) {}), 0);
     match.endDressContest();
-    constexpr int kAtOnce = 3;
+    constexpr int kTicksPerMessage = 3;
     for (int tick = 0; match.phase() < arena::Match::Phase::ending; ++tick) {
         ASSERT_LT(tick, 21 * arena::kTicksPerSecond);
-        if (tick % kAtOnce == 0) match.receiveTicks({{"from", tick}, {"to", tick + kAtOnce}});
+        if (tick % kTicksPerMessage == 0) match.receiveTicks({{"from", tick}, {"to", tick + kTicksPerMessage}});
         const Vec2 before = match.player().head;
         match.steer(tick * 0.01, false);
         match.tick();
         if (match.playedSeconds() < 15) continue;
-        const Vec2 way = match.player().head - before, ahead = arena::towards(match.player().heading);
-        EXPECT_GT(way.x * ahead.x + way.y * ahead.y, 1) << tick;
-        EXPECT_LT(way.length(), 8) << tick;
+        const Vec2 step = match.player().head - before, direction = arena::towards(match.player().heading);
+        EXPECT_GT(step.x * direction.x + step.y * direction.y, 1) << tick;
+        EXPECT_LT(step.length(), 8) << tick;
     }
     EXPECT_FALSE(result.exists());
-    std::vector<double> shown, told;
+    std::vector<double> shown, reported;
     for (const arena::Snake* snake : match.ranking()) shown.push_back(match.scoreOf(*snake));
     for (int tick = 0; tick < 2 * arena::kTicksPerSecond; ++tick) match.tick();
-    for (const Json& row : result["data"]) told.push_back(row["weight"].number());
-    EXPECT_EQ(shown, told);
+    for (const Json& row : result["data"]) reported.push_back(row["weight"].number());
+    EXPECT_EQ(shown, reported);
 }
 
-TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
+TEST(RoomModes, StarsChangeTheTier) {
     const Json tiers = Json::list({{{"id", 1}, {"star", 3}}, {{"id", 2}, {"star", 5}}, {{"id", 7}, {"star", 100}}});
     struct Case {
         int tier, stars, place, change, newTier, newStars;
@@ -244,46 +247,46 @@ TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
                           {1, 1, 3, 0, 1, 1}}) {
         SCOPED_TRACE(Json::list({c.tier, c.stars, c.place}).dump());
         Storage::setText("GRANDING_STAR", std::to_string(c.stars));
-        Played played(arena::team, {{"accid", "me"}, {"rankId", c.tier}, {"tiers", tiers}});
-        const int own = played.match.player().team;
-        for (arena::Snake& snake : played.match.localField()->world().snakes())
+        MatchRun run(arena::team, {{"accid", "me"}, {"rankId", c.tier}, {"tiers", tiers}});
+        const int own = run.match.player().team;
+        for (arena::Snake& snake : run.match.localField()->world().snakes())
             snake.length = snake.team == own ? 300 : (snake.team + 3 - own) % 3 < c.place ? 400 : 200;
-        played.match.finish();
-        const Json mine = played.own();
-        EXPECT_EQ(mine["starChange"], c.change);
-        EXPECT_EQ(mine["selfRank"]["id"], c.newTier);
-        EXPECT_EQ(mine["selfRank"]["star"], c.newStars);
+        run.match.finish();
+        const Json ownResult = run.ownResult();
+        EXPECT_EQ(ownResult["starChange"], c.change);
+        EXPECT_EQ(ownResult["selfRank"]["id"], c.newTier);
+        EXPECT_EQ(ownResult["selfRank"]["star"], c.newStars);
     }
     Storage::setText("GRANDING_STAR", "1");
 }
 
-TEST(RoomModes, TheResultsAddTheBookedStarsToWhatThePlayerHad) {
-    constexpr int kHad = 7;
-    Storage::setText("GRANDING_STAR", std::to_string(kHad));
+TEST(RoomModes, TheResultsAndTheServerAddTheSameStars) {
+    constexpr int kStarsBefore = 7;
+    Storage::setText("GRANDING_STAR", std::to_string(kStarsBefore));
     const struct {
         arena::ModeId id;
-        const char *model, *record, *change, *standing;
+        const char *model, *accountField, *starsField, *rankField;
         int longest, shortest;
     } modes[] = {{arena::team, "rank", "rank", "starChange", "selfRank", 1, -1},
                  {arena::devour, "devour", "blackHole", "addStar", "newSeason", 5, 0}};
     for (const auto& mode : modes) {
         for (const auto& [length, stars] : {std::pair(9000, mode.longest), {1, mode.shortest}}) {
             SCOPED_TRACE(std::string(mode.model) + ", length " + std::to_string(length));
-            Played played(mode.id, {{"accid", "me"}, {"rankStar", kHad}});
-            arena::Field& field = *played.match.localField();
+            MatchRun run(mode.id, {{"accid", "me"}, {"rankStar", kStarsBefore}});
+            arena::Field& field = *run.match.localField();
             const arena::Player& me = field.players().front();
             field.snakeOf(me).length = length;
-            played.match.tick();
-            played.match.finish();
-            const Json own = played.own();
-            EXPECT_EQ(own[mode.change], stars);
-            EXPECT_EQ(own[mode.standing]["star"], kHad + stars);
+            run.match.tick();
+            run.match.finish();
+            const Json ownResult = run.ownResult();
+            EXPECT_EQ(ownResult[mode.starsField], stars);
+            EXPECT_EQ(ownResult[mode.rankField]["star"], kStarsBefore + stars);
 
             LocalServer server{{}};
             server.account("me").set("room", {{"id", 1}, {"model", mode.model}});
-            server.account("me").ensure(mode.record).set("stars", kHad);
+            server.account("me").ensure(mode.accountField).set("stars", kStarsBefore);
             server.schedule("me", kMatchOver, field.logRecord(me, "1").set("roomId", 1));
-            EXPECT_EQ(server.readAccount("me")[mode.record]["stars"], kHad + stars);
+            EXPECT_EQ(server.readAccount("me")[mode.accountField]["stars"], kStarsBefore + stars);
         }
     }
     Storage::setText("GRANDING_STAR", "1");
@@ -291,7 +294,7 @@ TEST(RoomModes, TheResultsAddTheBookedStarsToWhatThePlayerHad) {
 
 class RoomModesInTheGame : public testing::Test, protected PlayedGame {};
 
-TEST_F(RoomModesInTheGame, ARevivalIsPaidOnceThoughItsAnswerIsLost) {
+TEST_F(RoomModesInTheGame, ALateReplyChargesARevivalOnce) {
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"open FuhuoPanel11 {\"isOwn\": true, \"lenName\": \"1吨\", \"len\": 1000000}", "wait 3",
@@ -300,7 +303,7 @@ TEST_F(RoomModesInTheGame, ARevivalIsPaidOnceThoughItsAnswerIsLost) {
     EXPECT_EQ(house.game.check(), "");
 }
 
-TEST_F(RoomModesInTheGame, DiamondsPayForRevivalCardsThatAreMissing) {
+TEST_F(RoomModesInTheGame, DiamondsReplaceMissingRevivalCards) {
     start();
     playAll({"account bag {}", "account timedItems []"});
     ASSERT_TRUE(reach("hall"));
@@ -311,24 +314,24 @@ TEST_F(RoomModesInTheGame, DiamondsPayForRevivalCardsThatAreMissing) {
     EXPECT_EQ(house.game.check(), "");
 }
 
-TEST_F(RoomModesInTheGame, WhoClosesTheLobbyIsInNoMatchLater) {
+TEST_F(RoomModesInTheGame, ClosingTheLobbyCancelsTheMatching) {
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"tap modeSc", "wait 2", "delay #1010 3", "tap btn_start", "tap DevourPanel/btn_close", "wait 20",
              "expect state hall"});
 }
 
-TEST_F(RoomModesInTheGame, EachFallIntoTheBlackHoleCanBeAnswered) {
+TEST_F(RoomModesInTheGame, ThePlayerCanReviveAfterEachDeathInTheBlackHole) {
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"tap modeSc", "wait 2", "tap btn_start", "wait for btn_leave 60", "wait 9"});
-    for (const char* way : {"tap btn_free", "tap btn_pay", "tap btn_free"})
-        playAll({"native die", "wait 2.5", way, "wait 2", "expect no FuhuoPanel"});
+    for (const char* command : {"tap btn_free", "tap btn_pay", "tap btn_free"})
+        playAll({"native die", "wait 2.5", command, "wait 2", "expect no FuhuoPanel"});
     EXPECT_EQ(house.game.check(), "");
 }
 
-// The space bar and the mouse button boost in the match, and revive in the offer.
-TEST_F(RoomModesInTheGame, ThePressThatStillBoostsDoesNotRevive) {
+// The space bar and a click boost in the match, and revive when a revival is offered.
+TEST_F(RoomModesInTheGame, APressMeantForBoostingDoesNotRevive) {
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"tap modeSc", "wait 2", "tap btn_start", "wait for btn_leave 60", "wait 9", "native die",
@@ -343,36 +346,37 @@ TEST_F(RoomModesInTheGame, ThePressThatStillBoostsDoesNotRevive) {
     playAll({"key space", "wait 2", "expect no FuhuoPanel"});
 }
 
-// The answer comes after the snake is back; or what the next revival costs can't be loaded, and the server says so.
-TEST_F(RoomModesInTheGame, APaidRevivalCostsWhatItsButtonSays) {
+// The price is right even if the reply comes after the revival, or if the next price could not be loaded.
+TEST_F(RoomModesInTheGame, APaidRevivalCostsTheShownPrice) {
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"account bag.45001 9", "account timedItems []", "tap modeSc", "wait 2", "tap btn_start",
              "wait for btn_leave 60", "wait 9", "delay devour_resurrection 0.1"});
-    auto fall = [&](const char* cost) {
+    auto dieAndPay = [&](const char* cost) {
         playAll({"native die", "wait 2.5"});
         EXPECT_EQ(driver.text("btn_pay/text_card"), cost);
         playAll({"tap btn_pay", "wait 2"});
     };
-    fall("1");
+    dieAndPay("1");
     playAll({"expect no FuhuoPanel", "fail devour_resurrection_popup"});
-    fall("2");
+    dieAndPay("2");
     playAll({"expect no FuhuoPanel", "clear"});
-    fall("2");
+    dieAndPay("2");
     EXPECT_EQ(driver.text("btn_pay/text_card"), "3");
     playAll({"account bag.45001 6", "tap btn_pay", "wait 2", "expect no FuhuoPanel", "expect sums"});
 }
 
-// The connection to the match is often back before the one to the game.
-TEST_F(RoomModesInTheGame, BothConnectionsBreakAndTheMatchGoesOn) {
+// The match server is often connected again before the game server.
+TEST_F(RoomModesInTheGame, TheMatchContinuesAfterBothConnectionsBreak) {
     start();
     ASSERT_TRUE(reach("hall"));
     PM.fightMode = fightMode_team;
     MainScene::gotoScene(MainScene::skip);
     ASSERT_TRUE(reach("fight"));
-    for (const char* when : {"during the dress contest", "in the match", "out of the house"}) {
+    for (const char* when : {"during the dress contest", "in the match", "on another network"}) {
         SCOPED_TRACE(when);
-        if (*when == 'o') playAll({"push networkChange {}", "wait 1", "expect sent native 14001"});  // at once
+        // connects again at once
+        if (*when == 'o') playAll({"push networkChange {}", "wait 1", "expect sent native 14001"});
         else playAll({"drop fight", "drop game"});
         playAll({"wait 6", "expect no DialogPanel", "expect state fight"});
         driver.wait(8);
@@ -388,28 +392,29 @@ TEST_F(RoomModesInTheGame, BothConnectionsBreakAndTheMatchGoesOn) {
     house.sent();
     house.engine().quit();
     house.engine().run();
-    EXPECT_FALSE(house.takeSent("native " + std::to_string(NativeCommand::leaveFight))) << "it can be come back to";
+    EXPECT_FALSE(house.takeSent("native " + std::to_string(NativeCommand::leaveFight)))
+        << "the player can still return to the match";
 }
 
-// Nothing is heard for half a minute: the player need not close the program, and need not answer.
-TEST_F(RoomModesInTheGame, ALineThatStaysSilentIsAskedAbout) {
+// After half a minute, a window offers to connect again. It closes if the connection returns by itself.
+TEST_F(RoomModesInTheGame, ALongLossOfTheConnectionIsReported) {
     start();
     ASSERT_TRUE(reach("hall"));
     PM.fightMode = fightMode_team;
     MainScene::gotoScene(MainScene::skip);
     ASSERT_TRUE(reach("fight"));
     playAll({"wait 14"});
-    for (const char* way : {"by itself", "connect", "login"}) {
-        SCOPED_TRACE(way);
+    for (const char* method : {"by itself", "connect", "login"}) {
+        SCOPED_TRACE(method);
         SocketFightClient::disConnect();
         playAll({"expect text TipPanel 网络不太给力*", "wait 26", "expect no DialogPanel", "wait for btn_connect 6"});
-        if (*way == 'b') SocketFightClient::connect();
-        if (*way == 'c') {
+        if (*method == 'b') SocketFightClient::connect();
+        if (*method == 'c') {
             house.nativeLayer().call(NativeCommand::disFightConnect, "");
             playAll({"wait 28", "tap btn_connect", "wait 2.5", "expect no DialogPanel", "wait 6"});
         }
-        if (*way == 'l') break;
-        playAll({"wait 6", "expect no DialogPanel", "expect state fight"});  // it catches up first
+        if (*method == 'l') break;
+        playAll({"wait 6", "expect no DialogPanel", "expect state fight"});  // the match catches up first
         const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
         const double played = match.playedSeconds();
         driver.wait(1);
@@ -419,7 +424,7 @@ TEST_F(RoomModesInTheGame, ALineThatStaysSilentIsAskedAbout) {
     EXPECT_NE(house.state(), "fight");
 }
 
-TEST_F(RoomModesInTheGame, ARevivalWhoseMessageIsLostIsOfferedAgain) {
+TEST_F(RoomModesInTheGame, ARevivalIsOfferedAgainIfItsMessageIsLost) {
     start();
     ASSERT_TRUE(reach("hall"));
     PM.fightMode = fightMode_team;
@@ -431,8 +436,8 @@ TEST_F(RoomModesInTheGame, ARevivalWhoseMessageIsLostIsOfferedAgain) {
              "expect no FuhuoPanel", "wait for FuhuoPanel 4", "tap btn_revive", "wait 4", "expect no FuhuoPanel"});
 }
 
-// Who does nothing after a fall sees the snake again, and steers it as soon as the hand turns.
-TEST_F(RoomModesInTheGame, NoOfferCoversALivingSnakeOfATeam) {
+// Without an answer, the snake revives by itself. The player steers it again after the next key press.
+TEST_F(RoomModesInTheGame, TheRevivalOfferClosesWhenTheSnakeIsAlive) {
     start();
     ASSERT_TRUE(reach("hall"));
     PM.fightMode = fightMode_team;
@@ -440,7 +445,7 @@ TEST_F(RoomModesInTheGame, NoOfferCoversALivingSnakeOfATeam) {
     ASSERT_TRUE(reach("fight"));
     driver.wait(14);
     const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
-    for (const bool steered : {true, false}) {  // later nobody is waited for
+    for (const bool steered : {true, false}) {  // the second time, the player is idle
         SCOPED_TRACE(steered);
         if (steered) playAll({"key up 0.5"});
         EXPECT_EQ(match.isSteeredByComputer(), !steered);
@@ -453,8 +458,8 @@ TEST_F(RoomModesInTheGame, NoOfferCoversALivingSnakeOfATeam) {
     EXPECT_FALSE(match.isSteeredByComputer());
 }
 
-// The server has heard the answer, but what it says arrives when the arena is about to offer a revival again.
-TEST_F(RoomModesInTheGame, AnAnsweredFallIntoTheBlackHoleIsNotAskedAboutOverALivingSnake) {
+// The server has revived the snake, but its reply arrives when the game is about to offer a revival again.
+TEST_F(RoomModesInTheGame, AnAcceptedRevivalIsNotOfferedAgain) {
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"tap modeSc", "wait 2", "tap btn_start", "wait for btn_leave 60", "wait 9", "native die", "wait 2.5",
@@ -465,21 +470,21 @@ TEST_F(RoomModesInTheGame, AnAnsweredFallIntoTheBlackHoleIsNotAskedAboutOverALiv
     EXPECT_FALSE(driver.shown("FuhuoPanel"));
 }
 
-// Who lies fallen hears of the end before the server has booked the match.
-TEST_F(RoomModesInTheGame, AMatchOpensWhatItShouldAlsoForWhoLiesFallenOrLeavesAtOnce) {
+// A dead player sees the results before the server has saved the match.
+TEST_F(RoomModesInTheGame, AMatchUnlocksFeaturesEvenIfThePlayerIsDeadOrLeavesAtOnce) {
     start();
     playAll({"wait for load2", "account history {}", R"(account locks {"25": 0, "28": 0})"});
     ASSERT_TRUE(reach("hall"));
-    for (const auto& [function, before, stays] :
+    for (const auto& [feature, matchesBefore, stays] :
          {std::tuple{PD::funcEnums::UserCenter, "6", true}, {PD::funcEnums::CLASSICS, "13", false}}) {
         SCOPED_TRACE(stays);
-        playAll({"account history.days 1", ("account history.matches " + std::string(before)).c_str(), "tap modeZd",
-                 "wait 2", "tap btn_start", "wait for FightPanel 60", "wait 14", "native die", "wait 1",
+        playAll({"account history.days 1", ("account history.matches " + std::string(matchesBefore)).c_str(),
+                 "tap modeZd", "wait 2", "tap btn_start", "wait for FightPanel 60", "wait 14", "native die", "wait 1",
                  "native finish", "wait for FinishPanel 10"});
-        EXPECT_EQ(PD::getFuncState(function), PD::funcLockStateEnums::Locked);
+        EXPECT_EQ(PD::getFuncState(feature), PD::funcLockStateEnums::Locked);
         if (stays) driver.wait(1);
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
-        EXPECT_NE(PD::getFuncState(function), PD::funcLockStateEnums::Locked);
+        EXPECT_NE(PD::getFuncState(feature), PD::funcLockStateEnums::Locked);
     }
 }

@@ -1,4 +1,4 @@
-// A ranked season that has ended: paid once, and followed by the next one.
+// The end of a season of ranked teams or of the black hole: its results, its rewards, and the next season.
 #include "engine/base/Clock.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
@@ -12,7 +12,7 @@
 #include "tests/looks.h"
 
 namespace {
-class SeasonsEnd : public LoggedIn {
+class SeasonEnd : public LoggedIn {
 protected:
     void open(int gameType, const Json& season) {
         Panels::open("MatchSettle", {{"gameType", gameType}, {"data", season}});
@@ -22,7 +22,7 @@ protected:
         EXPECT_TRUE(driver.tap(button)) << driver.why();
         driver.wait(1);
     }
-    // How many of the tier's stars are lit; -1: others than those that fill it are shown.
+    // Returns how many stars are lit, or -1 if the panel doesn't show a tier with `full` stars.
     int litStars(const std::string& panel, int full) {
         const std::string row = panel + "/star_" + std::to_string(full);
         if (!driver.shown(row)) return -1;
@@ -35,9 +35,9 @@ protected:
 };
 }  // namespace
 
-TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
-    playAll({R"(account rank {"stars": 20, "season": 1})"});  // away in the one after it
-    PD::matchStage = 2;                                       // which ended after the login
+TEST_F(SeasonEnd, CreditsTheRewardOnceAndLeadsToTheTeams) {
+    playAll({R"(account rank {"stars": 20, "season": 1})"});  // hasn't played since season 1
+    PD::matchStage = 2;                                       // the game still knows season 2, which has ended
     HallPanel::current()->refushHall();
     driver.wait(1);
     AM::showNextPop();
@@ -61,14 +61,14 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     EXPECT_EQ(driver.text("HallPanel/head/rank/tier"), "白银Ⅲ");
     HallPanel::current()->refushHall();
     driver.wait(1);
-    EXPECT_EQ(std::pair(PD::getRankId(), PD::user.star), std::pair(tier, 1)) << "the server knows another one";
+    EXPECT_EQ(std::pair(PD::getRankId(), PD::user.star), std::pair(tier, 1)) << "the server has other values";
 
-    open(1, {{"lastDanId", 30107}, {"gold", 1500}});  // an old notice: nothing is due any more
-    EXPECT_EQ(driver.text("season"), "s2");           // which doesn't say of what season it is
+    open(1, {{"lastDanId", 30107}, {"gold", 1500}});  // an outdated notice, whose reward was already paid
+    EXPECT_EQ(driver.text("season"), "s2");           // the season comes from the game, as the notice doesn't name it
     EXPECT_EQ(PD::user.coin, coins + 1500);
 }
 
-TEST_F(SeasonsEnd, KeepsWhoIsStillLockedOutInTheHall) {
+TEST_F(SeasonEnd, LeadsBackToTheHallIfTeamsAreLocked) {
     PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::Guide);
     open(1, {{"lastDanId", 30101}});
     driver.tapAt({200, 300});
@@ -79,15 +79,15 @@ TEST_F(SeasonsEnd, KeepsWhoIsStillLockedOutInTheHall) {
     EXPECT_FALSE(driver.shown("GroupPanel"));
 }
 
-// The results go by the tier's number, the rooms by the stars that fill it.
-TEST_F(SeasonsEnd, OnlyWhoGathersStarsIsAKing) {
-    for (const HonorTier& tier : PD::Honor) EXPECT_EQ(isKing(tier.id), tier.star > 5) << tier.name;
-    EXPECT_TRUE(isKing(PD::Honor.back().id));
+// The results recognise the highest tiers by their ids, and the rooms by how many stars they have.
+TEST_F(SeasonEnd, OnlyTheHighestTiersHaveMoreThanFiveStars) {
+    for (const HonorTier& tier : PD::Honor) EXPECT_EQ(isKingTier(tier.id), tier.star > 5) << tier.name;
+    EXPECT_TRUE(isKingTier(PD::Honor.back().id));
 }
 
-TEST_F(SeasonsEnd, OfTheBlackHoleGoesBackToItsLobby) {
+TEST_F(SeasonEnd, OfTheBlackHoleLeadsBackToItsLobby) {
     playAll({R"(reply devour_receiveLastSeasonReward {"code":0,"data":{"gold":70}})"});
-    open(2, {{"lastSeasonId", 4}, {"rankId", 1}, {"reward", Json::object()}});  // of a tier that nobody knows
+    open(2, {{"lastSeasonId", 4}, {"rankId", 1}, {"reward", Json::object()}});  // with an unknown tier
     EXPECT_EQ(driver.text("season"), "s4");
     EXPECT_TRUE(driver.text("title").starts_with(LG::season::blackHole));
     EXPECT_TRUE(driver.shown("nothing"));
@@ -99,17 +99,17 @@ TEST_F(SeasonsEnd, OfTheBlackHoleGoesBackToItsLobby) {
     EXPECT_EQ(sent()["link match_get"], 0);
 }
 
-TEST_F(SeasonsEnd, IsToldOnceThoughHallAndLobbyBothKnowOfIt) {
+TEST_F(SeasonEnd, OfTheBlackHoleIsShownOnceInHallAndLobby) {
     playAll({R"(account blackHole {"stars": 20, "season": 1})", "open DevourPanel {}"});
     HallPanel::current()->refushHall();
     playAll({"wait 2.5", "wait for MatchSettle 1", "tap 200,300", "wait 1", "tap btn_continue", "wait 1"});
     EXPECT_EQ(PD::user.coin, coins + 1500);
-    playAll({"expect sums"});                               // its revival cards can be used at once
-    EXPECT_EQ(driver.text("DevourPanel/txt_star"), "1/3");  // the new season's
+    playAll({"expect sums"});                               // the game has the same items as the server
+    EXPECT_EQ(driver.text("DevourPanel/txt_star"), "1/3");  // of the new season
     playAll({"tap DevourPanel/btn_close", "wait 2", "expect no MatchSettlePanel"});
 }
 
-TEST_F(SeasonsEnd, TellsWhatEachTierWouldEarn) {
+TEST_F(SeasonEnd, ListsTheRewardsOfAllTiers) {
     auto rewards = [] { return dynamic_cast<ListView*>(Panels::layer()->find("rewards").get()); };
     Panels::open("MatchAwardPanel", {{"rank", {{"id", 30105}}}, {"endTime", Clock::seconds() + 3600}});
     driver.wait(0.5);
@@ -119,14 +119,15 @@ TEST_F(SeasonsEnd, TellsWhatEachTierWouldEarn) {
     EXPECT_EQ(litStars("MatchAwardPanel", PD::getHonorInfoById(30105).star), PD::user.star);
     ASSERT_TRUE(rewards());
     EXPECT_EQ(rewards()->count(), 25);
-    for (int row : {0, 1, 24})  // the own tier, as it is now
+    for (int row : {0, 1, 24})  // only the row of the player's tier is marked
         EXPECT_EQ(looks(rewards()->row(row)).find("cellbg_current") != std::string::npos, row == 0) << row;
     EXPECT_EQ(rewards()->offset().y, rewards()->minOffset().y + 4 * 136 + 6 * 2);
-    std::vector<double> places;
+    std::vector<double> positions;
     for (const Ref<Node>& part : rewards()->row(24)->children())
-        if (part->find("num")) places.push_back(part->x());
-    EXPECT_FALSE(places.empty());
-    EXPECT_EQ(std::set(places.begin(), places.end()).size(), places.size()) << "another tier's goods lie below";
+        if (part->find("num")) positions.push_back(part->x());
+    EXPECT_FALSE(positions.empty());
+    EXPECT_EQ(std::set(positions.begin(), positions.end()).size(), positions.size())
+        << "items of another tier are below";
     tap("btn_close");
 
     const Json row{{"rank", "30103"}, {"diamonds", "5"}, {"gold", "0"}, {"propStr", "45001-1,45002-3"}};

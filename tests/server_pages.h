@@ -1,15 +1,15 @@
 #pragma once
-// The servers' pages, asked without a game, and read at a glance.
+// Helpers for tests of the servers' features: short forms of requests, replies and changes to an account.
 
 #include "server/Economy.h"
 #include "tests/asked_server.h"
 
-// What many refusals say.
+// Reasons that many refusals give.
 constexpr const char *kUsedUp = "今日次数已用完", *kTooFewDiamonds = "钻石不足", *kTaken = "奖励已领取",
                      *kNotDue = "现在还不能领取";
 
 struct ServerPages : AskedServer {
-    // These fields of each row, to be read at a glance: "1 0, 2 1".
+    // Returns these fields of each row in a short form: "1 0, 2 1".
     static std::string read(const Json& value) { return value.isBool() ? value.dump() : value.text(); }
     static std::string told(const Json& rows, std::initializer_list<const char*> fields) {
         std::string all;
@@ -27,14 +27,14 @@ struct ServerPages : AskedServer {
     std::string list(const char* link, std::initializer_list<const char*> fields, Json params = Json::object()) {
         return told(data(link, std::move(params))["list"], fields);
     }
-    // "" when it was done, else what the player reads.
+    // Returns "" if the server accepts the request, and otherwise the message for the player.
     std::string refusal(const char* link, Json params = Json::object()) {
         const Json answer = ask(link, std::move(params));
         return answer["code"] == 0 ? "" : answer["message"].text();
     }
     void bag(const char* item, int64_t num) { account().ensure("bag").set(item, num); }
     int64_t paid() { return account()["recharge"]["total"].integer(); }  // yuan
-    // As many diamonds or a few more, at the wish pool.
+    // Spends at least so many diamonds at the wish pool, and returns how many.
     int64_t spend(int64_t diamonds) {
         int64_t spent = 0;
         for (const int64_t price = Economy::amount("wishPool.one"); spent < diamonds; spent += price)

@@ -1,5 +1,5 @@
-// What the servers keep of players: what they have, play and win, and what they see of each other. Asked without a game, as
-// the game asks: what each page tells before and after what a player does there, and that it books what it tells.
+// Tests the server's features that concern players: skins, matches, boards, profiles, friends, chat and the hall. The
+// tests send the links that the game sends, and check that the replies agree with what the server changes.
 #include "server/Players.h"
 #include "tests/server_pages.h"
 
@@ -9,7 +9,7 @@ struct ServerPlayers : ServerPages {};
 
 // --- Skins, dress and the pet
 
-TEST_F(ServerPlayers, SetsOfSkinsAddUpOnceTheyAreActivated) {
+TEST_F(ServerPlayers, AddsTheBonusesOfActivatedSkinSets) {
     own({1, 2, 13, 14, 201, 202, 203});
     const Json sweets{{"themeId", 2}}, snacks{{"themeId", 4}};
     const auto steps = [&](const Json& theme) {
@@ -28,7 +28,7 @@ TEST_F(ServerPlayers, SetsOfSkinsAddUpOnceTheyAreActivated) {
     EXPECT_EQ(refusal("activation", {{"themeId", 99}}), "没有这个主题");
 }
 
-TEST_F(ServerPlayers, ASkinsSlotsOpenAtTheirLevelsAndKeepWhatWasSaved) {
+TEST_F(ServerPlayers, UnlocksTheSlotsOfASkinAndKeepsSavedAttributes) {
     own({1, 13});
     const auto slots = [this](int level) {
         account().ensure("skins").ensure("levels").set("13", level);
@@ -46,44 +46,45 @@ TEST_F(ServerPlayers, ASkinsSlotsOpenAtTheirLevelsAndKeepWhatWasSaved) {
     const Json offer = data("upgradeEntry", first);
     EXPECT_EQ(has(45025), 0);
     EXPECT_EQ(refusal("upgradeEntry", first), "洗练石不足");
-    EXPECT_EQ(data("fight_list")["list"][1]["holeEntry"]["1"]["id"], offer["id"]);  // until it is saved
+    EXPECT_EQ(data("fight_list")["list"][1]["holeEntry"]["1"]["id"], offer["id"]);  // the offer is not saved yet
     data("replaceEntry", first);
     const Json saved = data("fight_list")["list"][1]["holeEntry"]["1"];
     EXPECT_EQ(saved["id"], offer["upgradeId"]);
     EXPECT_EQ(saved["picture"], offer["upgradePicture"]);
     EXPECT_EQ(refusal("upgradeEntry", {{"skinId", 2}, {"res", 1}}), "解锁后才能洗练");
-    for (int seen = 1; seen <= 3; ++seen) {
+    for (int ads = 1; ads <= 3; ++ads) {
         EXPECT_EQ(refusal("seeAdExchange"), "");
-        EXPECT_EQ(data("holeConf")["dailyNum"], seen);
+        EXPECT_EQ(data("holeConf")["dailyNum"], ads);
     }
     EXPECT_EQ(refusal("seeAdExchange"), kUsedUp);
     EXPECT_EQ(has(45025), 9);
 }
 
-TEST_F(ServerPlayers, ASkinEvolvesForWhatItsPageAsksUpToTheTop) {
+TEST_F(ServerPlayers, EvolvesASkinForTheShownPrice) {
     own({1, 13});
     bag("1013", 1000);
     account().ensure("wallet").set("gold", 1'000'000);
     const Json skin{{"skinId", 13}};
     const auto page = [this] { return rowOf(data("fight_list")["list"], "id", 13); };
-    const int64_t each = Economy::amount("evolve.gold") * qualityOf(13), some = Economy::amount("evolve.pieces");
+    const int64_t goldPerLevel = Economy::amount("evolve.gold") * qualityOf(13),
+                  piecesPerLevel = Economy::amount("evolve.pieces");
     for (int level = 1; level < 10; ++level) {
-        const Json told = page();
+        const Json before = page();
         const int64_t gold = wallet("gold"), pieces = has(1013), dress = account()["user"]["dress_val"].integer();
-        EXPECT_EQ(told["lv"], level);
+        EXPECT_EQ(before["lv"], level);
         EXPECT_EQ(data("skinUpgrade", skin)["is_new"], level == 9);
-        EXPECT_EQ(told["upgradeNeed"]["gold"], each * level);
-        EXPECT_EQ(told["upgradeNeed"]["debris"], some * level);
-        EXPECT_EQ(gold - wallet("gold"), each * level);
-        EXPECT_EQ(pieces - has(1013), some * level);
+        EXPECT_EQ(before["upgradeNeed"]["gold"], goldPerLevel * level);
+        EXPECT_EQ(before["upgradeNeed"]["debris"], piecesPerLevel * level);
+        EXPECT_EQ(gold - wallet("gold"), goldPerLevel * level);
+        EXPECT_EQ(pieces - has(1013), piecesPerLevel * level);
         EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + Economy::amount("evolve.dress"));
-        EXPECT_EQ(page()["curAttr"], told["nextAttr"]);
+        EXPECT_EQ(page()["curAttr"], before["nextAttr"]);
     }
     EXPECT_EQ(page()["upgradeNeed"]["gold"], 0);
     EXPECT_EQ(refusal("skinUpgrade", skin), "已进化到最高级");
 }
 
-TEST_F(ServerPlayers, AThemedSkinIsMadeAdvancedAndAwakened) {
+TEST_F(ServerPlayers, MakesAdvancesAndAwakensAThemedSkin) {
     account().ensure("wallet").set("gold", 100'000);
     own({1});
     bag("1501", 59), bag("45023", 30), bag("45024", 3);
@@ -112,7 +113,7 @@ TEST_F(ServerPlayers, AThemedSkinIsMadeAdvancedAndAwakened) {
     EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "");
 }
 
-TEST_F(ServerPlayers, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
+TEST_F(ServerPlayers, TakesOffExpiredSkins) {
     account().ensure("user").set("is_new", false);
     own({1, 2001, 10, 2002, 3001});
     account().ensure("skins").set("until", {{"10", now + kDay}, {"2002", now + kDay}, {"3001", now + kDay}});
@@ -123,15 +124,15 @@ TEST_F(ServerPlayers, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
     EXPECT_EQ(refusal("set_skin", {{"skinId", 2003}, {"type", 2}}), "尚未拥有该特效");
     EXPECT_EQ(refusal("set_pendant", {{"skinId", 3002}, {"type", 1}}), "尚未拥有该挂件");
     const auto worn = [this] {
-        const Json me = ask("userInfo")["data"];
-        return me["fightSkin"].text() + " " + data("kill_list")["fighting"].text() + " " +
-               account()["skins"]["pendant"].text() + " " + me["expirationTime"].text();
+        const Json user = ask("userInfo")["data"];
+        return user["fightSkin"].text() + " " + data("kill_list")["fighting"].text() + " " +
+               account()["skins"]["pendant"].text() + " " + user["expirationTime"].text();
     };
     EXPECT_EQ(list("fight_list", {"id", "expirationTime"}), "1 0, 10 86400");
     EXPECT_EQ(worn(), "10 2002 3001 86400");
-    const Json held = data("backpack")["knapsack"];
-    EXPECT_EQ(rowOf(held, "id", 10)["limit"].integer(), now / 1000 + 24 * 3600);
-    EXPECT_EQ(rowOf(held, "id", 1)["limit"], -1);
+    const Json bagItems = data("backpack")["knapsack"];
+    EXPECT_EQ(rowOf(bagItems, "id", 10)["limit"].integer(), now / 1000 + 24 * 3600);
+    EXPECT_EQ(rowOf(bagItems, "id", 1)["limit"], -1);
     std::string wardrobe;
     for (const char* tab : {"skins", "kill_skins", "pandants", "ni_skins"})
         wardrobe += told(data("userinfo_skin_list")[tab], {"id"}) + "; ";
@@ -142,28 +143,28 @@ TEST_F(ServerPlayers, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
     EXPECT_EQ(told(data("userinfo_skin_list")["kill_skins"], {"id"}), "2001");
 }
 
-TEST_F(ServerPlayers, EffectsAndPendantsCostWhatTheListSays) {
+TEST_F(ServerPlayers, SellsEffectsAndPendantsForTheListedPrices) {
     own({1});
     account().ensure("wallet").set("gold", 100'000).set("diamonds", 10'000);
     const std::pair<const char*, const char*> lists[] = {{"kill_list", "kill_obtain"},
                                                          {"pendant_list", "pendant_obtain"}};
     for (const auto& [rows, obtain] : lists) {
-        const Json all = data(rows)["list"];
+        const Json items = data(rows)["list"];
         int64_t bought[4]{};
-        for (const Json& row : all) {
-            const int64_t way = row["unlockType"].integer(), need = row["unlockNeed"].integer();
-            if (row["own"] == 1 || bought[way]++) continue;
+        for (const Json& row : items) {
+            const int64_t unlockType = row["unlockType"].integer(), need = row["unlockNeed"].integer();
+            if (row["own"] == 1 || bought[unlockType]++) continue;
             SCOPED_TRACE(row["name"].text());
             const Json item{{"skinId", row["id"]}};
-            if (way == 3) {
+            if (unlockType == 3) {
                 EXPECT_EQ(refusal(obtain, item), "碎片不足");
                 bag(row["debrisId"].text().c_str(), need);
             }
             const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"),
                           dress = account()["user"]["dress_val"].integer();
             EXPECT_EQ(refusal(obtain, item), "");
-            EXPECT_EQ(gold - wallet("gold"), way == 2 ? need : 0);
-            EXPECT_EQ(diamonds - wallet("diamonds"), way == 1 ? need : 0);
+            EXPECT_EQ(gold - wallet("gold"), unlockType == 2 ? need : 0);
+            EXPECT_EQ(diamonds - wallet("diamonds"), unlockType == 1 ? need : 0);
             EXPECT_EQ(has(int(row["debrisId"].integer())), 0);
             EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + row["dressNum"].integer());
             EXPECT_EQ(rowOf(data(rows)["list"], "id", row["id"])["own"], 1);
@@ -173,67 +174,67 @@ TEST_F(ServerPlayers, EffectsAndPendantsCostWhatTheListSays) {
     }
 }
 
-TEST_F(ServerPlayers, EachDressLevelPaysOnceAndOnceMoreForAnAdvert) {
+TEST_F(ServerPlayers, PaysEachDressLevelOnceAndAgainForAnAd) {
     ask("userInfo");
     account().ensure("user").set("dress_lv", 3);
     const auto levels = [this] {
-        Json all = data("fashionMain", {{"twice", true}})["rewardList"];
-        while (all.size() > 3) all.erase(int(all.size()) - 1);
-        return told(all, {"lv", "state", "commonGet", "adGet"});
+        Json rewards = data("fashionMain", {{"twice", true}})["rewardList"];
+        while (rewards.size() > 3) rewards.erase(int(rewards.size()) - 1);
+        return told(rewards, {"lv", "state", "commonGet", "adGet"});
     };
-    const auto waits = [this] { return data("limited_activity_tips")["carnivalSeasonTips"]["4"][0].flag(); };
+    const auto hasReward = [this] { return data("limited_activity_tips")["carnivalSeasonTips"]["4"][0].flag(); };
     EXPECT_EQ(levels(), "2 1 0 0, 3 1 0 0, 4 0 0 0");
-    const std::string all = told(data("fashionMain")["rewardList"], {"lv"});
-    EXPECT_EQ(all.substr(all.find("59"), 56), "59, 60, 70, 80, 90, 100, 110, 120, 130, 135, 140, 150, 1");
+    const std::string levelList = told(data("fashionMain")["rewardList"], {"lv"});
+    EXPECT_EQ(levelList.substr(levelList.find("59"), 56), "59, 60, 70, 80, 90, 100, 110, 120, 130, 135, 140, 150, 1");
     EXPECT_EQ(told(data("fashionMain")["rewardList"], {"lv", "state"}).substr(0, 13), "2 2, 3 2, 4 1");
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), pieces = has(1213);
-    EXPECT_TRUE(waits());
+    EXPECT_TRUE(hasReward());
     for (int level : {2, 3})
-        for (int advert : {0, 1}) {
-            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), "");
-            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), kNotDue);
+        for (int forAd : {0, 1}) {
+            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", forAd}}), "");
+            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", forAd}}), kNotDue);
         }
     EXPECT_EQ(refusal("dress_up_reward", {{"lv", 4}}), kNotDue);
-    EXPECT_FALSE(waits());
+    EXPECT_FALSE(hasReward());
     EXPECT_EQ(levels(), "2 1 1 1, 3 1 1 1, 4 0 0 0");
     EXPECT_EQ(wallet("gold"), gold + 2 * (500 + 800));
     EXPECT_EQ(wallet("diamonds"), diamonds + 2 * (5 + 8));
     EXPECT_EQ(has(1213), pieces + 10);
 }
 
-TEST_F(ServerPlayers, TheDressPageCountsWhatIsThereForGood) {
+TEST_F(ServerPlayers, CountsOnlyOwnedItemsOnTheDressPage) {
     own({1, 2, 2001, 3001});
     const Json page = data("fashionMain");
     EXPECT_EQ(told(Json::list({page}), {"skinOwnDre", "killOwnDre", "pendantOwnDre"}), "90 40 60");
     EXPECT_GT(page["skinTotalDre"].integer(), 1000);
 }
 
-TEST_F(ServerPlayers, FramesAndAvatarsComeWithWhatWasDone) {
+TEST_F(ServerPlayers, GivesFramesAndAvatarsForAchievements) {
     account().ensure("history").set("matches", 200).set("days", 60);
-    int64_t adds = 0;
+    int64_t gained = 0;
     const auto owned = [&](const char* link) {
         std::string ids;
-        const Json all = data(link)["list"];
-        for (const Json& one : all)
-            if (one["owned"] == 1) {
-                ids += std::to_string(one["id"].integer() % 100) + " ";
-                adds += one["dressNum"].integer();
+        const Json items = data(link)["list"];
+        for (const Json& item : items)
+            if (item["owned"] == 1) {
+                ids += std::to_string(item["id"].integer() % 100) + " ";
+                gained += item["dressNum"].integer();
             }
         return ids;
     };
     const int64_t dress = account()["user"]["dress_val"].integer();
     EXPECT_EQ(owned("headBoxList"), "0 1 2 3 7 11 ");
     EXPECT_EQ(owned("head_portrait_list"), "1 2 3 4 6 8 9 11 12 ");
-    EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + adds);
+    EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + gained);
     EXPECT_EQ(refusal("setHeadBox", {{"propId", 41011}}), "");
     EXPECT_EQ(refusal("setHeadBox", {{"propId", 41012}}), "还没有获得这个头像框");
     EXPECT_EQ(ask("userInfo")["data"]["picFrameId"], 41011);
 }
 
-TEST_F(ServerPlayers, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
+TEST_F(ServerPlayers, FeedsThePetAndPaysEachLevelTwice) {
     bag("45019", 4), bag("45020", 0), bag("45021", 2), bag("45022", 0);
-    const auto pet = [](const Json& told) {
-        return told["snakeInfo"]["lv"].text() + " " + told["snakeInfo"]["len"].text();
+    const auto pet = [](const Json& reply) {
+        return reply["snakeInfo"]["lv"].text() + " " + reply["snakeInfo"]["len"].text();
     };
     EXPECT_EQ(pet(data("snake_feed_index")), "1 40");
     EXPECT_EQ(pet(data("snake_feed_feed", {{"id", 45019}, {"num", 3}})), "2 160");
@@ -242,9 +243,9 @@ TEST_F(ServerPlayers, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
     EXPECT_EQ(pet(data("snake_feed_feed", {{"type", 1}})), "3 600");
     EXPECT_EQ(refusal("snake_feed_feed", {{"type", 1}}), "食物不够了");
     const auto levels = [this] {
-        Json all = data("snake_feed_lv_reward_list")["lvRewards"];
-        while (all.size() > 3) all.erase(int(all.size()) - 1);
-        return told(all, {"lv", "rewardStatus", "bigRewardStatus"});
+        Json rewards = data("snake_feed_lv_reward_list")["lvRewards"];
+        while (rewards.size() > 3) rewards.erase(int(rewards.size()) - 1);
+        return told(rewards, {"lv", "rewardStatus", "bigRewardStatus"});
     };
     EXPECT_EQ(levels(), "2 0 0, 3 0 0, 4 -1 -1");
     const int64_t gold = wallet("gold");
@@ -258,27 +259,27 @@ TEST_F(ServerPlayers, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
     EXPECT_EQ(data("refresh_hall")["snake_feed"]["tips"], 0);
     EXPECT_EQ(wallet("gold"), gold + 200 + 200);
     EXPECT_EQ(has(45020), 2 + 2 + 1);
-    for (int seen = 1; seen <= 3; ++seen) EXPECT_EQ(data("snake_feed_video_food")["videoTimes"], seen);
+    for (int ads = 1; ads <= 3; ++ads) EXPECT_EQ(data("snake_feed_video_food")["videoTimes"], ads);
     EXPECT_EQ(refusal("snake_feed_video_food"), kUsedUp);
     EXPECT_EQ(data("snake_feed_food_access")["list"][0]["times"], 3);
 }
 
-TEST_F(ServerPlayers, APetsLookChangesAsItGrows) {
-    std::string all;
+TEST_F(ServerPlayers, ChangesThePetsLookAsItGrows) {
+    std::string looks;
     for (const int metres : {0, 1, 6, 50, 200, 700, 2000}) {
         account().ensure("soulSnake").set("metres", metres).set("more", 40);
-        all +=
+        looks +=
             told(Json::list({data("snake_feed_index")["snakeInfo"]}), {"lv", "curExp", "expValue", "skinId", "stage"}) +
             ", ";
     }
-    EXPECT_EQ(all,
+    EXPECT_EQ(looks,
               "1 10 40 1 1, 1 35 40 1 1, 3 58 84 1 1, 10 108 238 2 2, 21 30 480 10 3, 39 524 876 13 4, "
               "67 180 1492 224 5, ");
 }
 
 // --- Matches
 
-TEST_F(ServerPlayers, AMatchPaysByItsLengthUpToSoMuchAndSoManyADay) {
+TEST_F(ServerPlayers, PaysMatchesByLengthWithDailyLimits) {
     ask("userInfo");
     account().ensure("skins").set("worn", 1).set("steps", Json::object());
     const auto endless = [this](int length) {
@@ -289,11 +290,11 @@ TEST_F(ServerPlayers, AMatchPaysByItsLengthUpToSoMuchAndSoManyADay) {
     };
     EXPECT_EQ(endless(100) + ", " + endless(999) + ", " + endless(2000) + ", " + endless(30'000),
               "25 0 2, 250 0 2, 504 2 2, 806 3 2");
-    account().set("familyId", "1");  // which adds to the gold, and brings more of its coins
+    account().set("familyId", "1");  // a family adds to the gold and gives more coins
     EXPECT_EQ(endless(2000), "569 2 20");
     account().ensure("history").set("paid", 10);
     EXPECT_EQ(endless(2000), "569 2 0");
-    account().ensure("history").set("paid", 50);  // all of a day
+    account().ensure("history").set("paid", 50);  // the limit for one day
     EXPECT_EQ(endless(2000), "0 0 0");
     const int64_t gold = wallet("gold");
     ask("survival_start");
@@ -311,17 +312,17 @@ TEST_F(ServerPlayers, AMatchPaysByItsLengthUpToSoMuchAndSoManyADay) {
     EXPECT_EQ(wallet("gold"), gold);
 }
 
-TEST_F(ServerPlayers, EndlessMatchesPayOnceMoreAndTheLuckyOnesFivefold) {
+TEST_F(ServerPlayers, DoublesTheRewardOfAnEndlessMatch) {
     ask("userInfo");
     std::string doubled, mysteries;
     for (int match = 1; match <= 6; ++match) {
         ask("fight_start");
         now += 10 * 60'000;
-        const Json told = data("settleWJ", {{"len", 2000 + match}, {"kill", 1}, {"rank", 2}});
+        const Json result = data("settleWJ", {{"len", 2000 + match}, {"kill", 1}, {"rank", 2}});
         const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
-        const Json all = data("endlessSettleCurReward", {{"type", 1}});
-        EXPECT_EQ(wallet("gold") - gold, told["cur_reward"]["nggold"].integer());
-        EXPECT_EQ(all["nggold"].integer(), 2 * told["cur_reward"]["nggold"].integer());
+        const Json doubledResult = data("endlessSettleCurReward", {{"type", 1}});
+        EXPECT_EQ(wallet("gold") - gold, result["cur_reward"]["nggold"].integer());
+        EXPECT_EQ(doubledResult["nggold"].integer(), 2 * result["cur_reward"]["nggold"].integer());
         doubled += std::to_string(wallet("diamonds") - diamonds) + " ";
         mysteries += refusal("snake_feed_endless_reward", {{"type", 0}}).empty() ? "!" : ".";
     }
@@ -331,8 +332,8 @@ TEST_F(ServerPlayers, EndlessMatchesPayOnceMoreAndTheLuckyOnesFivefold) {
     EXPECT_EQ(told(Json::list({record}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}), "6 0 0 2006 1");
 }
 
-// The results invite whoever has none yet.
-TEST_F(ServerPlayers, AnEndlessMatchTellsWhetherThereIsAFamily) {
+// The results suggest a family to players who have none.
+TEST_F(ServerPlayers, TellsInTheResultsWhetherThePlayerHasAFamily) {
     ask("userInfo");
     for (const char* family : {"", "1"}) {
         account().set("familyId", family);
@@ -340,7 +341,7 @@ TEST_F(ServerPlayers, AnEndlessMatchTellsWhetherThereIsAFamily) {
     }
 }
 
-TEST_F(ServerPlayers, TheLengthOfADayPaysEachChestAndOnceMoreForAnAdvert) {
+TEST_F(ServerPlayers, PaysTheChestsForTheLengthOfADay) {
     EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 0);
     playEndless(3500, 1);
     EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 1);
@@ -366,39 +367,39 @@ TEST_F(ServerPlayers, TheLengthOfADayPaysEachChestAndOnceMoreForAnAdvert) {
     EXPECT_EQ(data("endless_daily_list139")["today_total"], 0);
 }
 
-TEST_F(ServerPlayers, AMatchLastsOnThoughTheClockIsSetBack) {
+TEST_F(ServerPlayers, AcceptsAResultAfterTheClockWasSetBack) {
     ask("userInfo");
     ask("fight_start");
     now -= kDay;
-    server.steadyNow();  // sees it at once, as a clock that only goes on does
+    server.steadyNow();  // notes that the clock has been set back, as frequent calls would
     now += 10 * 60'000;
     ask("settleWJ", {{"len", 3000}, {"addedLen", 3000}, {"kill", 3}, {"rank", 1}});
     EXPECT_EQ(data("total_rank")["max_len"], 3000);
 }
 
-TEST_F(ServerPlayers, SurvivalPaysByItsScoreAndEachFourthTimeMore) {
+TEST_F(ServerPlayers, PaysMoreForEachFourthSurvivalMatch) {
     account().ensure("skins").set("worn", 1);
-    std::string more;
+    std::string adRewards;
     const int64_t tickets = has(45002);
     for (int match = 1; match <= 4; ++match) {
         ask("survival_start");
         now += 10 * 60'000;
         const int64_t before = wallet("gold"), diamonds = wallet("diamonds");
-        const Json told =
+        const Json result =
             data("settleSC", {{"score", 800 + match}, {"addedScore", 800 + match}, {"time", 600}, {"kill", 2}});
         const int64_t gold = wallet("gold");
-        EXPECT_EQ(gold - before, told["cur_reward"]["gold"].integer());
+        EXPECT_EQ(gold - before, result["cur_reward"]["gold"].integer());
         ASSERT_GE(gold - before, 200);
         data("surviveSettleCurReward", {{"type", 1}});
-        more += std::to_string((wallet("gold") - gold) / (gold - before)) + "/" +
-                std::to_string(wallet("diamonds") - diamonds) + " ";
+        adRewards += std::to_string((wallet("gold") - gold) / (gold - before)) + "/" +
+                     std::to_string(wallet("diamonds") - diamonds) + " ";
     }
-    EXPECT_EQ(more, "1/1 1/1 1/1 2/0 ");
+    EXPECT_EQ(adRewards, "1/1 1/1 1/1 2/0 ");
     EXPECT_EQ(has(45002), tickets + 1);
     EXPECT_EQ(told(Json::list({data("survival_pattern")}), {"totalPlay", "maxScore", "maxKill"}), "4 804 2");
 }
 
-TEST_F(ServerPlayers, AWonDominationPaysAndStandsOnItsBoard) {
+TEST_F(ServerPlayers, PaysAWonDominationAndRanksIt) {
     ask("more_model_start", {{"model", "baping"}});
     now += 200'000;
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
@@ -415,7 +416,7 @@ TEST_F(ServerPlayers, AWonDominationPaysAndStandsOnItsBoard) {
     EXPECT_LT(data("baping_fight_rankInfo", {{"model", "pipeline"}, {"type", "daily"}})["cur_rank"].integer(), 1);
 }
 
-TEST_F(ServerPlayers, EachMeleeThatIsWonOpensTheNextAndKeepsTheBestTime) {
+TEST_F(ServerPlayers, UnlocksTheNextMeleeAfterAWin) {
     const auto gears = [this] { return told(data("big_fight_activityInfo")["activityInfo"], {"unlock", "bestScore"}); };
     EXPECT_EQ(gears(), "true 68, false 122, false 196");
     std::string revivals;
@@ -437,7 +438,7 @@ TEST_F(ServerPlayers, EachMeleeThatIsWonOpensTheNextAndKeepsTheBestTime) {
     EXPECT_EQ(data("big_fight_activityInfo")["rewardNum"], 1);
 }
 
-TEST_F(ServerPlayers, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
+TEST_F(ServerPlayers, UnlocksClassicStagesInOrderAndPaysThemOnce) {
     account().ensure("wallet").set("diamonds", 10'000);
     const auto power = [this] { return data("classic_index")["power"]["power"].integer(); };
     const int64_t full = power();
@@ -461,19 +462,19 @@ TEST_F(ServerPlayers, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
     EXPECT_EQ(stages["1"]["status"].text() + stages["2"]["status"].text() + stages["3"]["status"].text(), "210");
     EXPECT_EQ(stages["1"]["score"], 40);
     EXPECT_EQ(data("barrier_rank")["stage"], 1);
-    // What a fallen snake lacks to the next place, or to the board.
-    const auto lacks = [&](int64_t score, const char* who = "100001") {
-        return ask("classic_revive_info", {{"stage", 1}, {"score", score}}, who)["data"]["descInfo"];
+    // How much a dead snake lacks to the next place, or to the board.
+    const auto missingScore = [&](int64_t score, const char* accid = "100001") {
+        return ask("classic_revive_info", {{"stage", 1}, {"score", score}}, accid)["data"]["descInfo"];
     };
     const int64_t first = board[0]["score"].integer();
-    int ahead = 1;
-    while (board[ahead]["score"] == first) ++ahead;
-    EXPECT_EQ(lacks(first), (Json{{"type", 3}, {"score", 1}, {"before", ahead}}));
-    EXPECT_EQ(lacks(first + 1)["type"], 4);
-    EXPECT_EQ(lacks(40)["type"], 1);
-    EXPECT_EQ(lacks(5, "100002"), (Json{{"type", 2}, {"score", board[99]["score"].integer() - 4}}));
+    int sharingFirstPlace = 1;
+    while (board[sharingFirstPlace]["score"] == first) ++sharingFirstPlace;
+    EXPECT_EQ(missingScore(first), (Json{{"type", 3}, {"score", 1}, {"before", sharingFirstPlace}}));
+    EXPECT_EQ(missingScore(first + 1)["type"], 4);
+    EXPECT_EQ(missingScore(40)["type"], 1);
+    EXPECT_EQ(missingScore(5, "100002"), (Json{{"type", 2}, {"score", board[99]["score"].integer() - 4}}));
 
-    now += 115 * 60'000;  // each hour one comes back
+    now += 115 * 60'000;  // one point of stamina comes back each hour
     EXPECT_EQ(power(), full - 5 + 2);
     EXPECT_EQ(refusal("classic_buy_power") + refusal("classic_buy_power") + refusal("classic_buy_power"), "");
     EXPECT_EQ(refusal("classic_buy_power"), kUsedUp);
@@ -488,7 +489,7 @@ TEST_F(ServerPlayers, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
     EXPECT_EQ(list("classic_shop_list", {"state", "fighting"}), "1 false, 0 false, 1 true, 0 false");
 }
 
-TEST_F(ServerPlayers, EachRevivalCostsWhatItsWindowSays) {
+TEST_F(ServerPlayers, ChargesTheShownPriceForRevivals) {
     const struct {
         const char *start, *window, *revive, *costs;
     } modes[] = {
@@ -502,16 +503,16 @@ TEST_F(ServerPlayers, EachRevivalCostsWhatItsWindowSays) {
     for (const auto& mode : modes) {
         ask(mode.start);
         std::string costs;
-        for (int time = 0; time < 7 && !costs.ends_with('!'); ++time) {
+        for (int i = 0; i < 7 && !costs.ends_with('!'); ++i) {
             const Json price = data(mode.window);
             const int64_t diamonds = wallet("diamonds"), cards = has(45001);
-            const std::string why = refusal(mode.revive, {{"type", time % 2 ? 0 : 1}});
-            if (why.empty()) {
-                EXPECT_EQ(time % 2 ? cards - has(45001) : diamonds - wallet("diamonds"),
-                          price[time % 2 ? "propNum" : "spend"].integer());
+            const std::string reason = refusal(mode.revive, {{"type", i % 2 ? 0 : 1}});
+            if (reason.empty()) {
+                EXPECT_EQ(i % 2 ? cards - has(45001) : diamonds - wallet("diamonds"),
+                          price[i % 2 ? "propNum" : "spend"].integer());
                 costs += std::to_string(diamonds - wallet("diamonds")) + "/" + std::to_string(cards - has(45001)) + " ";
             } else {
-                EXPECT_EQ(why, "本局复活次数已用完");
+                EXPECT_EQ(reason, "本局复活次数已用完");
                 costs += "!";
             }
         }
@@ -519,25 +520,25 @@ TEST_F(ServerPlayers, EachRevivalCostsWhatItsWindowSays) {
     }
 }
 
-TEST_F(ServerPlayers, EachRevivalInTheBlackHoleTakesACardMore) {
+TEST_F(ServerPlayers, ChargesOneMoreCardForEachRevivalInTheBlackHole) {
     account().ensure("wallet").set("diamonds", 1000);
     account().set("timedItems", Json::list({{{"id", 45047}, {"num", 1}, {"limit", (now + kDay) / 1000}}}));
     bag("45001", 3);
     const Json room{{"type", 1}, {"roomId", 3}};
-    std::string asked, paid;
+    std::string shownCosts, paid;
     for (int i = 0; i < 5; ++i) {
-        asked += data("devour_resurrection_popup", room)["cardCost"].text() + " ";
+        shownCosts += data("devour_resurrection_popup", room)["cardCost"].text() + " ";
         const int64_t diamonds = wallet("diamonds"), cards = has(45001);
-        const Json told = data("devour_resurrection", room);
-        EXPECT_EQ(told["diamond"].integer(), diamonds - wallet("diamonds"));
+        const Json reply = data("devour_resurrection", room);
+        EXPECT_EQ(reply["diamond"].integer(), diamonds - wallet("diamonds"));
         paid += std::to_string(cards - has(45001)) + "/" + std::to_string(diamonds - wallet("diamonds")) + " ";
     }
-    EXPECT_EQ(asked, "1 2 3 4 5 ");
+    EXPECT_EQ(shownCosts, "1 2 3 4 5 ");
     EXPECT_EQ(paid, "0/0 2/0 1/20 0/40 0/50 ");
     EXPECT_EQ(refusal("devour_resurrection", room), "本局付费复活次数已用完");
 }
 
-TEST_F(ServerPlayers, TheBlackHolesTasksPayOnceASeason) {
+TEST_F(ServerPlayers, PaysTheTasksOfTheBlackHoleOnce) {
     ask("devour_info");
     account().ensure("blackHole").set("tasks", {{"kills", 25}, {"matches", 9}, {"together", 1}});
     const auto tasks = [this] { return told(data("devour_info")["taskList"], {"done", "receive"}); };
@@ -555,7 +556,7 @@ TEST_F(ServerPlayers, TheBlackHolesTasksPayOnceASeason) {
     EXPECT_EQ(refusal("seeAdRunPunishment"), "没有可以恢复的积分");
 }
 
-TEST_F(ServerPlayers, OtherPotentialsCostGoldTwiceAndThenDiamonds) {
+TEST_F(ServerPlayers, ChargesGoldAndThenDiamondsForOtherPotentials) {
     account().ensure("history").set("matches", 6);
     const Json offer = data("endlessSkinShiyong");
     EXPECT_GT(offer["trialSkinId"].integer(), 0);
@@ -573,7 +574,7 @@ TEST_F(ServerPlayers, OtherPotentialsCostGoldTwiceAndThenDiamonds) {
 
 // --- Boards and tiers
 
-TEST_F(ServerPlayers, WhoHasMostStandsFirstOnEachBoard) {
+TEST_F(ServerPlayers, RanksTheHighestValueFirst) {
     const struct {
         const char *link, *rows, *place, *record;
     } boards[] = {{"team_national_rank", "rank_list", "current_rank", "rank.stars"},
@@ -593,7 +594,7 @@ TEST_F(ServerPlayers, WhoHasMostStandsFirstOnEachBoard) {
     EXPECT_EQ(data("dress_up_rank")["dress_val"], 10'000'000);
 }
 
-TEST_F(ServerPlayers, OnesOwnPlaceShowsOnesOwnFigures) {
+TEST_F(ServerPlayers, ShowsTheSameValuesInThePlayersRowAndSummary) {
     ask("userInfo");
     account().ensure("rank").set("stars", 145);
     account().ensure("blackHole").set("stars", 150);
@@ -606,8 +607,8 @@ TEST_F(ServerPlayers, OnesOwnPlaceShowsOnesOwnFigures) {
         const char* link;
         Json params;
         const char *rows, *place;
-        std::initializer_list<const char*> own, row;
-        const char* told;
+        std::initializer_list<const char*> summaryFields, rowFields;
+        const char* expected;
     } boards[] = {
         {"total_rank", {}, "rank", "cur_rank", {"max_len"}, {"len"}, "14000"},
         {"meili_shouhu_rank", {{"list_type", 1}}, "rank", "cur_rank", {"max_val"}, {"val"}, "50060"},
@@ -648,17 +649,17 @@ TEST_F(ServerPlayers, OnesOwnPlaceShowsOnesOwnFigures) {
          "神龙Ⅰ 68"},
         {"rank_snake_feed", {}, "rank", "cur_rank", {"curSnakeInfo.lv"}, {"snakeInfo.lv"}, "65"},
     };
-    for (const auto& one : boards) {
-        SCOPED_TRACE(one.link);
-        const Json page = data(one.link, one.params);
-        const int place = int(page[one.place].integer());
+    for (const auto& board : boards) {
+        SCOPED_TRACE(board.link);
+        const Json page = data(board.link, board.params);
+        const int place = int(page[board.place].integer());
         ASSERT_GT(place, 0);
         ASSERT_LE(place, 50);
-        const Json row = page[one.rows][place - 1];
-        EXPECT_EQ(row["accid"], "100001");
-        EXPECT_EQ(page["cur_reward"], row["reward"]);
-        EXPECT_EQ(told(Json::list({page}), one.own), one.told);
-        EXPECT_EQ(told(Json::list({row}), one.row), one.told);
+        const Json rowFields = page[board.rows][place - 1];
+        EXPECT_EQ(rowFields["accid"], "100001");
+        EXPECT_EQ(page["cur_reward"], rowFields["reward"]);
+        EXPECT_EQ(told(Json::list({page}), board.summaryFields), board.expected);
+        EXPECT_EQ(told(Json::list({rowFields}), board.rowFields), board.expected);
     }
 
     account().set("familyId", "3");
@@ -669,7 +670,7 @@ TEST_F(ServerPlayers, OnesOwnPlaceShowsOnesOwnFigures) {
     }
 }
 
-TEST_F(ServerPlayers, PlacesArePaidByTheirSteps) {
+TEST_F(ServerPlayers, ShowsTheRewardsOfTheBoards) {
     const auto steps = [this](const char* link, Json params) {
         return told(data(link, std::move(params))["reward_config"], {"gold", "diamonds"});
     };
@@ -695,35 +696,35 @@ TEST_F(ServerPlayers, PlacesArePaidByTheirSteps) {
     }
 }
 
-TEST_F(ServerPlayers, ADaysPlaceIsPaidAsItWasWhateverComesTheNextDay) {
+TEST_F(ServerPlayers, PaysTheFinalPlaceOfADay) {
     const std::string rival = "100002";
     addScore(account(), "survival", 3'000'000, now);
     addScore(account(rival), "survival", 2'000'000, now);
     now += kDay;
     addScore(account(rival), "survival", 4'000'000, now);
     ask("userInfo");
-    const Json letters = data("mail_index")["list"];
-    EXPECT_NE(letters[0]["content"].text().find("生存日榜：第1名"), std::string::npos) << letters[0].dump();
+    const Json mails = data("mail_index")["list"];
+    EXPECT_NE(mails[0]["content"].text().find("生存日榜：第1名"), std::string::npos) << mails[0].dump();
 }
 
-TEST_F(ServerPlayers, StarsMakeATier) {
+TEST_F(ServerPlayers, ConvertsStarsToTiers) {
     ask("userInfo");
-    std::string ranked, hole;
+    std::string teamTiers, blackHoleTiers;
     for (const int stars : {0, 3, 4, 45, 120}) {
         set("rank.stars", stars);
         set("blackHole.stars", stars);
-        ranked += told(Json::list({data("refresh_hall")["match"]["rank"]}), {"id", "star"}) + ", ";
-        hole += told(Json::list({data("devour_info")["seasonInfo"]}), {"id", "star"}) + ", ";
+        teamTiers += told(Json::list({data("refresh_hall")["match"]["rank"]}), {"id", "star"}) + ", ";
+        blackHoleTiers += told(Json::list({data("devour_info")["seasonInfo"]}), {"id", "star"}) + ", ";
     }
-    EXPECT_EQ(ranked, "30101 0, 30101 3, 30102 1, 30112 2, 30125 12, ");
-    EXPECT_EQ(hole, "30101 0, 30101 3, 30102 1, 30113 3, 30121 38, ");
+    EXPECT_EQ(teamTiers, "30101 0, 30101 3, 30102 1, 30112 2, 30125 12, ");
+    EXPECT_EQ(blackHoleTiers, "30101 0, 30101 3, 30102 1, 30113 3, 30121 38, ");
 }
 
-TEST_F(ServerPlayers, AResidentsPastSeasonsAreThoseBeforeThisOne) {
-    const Json who{{"_accid", "2000016"}};
+TEST_F(ServerPlayers, ShowsThePastSeasonsOfAResident) {
+    const Json resident{{"_accid", "2000016"}};
     for (int month = 0; month < 2; ++month, now += 31 * kDay) {
         const int64_t season = data("match_get")["seasonId"].integer();
-        EXPECT_EQ(told(data("team_pattern", who)["historySeason"], {"season"}),
+        EXPECT_EQ(told(data("team_pattern", resident)["historySeason"], {"season"}),
                   std::to_string(season - 1) + ", " + std::to_string(season - 2));
     }
     EXPECT_EQ(refusal("team_pattern", {{"_accid", "nobody"}}), "该玩家不存在");
@@ -731,7 +732,7 @@ TEST_F(ServerPlayers, AResidentsPastSeasonsAreThoseBeforeThisOne) {
 
 // --- Profiles
 
-TEST_F(ServerPlayers, AProfileTellsWhoSomebodyIs) {
+TEST_F(ServerPlayers, ShowsAProfile) {
     const std::string other = "100002", resident = "2000007";
     ask("userInfo"), ask("userInfo", {}, other);
     account(other).set("follows", Json::list({"100001", resident})).set("familyId", "3");
@@ -745,20 +746,20 @@ TEST_F(ServerPlayers, AProfileTellsWhoSomebodyIs) {
               "100002 3 2 100002 13 你好 20");
     EXPECT_EQ(told(Json::list({card}), {"ranInfo.id", "ranInfo.star", "blackInfoRank.id"}), "30112 2 30113");
     EXPECT_EQ(card["familyName"], server.sharedRecord("family 3")["name"]);
-    const auto between = [&] {
+    const auto relation = [&] {
         return told(Json::list({data("centIndex", {{"_accid", other}})}), {"followed", "is_spot_guard", "fansCount"});
     };
-    EXPECT_EQ(between(), "1 0 0");
+    EXPECT_EQ(relation(), "1 0 0");
     EXPECT_EQ(refusal("attentionTarget", {{"oid", other}}) + refusal("spot_guard", {{"_accid", other}}), "");
-    EXPECT_EQ(between(), "0 1 1");
+    EXPECT_EQ(relation(), "0 1 1");
     EXPECT_EQ(data("centIndex")["followed"], -1);
 }
 
-TEST_F(ServerPlayers, AProfileTellsWhoCameAndWhatTheyGave) {
+TEST_F(ServerPlayers, ShowsVisitorsAndGiftsOnTheProfile) {
     ask("userInfo");
     const std::string guest = "100002";
     const Json host{{"_accid", "100001"}};
-    for (int i = 0; i < 2; ++i) ask("centIndex", host, guest);  // one visit
+    for (int i = 0; i < 2; ++i) ask("centIndex", host, guest);  // two visits on one day count as one
     EXPECT_EQ(ask("spot_guard", host, guest)["code"], 0);
     EXPECT_EQ(ask("spot_guard", host, guest)["message"], "今天已经点亮过啦");
     account(guest).ensure("bag").set("40001", 3);
@@ -784,7 +785,7 @@ TEST_F(ServerPlayers, AProfileTellsWhoCameAndWhatTheyGave) {
     EXPECT_EQ(ask("spot_guard", host, guest)["code"], 0);
 }
 
-TEST_F(ServerPlayers, TitlesStandOnTheProfileInTheChosenOrder) {
+TEST_F(ServerPlayers, ShowsTitlesInTheChosenOrder) {
     ask("titleList");
     account().ensure("titles").set("shown", Json::list());
     const auto shown = [this] {
@@ -812,7 +813,7 @@ TEST_F(ServerPlayers, TitlesStandOnTheProfileInTheChosenOrder) {
     EXPECT_EQ(gong(), "0 -1 0");
 }
 
-TEST_F(ServerPlayers, AHallOfHonoursCountsFirstPlacesAndLongLives) {
+TEST_F(ServerPlayers, CountsMatchResultsInTheHonours) {
     playEndless(900, 3, 1), playEndless(800, 5, 3), playEndless(700, 2, 2);
     EXPECT_EQ(told(Json::list({data("endless_pattern")}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}),
               "3 1 1 900 5");
@@ -825,20 +826,20 @@ TEST_F(ServerPlayers, AHallOfHonoursCountsFirstPlacesAndLongLives) {
     EXPECT_EQ(told(Json::list({data("survival_pattern")}), {"totalPlay", "liveTime20", "liveTime10"}), "3 1 2");
 }
 
-TEST_F(ServerPlayers, AnAlbumHoldsEightPicturesAndAVoiceIsCounted) {
-    const auto send = [this](int scene, const std::string& file) {
+TEST_F(ServerPlayers, LimitsTheAlbumAndCountsPlaysOfTheVoice) {
+    const auto upload = [this](int scene, const std::string& file) {
         return ask("resource_review", {{"scene", scene}, {"filePath", "{host}/" + file}, {"audioDuration", 4}})["code"]
             .integer();
     };
-    for (int i = 0; i < 8; ++i) EXPECT_EQ(send(2, "photo/" + std::to_string(i) + ".png"), 0);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(upload(2, "photo/" + std::to_string(i) + ".png"), 0);
     EXPECT_EQ(refusal("resource_review", {{"scene", 2}, {"filePath", "{host}/photo/9.png"}}), "相册放不下了");
     EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 8}}), "没有找到这张照片");
     EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 2}}), "");
     const Json album = ask("album_list", {{"_accid", "100001"}}, "100002")["data"]["list"];
     EXPECT_EQ(album.size(), 7u);
     EXPECT_TRUE(album[1]["img"].text().ends_with("photo/1.png"));
-    account().set("review", -2022);  // it is looked at for a minute
-    EXPECT_EQ(send(3, "voice/a.mp3"), -2022);
+    account().set("review", -2022);  // the upload is in review for a minute
+    EXPECT_EQ(upload(3, "voice/a.mp3"), -2022);
     for (int i = 0; i < 2; ++i) ask("add_audio_playback", {{"toAccid", "100001"}}, "100002");
     const auto voice = [this] {
         return told(Json::list({data("centIndex")}), {"audioStatus", "audioDuration", "audioViews"});
@@ -848,15 +849,15 @@ TEST_F(ServerPlayers, AnAlbumHoldsEightPicturesAndAVoiceIsCounted) {
     EXPECT_EQ(voice(), "1 4 2");
 }
 
-TEST_F(ServerPlayers, AFirstChangeOfNameAndSexIsFree) {
+TEST_F(ServerPlayers, ChangesNameAndSexForFreeOnce) {
     ask("userInfo");
     const int64_t price = Economy::amount("profile.name"), sexPrice = Economy::amount("profile.sex");
     account().ensure("wallet").set("diamonds", 2 * price - 1);
-    const auto name = [this](const char* to) { return refusal("modifyUserInfo", {{"nickname", to}}); };
-    EXPECT_EQ(name("小星星"), "");
-    EXPECT_EQ(name("大星星"), "");
+    const auto rename = [this](const char* to) { return refusal("modifyUserInfo", {{"nickname", to}}); };
+    EXPECT_EQ(rename("小星星"), "");
+    EXPECT_EQ(rename("大星星"), "");
     EXPECT_EQ(wallet("diamonds"), price - 1);
-    EXPECT_EQ(name("月亮"), kTooFewDiamonds);
+    EXPECT_EQ(rename("月亮"), kTooFewDiamonds);
     EXPECT_EQ(ask("userInfo")["data"]["nickname"], "大星星");
     account().ensure("wallet").set("diamonds", 2 * sexPrice - 1);
     EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 1}, {"age", 20}}), "");
@@ -868,9 +869,9 @@ TEST_F(ServerPlayers, AFirstChangeOfNameAndSexIsFree) {
     EXPECT_EQ(data("centIndex")["sex"], 2);
 }
 
-// --- Friends, letters and the chat
+// --- Friends, mail and chat
 
-TEST_F(ServerPlayers, FriendsAreKnownByWhatTheyDidLately) {
+TEST_F(ServerPlayers, ShowsWhatFriendsDidLately) {
     const std::string guest = "100002";
     const Json host{{"_accid", "100001"}};
     ask("userInfo"), ask("userInfo", {}, guest);
@@ -893,80 +894,80 @@ TEST_F(ServerPlayers, FriendsAreKnownByWhatTheyDidLately) {
     EXPECT_EQ(list("guard_record", {"is_light"}), "1");
 }
 
-TEST_F(ServerPlayers, FriendsWhoCameAreThankedForStepByStep) {
-    const auto came = [this](int friends) {
+TEST_F(ServerPlayers, RewardsInvitedFriendsInSteps) {
+    const auto mailsFor = [this](int friends) {
         ask("invite_activity");
-        Json& all = account().ensure("invitations").ensure("friends");
-        while (int(all.size()) < friends) all.push(std::to_string(all.size()));
-        const Json told = data("invite_activity")["rewardInfo"];
-        std::string letters = told["inviteNum"].text() + ":";
+        Json& invited = account().ensure("invitations").ensure("friends");
+        while (int(invited.size()) < friends) invited.push(std::to_string(invited.size()));
+        const Json info = data("invite_activity")["rewardInfo"];
+        std::string rewards = info["inviteNum"].text() + ":";
         const Json list = data("mail_index")["list"];
         for (const Json& mail : list)
-            if (mail["title"] == "邀请好友奖励") letters += " " + mail["gold"].text() + "/" + mail["diamonds"].text();
-        return letters;
+            if (mail["title"] == "邀请好友奖励") rewards += " " + mail["gold"].text() + "/" + mail["diamonds"].text();
+        return rewards;
     };
     EXPECT_EQ(told(data("invite_activity")["rewardInfo"]["rewardConfig"], {"need"}), "5, 10, 20");
-    EXPECT_EQ(came(4), "4:");
-    EXPECT_EQ(came(5), "5: 2000/20");
-    EXPECT_EQ(came(20), "20: 5000/50 3000/30 2000/20");
-    EXPECT_EQ(came(20), "20: 5000/50 3000/30 2000/20");
+    EXPECT_EQ(mailsFor(4), "4:");
+    EXPECT_EQ(mailsFor(5), "5: 2000/20");
+    EXPECT_EQ(mailsFor(20), "20: 5000/50 3000/30 2000/20");
+    EXPECT_EQ(mailsFor(20), "20: 5000/50 3000/30 2000/20");
     now += 31 * kDay;
     EXPECT_EQ(data("invite_activity")["rewardInfo"]["inviteNum"], 0);
 
-    std::vector<std::function<void()>> later;  // one a day follows the invitation, after some matches
+    std::vector<std::function<void()>> later;  // One resident a day accepts the invitation and plays some matches.
     server.options().later = [&](double, std::function<void()> fn) { later.push_back(std::move(fn)); };
     for (int i = 0; i < 2; ++i) ask("share", {{"q", "yq_svip"}});
     now += 60 * 60'000;
     for (const auto& fn : std::exchange(later, {})) fn();
-    const std::string friendly = account()["invitations"]["friends"][0].text();
-    const auto plays = [&](const std::string& who) {
-        server.scheduleResident(who, 0, "invited_friend_played", {{"by", "100001"}});
+    const std::string invited = account()["invitations"]["friends"][0].text();
+    const auto countAfterMatchOf = [&](const std::string& accid) {
+        server.scheduleResident(accid, 0, "invited_friend_played", {{"by", "100001"}});
         for (const auto& fn : std::exchange(later, {})) fn();
         return data("invite_activity")["rewardInfo"]["inviteNum"].integer();
     };
-    EXPECT_EQ(plays(friendly), 1);  // who plays on is no further friend
-    EXPECT_EQ(plays(friendly == "2000007" ? "2000008" : "2000007"), 2);
+    EXPECT_EQ(countAfterMatchOf(invited), 1);  // counts only once
+    EXPECT_EQ(countAfterMatchOf(invited == "2000007" ? "2000008" : "2000007"), 2);
 }
 
-TEST_F(ServerPlayers, ThanksAreGivenOnce) {
-    const auto pays = [this](const char* link, Json params, const Goods& thanks) {
+TEST_F(ServerPlayers, PaysOneTimeRewardsOnce) {
+    const auto expectReward = [this](const char* link, Json params, const Goods& expected) {
         SCOPED_TRACE(link);
-        const int64_t before = wallet("gold"), gems = wallet("diamonds");
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
         EXPECT_EQ(refusal(link, params), "");
-        EXPECT_EQ(wallet("gold"), before + thanks.gold);
-        EXPECT_EQ(wallet("diamonds"), gems + thanks.diamonds);
+        EXPECT_EQ(wallet("gold"), gold + expected.gold);
+        EXPECT_EQ(wallet("diamonds"), diamonds + expected.diamonds);
     };
     EXPECT_FALSE(data("track_authorized")["receiveRewarded"].flag());
-    pays("track_authorized_rewards", Json::object(), Economy::goods("tracking"));
+    expectReward("track_authorized_rewards", Json::object(), Economy::goods("tracking"));
     EXPECT_EQ(refusal("track_authorized_rewards"), kTaken);
     EXPECT_TRUE(data("track_authorized")["receiveRewarded"].flag());
-    pays("follow_reward", {{"order", "a"}}, Economy::goods("follow"));
-    pays("follow_reward", {{"order", "a"}}, {});  // the same once more
+    expectReward("follow_reward", {{"order", "a"}}, Economy::goods("follow"));
+    expectReward("follow_reward", {{"order", "a"}}, {});  // the same request again
     EXPECT_EQ(refusal("follow_reward", {{"order", "b"}}), kTaken);
     account().ensure("identity").set("status", 0);
     EXPECT_EQ(refusal("readNameReward"), kTaken);
-    EXPECT_EQ(data("getIdentifyInfo")["status"], 2) << "who was asked once and never answered is left alone";
+    EXPECT_EQ(data("getIdentifyInfo")["status"], 2) << "the game asks a player only once";
     ask("toIdentification", {{"name", "王"}, {"IdCard", "110105201512310023"}});
-    pays("readNameReward", Json::object(), Economy::goods("identity"));
+    expectReward("readNameReward", Json::object(), Economy::goods("identity"));
     EXPECT_EQ(refusal("readNameReward"), kTaken);
     EXPECT_EQ(data("getIdentifyInfo")["status"], 1);
 }
 
-TEST_F(ServerPlayers, WhoIsBusyStaysSoForAWhile) {
-    std::string all;
-    for (Resident who{1}; who.number <= kResidents; ++who.number) all += who.accid() + ",";
-    const auto doing = [&] { return list("get_online_status", {"status"}, {{"userIds", all}}); };
-    const std::string before = doing();
+TEST_F(ServerPlayers, KeepsTheStatusOfResidentsForAWhile) {
+    std::string accids;
+    for (Resident resident{1}; resident.number <= kResidents; ++resident.number) accids += resident.accid() + ",";
+    const auto statuses = [&] { return list("get_online_status", {"status"}, {{"userIds", accids}}); };
+    const std::string before = statuses();
     EXPECT_GT(std::set<char>(before.begin(), before.end()).size(), 4u);
     now += 1000;
-    EXPECT_EQ(doing(), before);
+    EXPECT_EQ(statuses(), before);
     now += 10 * 60'000;
-    EXPECT_NE(doing(), before);
+    EXPECT_NE(statuses(), before);
 }
 
-TEST_F(ServerPlayers, ALetterIsReadEmptiedAndDeleted) {
+TEST_F(ServerPlayers, ReadsClaimsAndDeletesMail) {
     ask("mail_index");
-    const auto letter = [this](const char* key) { return rowOf(data("mail_index")["list"], "key", key); };
+    const auto mail = [this](const char* key) { return rowOf(data("mail_index")["list"], "key", key); };
     const Json gift{{"mail_Key", "mail_1"}}, news{{"mail_Key", "mail_2"}};
     EXPECT_EQ(refusal("mail_delete", gift), "请先领取附件");
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), cards = has(45001);
@@ -975,42 +976,44 @@ TEST_F(ServerPlayers, ALetterIsReadEmptiedAndDeleted) {
     EXPECT_EQ(wallet("gold"), gold + 1000);
     EXPECT_EQ(wallet("diamonds"), diamonds + 50);
     EXPECT_EQ(has(45001), cards + 2);
-    EXPECT_EQ(letter("mail_1")["view_status"], 2);
+    EXPECT_EQ(mail("mail_1")["view_status"], 2);
     EXPECT_EQ(refusal("mail_delete", gift), "");
     EXPECT_EQ(refusal("mail_delete", gift), "邮件已不存在");
     ask("mail_read", news);
-    EXPECT_EQ(letter("mail_2")["view_status"], 1);
+    EXPECT_EQ(mail("mail_2")["view_status"], 1);
 }
 
-TEST_F(ServerPlayers, AChestThatCameByLetterIsOpenedOnce) {
-    const auto seen = [this] { return rowOf(data("mail_index")["list"], "key", "mail_3")["view_status"].integer(); };
-    EXPECT_NE(seen(), 2);
+TEST_F(ServerPlayers, OpensAChestInAMailOnce) {
+    const auto mailStatus = [this] {
+        return rowOf(data("mail_index")["list"], "key", "mail_3")["view_status"].integer();
+    };
+    EXPECT_NE(mailStatus(), 2);
     const Json choice{{"mail_Key", "mail_3"}, {"parm", "44101,1;44101,2"}};
     EXPECT_EQ(refusal("receive_box_rewards", choice), "");
-    EXPECT_EQ(seen(), 2);
+    EXPECT_EQ(mailStatus(), 2);
     EXPECT_EQ(refusal("receive_box_rewards", choice), "请重新选择奖励");
 }
 
-TEST_F(ServerPlayers, AChestsChoicesTellWhatThePlayerHas) {
+TEST_F(ServerPlayers, ShowsHowManyOfAChestsItemsThePlayerHas) {
     own({1, 13});
     bag("45001", 4);
-    const Json told = data("getPropNum", {{"props", "13,14,45001"}});
-    EXPECT_EQ(told["stock"], (Json{{"13", 1}, {"14", 0}, {"45001", 4}}));
-    EXPECT_GT(told["dress"]["14"].integer(), 0);
+    const Json reply = data("getPropNum", {{"props", "13,14,45001"}});
+    EXPECT_EQ(reply["stock"], (Json{{"13", 1}, {"14", 0}, {"45001", 4}}));
+    EXPECT_GT(reply["dress"]["14"].integer(), 0);
 }
 
-TEST_F(ServerPlayers, AGiftCodeListsWhatItHolds) {
-    const auto look = [this](const char* code) {
+TEST_F(ServerPlayers, ShowsTheContentOfAGiftCode) {
+    const auto preview = [this](const char* code) {
         return told(Json::list({data("gift_bag_preview", {{"exchangeCode", code}})}),
                     {"type", "props", "advancedprops", "remain", "received"});
     };
-    EXPECT_EQ(look("早睡早起"), "common 4,30|45011,2  80 false");
-    EXPECT_EQ(look("XIAOJU"), "anchor 6,800|4,15|45001,1|45011,1 1202,10 300 false");
+    EXPECT_EQ(preview("早睡早起"), "common 4,30|45011,2  80 false");
+    EXPECT_EQ(preview("XIAOJU"), "anchor 6,800|4,15|45001,1|45011,1 1202,10 300 false");
     EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "早睡早起"}}), "");
-    EXPECT_EQ(look("早睡早起"), "common 4,30|45011,2  79 true");
+    EXPECT_EQ(preview("早睡早起"), "common 4,30|45011,2  79 true");
 }
 
-TEST_F(ServerPlayers, BubblesComeWithTheDressLevelOrForSomeDays) {
+TEST_F(ServerPlayers, UnlocksChatBubblesByDressLevelOrItem) {
     ask("userInfo");
     account().ensure("user").set("dress_lv", 12);
     const auto owned = [this] { return list("chat_bubble_list", {"owned"}); };
@@ -1026,66 +1029,68 @@ TEST_F(ServerPlayers, BubblesComeWithTheDressLevelOrForSomeDays) {
     EXPECT_EQ(list("special_emoji_list", {"owned"}), "1, 1, 1, 0, 0, 0");
 }
 
-TEST_F(ServerPlayers, WhoBroadcastsTooOftenIsSilentForAWhile) {
+TEST_F(ServerPlayers, LimitsTheUseOfBugles) {
     bag("45011", 20);
     const Json bugle{{"propId", 45011}, {"propNum", 1}};
-    const auto shouts = [&] {
-        int heard = 0;
-        while (heard < 9 && ask("consume_prop", bugle)["code"] == 0) ++heard;
-        return heard;
+    const auto useBugles = [&] {
+        int used = 0;
+        while (used < 9 && ask("consume_prop", bugle)["code"] == 0) ++used;
+        return used;
     };
-    EXPECT_EQ(shouts(), 5);
+    EXPECT_EQ(useBugles(), 5);
     EXPECT_EQ(has(45011), 15);
     now += 9 * 60'000;
-    EXPECT_EQ(shouts(), 0);
+    EXPECT_EQ(useBugles(), 0);
     now += 61'000;
-    EXPECT_EQ(shouts(), 5);
+    EXPECT_EQ(useBugles(), 5);
 }
 
-TEST_F(ServerPlayers, AnEnvelopeTellsWhoTookWhatAndWhoHadMostLuck) {
-    for (const char* who : {"100001", "100002", "100003"}) account(who).set("familyId", "77");  // no residents take any
+TEST_F(ServerPlayers, ShowsTheSharesOfAnEnvelope) {
+    // A family without residents, who would also take shares.
+    for (const char* accid : {"100001", "100002", "100003"}) account(accid).set("familyId", "77");
     EXPECT_EQ(refusal("pay", {{"productId", 1501},
                               {"orderId", "mine"},
                               {"expandData", {{"chatId", "group_77"}, {"bagSplitNum", 3}}}}),
               "");
-    auto states = [&] {  // as the first who takes a share and the last one see it, and one that never was
-        std::string each;
-        for (const char* who : {"100002", "100003"})
-            each += told(ask("chat_red_envelopes_status", {{"verifyList", R"([{"itemId":"mine"},{"itemId":"other"}])"}},
-                             who)["data"]["list"],
+    // The envelope's state for the first and the last player who take a share, and that of an unknown envelope.
+    auto states = [&] {
+        std::string text;
+        for (const char* accid : {"100002", "100003"})
+            text += told(ask("chat_red_envelopes_status", {{"verifyList", R"([{"itemId":"mine"},{"itemId":"other"}])"}},
+                             accid)["data"]["list"],
                          {"itemId", "state"}) +
                     "; ";
-        return each;
+        return text;
     };
     EXPECT_EQ(states(), "mine 0, other 3; mine 0, other 3; ");
     Json last;
-    int64_t all = 0;
-    account("100003").set("envelopes", 9);  // the tenth asks who takes them
-    for (const char* who : {"100002", "100001", "100003"}) {
+    int64_t total = 0;
+    account("100003").set("envelopes", 9);  // every tenth envelope requires a verification
+    for (const char* accid : {"100002", "100001", "100003"}) {
         now += 20'000;
-        const int64_t before = account(who)["wallet"]["diamonds"].integer();
-        last = ask("chat_extract", {{"orderId", "mine"}}, who)["data"];
-        EXPECT_EQ(account(who)["wallet"]["diamonds"].integer() - before, last["diamonds"].integer());
+        const int64_t before = account(accid)["wallet"]["diamonds"].integer();
+        last = ask("chat_extract", {{"orderId", "mine"}}, accid)["data"];
+        EXPECT_EQ(account(accid)["wallet"]["diamonds"].integer() - before, last["diamonds"].integer());
         EXPECT_GT(last["diamonds"].integer(), 0);
-        all += last["diamonds"].integer();
+        total += last["diamonds"].integer();
         EXPECT_EQ(states(), last["received"].integer() < 3 ? "mine 1, other 3; mine 0, other 3; "
                                                            : "mine 2, other 3; mine 2, other 3; ");
     }
-    EXPECT_EQ(all, 60);
+    EXPECT_EQ(total, 60);
     EXPECT_EQ(told(Json::list({last}), {"received", "total_bag", "total_time", "verify"}), "3 3 60 1");
     EXPECT_EQ(told(last["userList"], {"accid"}), "100002, 100001, 100003");
-    int64_t most = 0, luckiest = 0;
-    for (const Json& one : last["userList"]) most = std::max(most, one["diamonds"].integer());
-    for (const Json& one : last["userList"])
-        if (one["isMaximal"].flag()) luckiest += one["diamonds"].integer();
-    EXPECT_EQ(luckiest, most);
+    int64_t highest = 0, marked = 0;
+    for (const Json& share : last["userList"]) highest = std::max(highest, share["diamonds"].integer());
+    for (const Json& share : last["userList"])
+        if (share["isMaximal"].flag()) marked += share["diamonds"].integer();
+    EXPECT_EQ(marked, highest);
     EXPECT_EQ(ask("chat_extract", {{"orderId", "mine"}}, "100004")["message"], "红包已过期");
     EXPECT_EQ(refusal("chat_extract", {{"orderId", "mine"}}), "你已经领过这个红包了");
 }
 
 // --- The hall
 
-TEST_F(ServerPlayers, ADotStandsInTheHallWhileSomethingWaits) {
+TEST_F(ServerPlayers, ShowsARedDotWhileARewardIsUnclaimed) {
     account().set("allEvents", true);
     ask("userInfo");
     ask("star_index");
@@ -1097,10 +1102,10 @@ TEST_F(ServerPlayers, ADotStandsInTheHallWhileSomethingWaits) {
     const std::string wheel = event(16), fireworks = event(24);
     const auto box = [this] { return data("manghe_main")["list"][0]["id"]; };
     const struct {
-        const char* about;
+        const char* description;
         std::string dot;
-        std::vector<std::pair<const char*, Json>> comes;  // into the record
-        std::vector<std::pair<const char*, Json>> taken;  // by all of these
+        std::vector<std::pair<const char*, Json>> changes;  // fields of the account that make the reward available
+        std::vector<std::pair<const char*, Json>> claims;   // the dot disappears after all of these links
     } cases[] = {
         {"a level of the pass",
          "carnivalSeasonTips.6.0",
@@ -1140,64 +1145,66 @@ TEST_F(ServerPlayers, ADotStandsInTheHallWhileSomethingWaits) {
         {"coins for the wheel", wheel, {}, {{"ni_skin_lottery_free_coin", {}}}},
         {"gems", fireworks, {}, {{"newYear_dailyFree", {}}}},
     };
-    EXPECT_EQ(data("skintips_info"), data("refresh_hall")["skinTips"]);  // asked alone after a change of clothes
+    // The game requests this part alone after a change of clothes.
+    EXPECT_EQ(data("skintips_info"), data("refresh_hall")["skinTips"]);
     const auto shown = [&](const std::string& dot) {
         const Json value = data("refresh_hall").at(dot);
         return value.isBool() ? value.flag() : value.integer() != 0;
     };
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.about);
-        for (const auto& [path, value] : one.comes) set(path, value);
-        for (const auto& [link, params] : one.taken) {
-            EXPECT_TRUE(shown(one.dot)) << link;
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.description);
+        for (const auto& [path, value] : testCase.changes) set(path, value);
+        for (const auto& [link, params] : testCase.claims) {
+            EXPECT_TRUE(shown(testCase.dot)) << link;
             EXPECT_EQ(refusal(link, params), "");
         }
-        EXPECT_FALSE(shown(one.dot));
+        EXPECT_FALSE(shown(testCase.dot));
     }
 }
 
-TEST_F(ServerPlayers, BeginnersAreOfferedMoreFromDayToDay) {
+TEST_F(ServerPlayers, UnlocksOffersInTheFirstDays) {
     account().set("veteran", false);
-    std::string all;
+    std::string visible;
     for (const int days : {1, 2, 7, 8}) {
         ask("userInfo");
         account().ensure("history").set("days", days);
-        const Json hall = data("refresh_hall"), me = data("userInfo", {{"afresh", true}}),
+        const Json hall = data("refresh_hall"), user = data("userInfo", {{"afresh", true}}),
                    rules = ask("cloudControlSwitch");
         for (const char* part : {"yi_yuan.status", "lengthAct.status", "luckLottery.status", "inviteActivity.status"})
-            all += hall.at(part).text();
-        all += " " + me["show_vip_entrance"].text() + rules["more_games"]["show_status"].text() + ", ";
+            visible += hall.at(part).text();
+        visible += " " + user["show_vip_entrance"].text() + rules["more_games"]["show_status"].text() + ", ";
     }
-    EXPECT_EQ(all, "0000 00, 1111 01, 1111 01, 1111 11, ");
+    EXPECT_EQ(visible, "0000 00, 1111 01, 1111 01, 1111 11, ");
 }
 
-TEST_F(ServerPlayers, AFunctionOpensWhenItIsDueAndItsGuideIsPaidOnce) {
+TEST_F(ServerPlayers, UnlocksAFeatureWhenDueAndPaysItsGuideOnce) {
     account().set("veteran", false).ensure("history").set("days", 0).set("matches", 0);
     set("locks", {{"2", 0}, {"27", 1}});
     const auto locks = [this] {
         return told(data("guide_unlock_status", {{"moduleIds", "2,27"}})["unlockList"], {"state", "desc"});
     };
     EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");
-    const auto moves = [this](int function, int state) {
+    const auto rewardForStatus = [this](int feature, int state) {
         const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
-        EXPECT_EQ(refusal("guide_set_status", {{"moduleId", function}, {"status", state}}), "");
+        EXPECT_EQ(refusal("guide_set_status", {{"moduleId", feature}, {"status", state}}), "");
         return std::to_string(wallet("gold") - gold) + "/" + std::to_string(wallet("diamonds") - diamonds);
     };
-    EXPECT_EQ(moves(2, 4), "0/0");
-    EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");  // no game opens it by itself
-    EXPECT_EQ(moves(27, 2), "0/0");
+    EXPECT_EQ(rewardForStatus(2, 4), "0/0");
+    EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");  // the game can't unlock it itself
+    EXPECT_EQ(rewardForStatus(27, 2), "0/0");
     const Goods guide = Economy::goods("blackHoleGuide");
-    EXPECT_EQ(moves(27, 4), std::to_string(guide.gold) + "/" + std::to_string(guide.diamonds));
-    EXPECT_EQ(moves(27, 4), "0/0");
+    EXPECT_EQ(rewardForStatus(27, 4), std::to_string(guide.gold) + "/" + std::to_string(guide.diamonds));
+    EXPECT_EQ(rewardForStatus(27, 4), "0/0");
     EXPECT_TRUE(account()["skins"]["owned"].contains(17));
     account().ensure("history").set("matches", 5);
     EXPECT_EQ(locks(), "1 , 4 ");
-    for (const int state : {4, 1}) EXPECT_EQ(moves(2, state), "0/0");  // what is open stays so
+    for (const int state : {4, 1}) EXPECT_EQ(rewardForStatus(2, state), "0/0");  // unlocked features stay unlocked
     EXPECT_EQ(locks(), "4 , 4 ");
 }
 
-// What is never open on the first day says how many matches are missing for tomorrow, and then it is true.
-TEST_F(ServerPlayers, ALockTellsWhatOpensIt) {
+// Some features never unlock on the first day. The text then tells how many matches are missing to unlock them the next
+// day.
+TEST_F(ServerPlayers, ShowsWhatUnlocksAFeature) {
     account().set("veteran", false).ensure("history").set("days", 0).set("matches", 0);
     set("locks", {{"5", 0}, {"8", 0}});
     const auto locks = [this](int64_t matches) {

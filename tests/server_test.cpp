@@ -1,3 +1,4 @@
+// Tests LocalServer: links, messages, scripts, accounts, files, and the goods in an account.
 #include "server/LocalServer.h"
 
 #include <gmock/gmock.h>
@@ -27,13 +28,13 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
 
-constexpr int kEcho = 990001, kThrows = 990002, kTellsAll = 990003;
+constexpr int kEcho = 990001, kThrows = 990002, kBroadcasts = 990003;
 
 Feature forTests("server_test", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("server_test", {{"count", 0}}); });
     on.link("test_count", [](Call& call) {
-        const Json& mine = call.account.ensure("server_test").addTo("count", 1);
-        return ok({{"count", mine["count"]}, {"at", call.server.now()}});
+        const Json& data = call.account.ensure("server_test").addTo("count", 1);
+        return ok({{"count", data["count"]}, {"at", call.server.now()}});
     });
     on.link("test_give", [](Call& call) {
         call.account.ensure("server_test").addTo("count", 1);
@@ -62,9 +63,9 @@ Feature forTests("server_test", [](Handlers& on) {
         call.server.broadcast(Channel::chat, kThrows, Json::object());
         throw std::runtime_error("no good");
     });
-    on.message(kTellsAll, [](Call& call) {
+    on.message(kBroadcasts, [](Call& call) {
         call.answer(kEcho, {{"turn", 1}});
-        call.server.broadcast(Channel::chat, kTellsAll, Json::object());
+        call.server.broadcast(Channel::chat, kBroadcasts, Json::object());
         call.answer(kEcho, {{"turn", 2}});
     });
 });
@@ -86,7 +87,7 @@ TEST(Server, FindsParametersInJsonAndForms) {
         EXPECT_FALSE(readParams("", bad).isObject()) << bad.substr(0, 10);
 }
 
-TEST(Server, TellsWhereTheGameIs) {
+TEST(Server, ReturnsTheServersAddresses) {
     Ground ground;
     LocalServer server(ground.options());
     for (std::string suffix : {"", "170", "171", "193"}) {
@@ -96,28 +97,29 @@ TEST(Server, TellsWhereTheGameIs) {
         EXPECT_EQ(reply["data"]["port"], 9701);
         EXPECT_EQ(reply["data"]["chat"]["port"], 9702);
     }
-    std::string other = "accid=b&publicParams=" + identity("a").dump();
-    EXPECT_NE(Json::parse(ask(server, "POST", "/ferrule/gateway/getGameServer193", other).body)["code"], 0);
+    std::string otherAccount = "accid=b&publicParams=" + identity("a").dump();
+    EXPECT_NE(Json::parse(ask(server, "POST", "/ferrule/gateway/getGameServer193", otherAccount).body)["code"], 0);
 }
 
-TEST(Server, AnswersALinkInItsOwnClock) {
+TEST(Server, UsesItsOwnClockForLinks) {
     Ground ground;
     LocalServer server(ground.options());
     ground.pass(3);
     EXPECT_EQ(link(server, "test_count")["data"], (Json{{"count", 1}, {"at", 1'766'400'003'000}}));
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
     EXPECT_EQ(link(server, "test_count", {}, identity("b"))["data"]["count"], 1);
-    // flat parameters, as a client without a shell sends them
+    // Without `publicParams`, as a client without a phone sends them.
     Json flat = Json::parse(ask(server, "POST", "/link/test_count?accid=a&lt=token%20of%20a&").body);
     EXPECT_EQ(flat["data"]["count"], 3);
 }
 
-TEST(Server, AnAccountBelongsToItsToken) {
+TEST(Server, RefusesAWrongToken) {
     Ground ground;
     LocalServer server(ground.options());
     link(server, "test_count");
-    for (const Json& who : {identity("a", "stolen"), Json{{"ttaccid", "a"}}, Json{{"login_token", "x"}}, Json("?")}) {
-        Json reply = link(server, "test_count", {}, who);
+    for (const Json& player :
+         {identity("a", "stolen"), Json{{"ttaccid", "a"}}, Json{{"login_token", "x"}}, Json("?")}) {
+        Json reply = link(server, "test_count", {}, player);
         EXPECT_EQ(reply["code"], 1);
         EXPECT_EQ(reply["message"], "登录已过期，请重新登录");
     }
@@ -128,20 +130,20 @@ TEST(Server, AnAccountBelongsToItsToken) {
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
 }
 
-// Nobody proves there who they are: no more is answered than a match needs, and that for its key alone.
-TEST(Server, TheFightPortIsNoWayIntoAnAccount) {
+// Nobody needs a token there, so only the messages of a match are allowed.
+TEST(Server, GivesNoAccessToAccountsOnTheFightPort) {
     Ground ground;
     LocalServer server(ground.options());
     link(server, "test_count");
     Visitor stranger(server, Channel::fight);
-    auto enters = [&](const std::string& accid) {
+    auto canLogIn = [&](const std::string& accid) {
         stranger.heard.clear();
         stranger.send(Messages::CrossLogin, {{"accId", accid}});
         return stranger.ids().front() == Messages::CrossLogin;
     };
-    EXPECT_FALSE(enters("nobody"));
+    EXPECT_FALSE(canLogIn("nobody"));
     EXPECT_FALSE(server.knows("nobody"));
-    EXPECT_TRUE(enters("a"));
+    EXPECT_TRUE(canLogIn("a"));
     stranger.heard.clear();
     stranger.send(kEcho, {{"a", 1}});
     stranger.send(Messages::ChangeUserParams, {{"nickname", "stolen"}});
@@ -151,7 +153,7 @@ TEST(Server, TheFightPortIsNoWayIntoAnAccount) {
     EXPECT_NE(server.account("a")["user"]["nickname"], "stolen");
 }
 
-TEST(Server, NamesALinkWithoutFeatureOnce) {
+TEST(Server, LogsAnUnknownLinkOnce) {
     Ground ground;
     LocalServer server(ground.options());
     EXPECT_EQ(link(server, "no_such_link").dump(), R"({"code":0,"message":"","data":{}})");
@@ -163,7 +165,7 @@ TEST(Server, NamesALinkWithoutFeatureOnce) {
     EXPECT_EQ(server.unhandledRequests().size(), ground.log.size());
 }
 
-TEST(Server, WhatGamesReportIsOneShortLineInTheLog) {
+TEST(Server, LogsReportsOfGamesAsShortLines) {
     Ground ground;
     LocalServer server(ground.options());
     for (int i = 0; i < 30; ++i)
@@ -174,24 +176,24 @@ TEST(Server, WhatGamesReportIsOneShortLineInTheLog) {
     EXPECT_LT(ground.log[0].size(), 600u);
 }
 
-TEST(Server, StrangersFillNoLog) {
+TEST(Server, LimitsTheLog) {
     Ground ground;
     LocalServer server(ground.options());
-    const auto nonsense = [&](int times) {
+    const auto sendGarbage = [&](int times) {
         for (int i = 0; i < times; ++i) {
             const Visitor stranger(server, Channel::game);
             server.receive(stranger.number, std::string(9, '\xff'));
         }
     };
-    nonsense(3000);
+    sendGarbage(3000);
     EXPECT_EQ(ground.log.size(), 1000u);
     ground.now += 60'000;
-    nonsense(1);
+    sendGarbage(1);
     ASSERT_EQ(ground.log.size(), 1002u);
     EXPECT_THAT(ground.log[1000], HasSubstr("2000 more"));
 }
 
-TEST(Server, AFeatureThatFailsLeavesTheAccountAsItWas) {
+TEST(Server, RestoresTheAccountIfALinkThrows) {
     Ground ground;
     LocalServer server(ground.options());
     Json reply = link(server, "test_throw");
@@ -203,44 +205,44 @@ TEST(Server, AFeatureThatFailsLeavesTheAccountAsItWas) {
 TEST(Server, ReadsFramesInPieces) {
     Ground ground;
     LocalServer server(ground.options());
-    Visitor line(server, Channel::game);
-    line.logIn("a");
-    line.heard.clear();
+    Visitor client(server, Channel::game);
+    client.logIn("a");
+    client.heard.clear();
     std::string stream = writeFrame(kEcho, 0, R"({"n":1})") + writeFrame(Messages::HeartBeat, 0, "") +
                          writeFrame(kEcho, 0, R"({"n":2})");
     for (size_t piece : {size_t(1), size_t(7), stream.size()}) {
         for (size_t at = 0; at < stream.size(); at += piece)
-            server.receive(line.number, std::string_view(stream).substr(at, piece));
-        EXPECT_THAT(line.ids(), ElementsAre(kEcho, Messages::HeartBeat, kEcho));
-        EXPECT_EQ(line.heard.back().second["n"], 2);
-        line.heard.clear();
+            server.receive(client.number, std::string_view(stream).substr(at, piece));
+        EXPECT_THAT(client.ids(), ElementsAre(kEcho, Messages::HeartBeat, kEcho));
+        EXPECT_EQ(client.heard.back().second["n"], 2);
+        client.heard.clear();
     }
 }
 
-TEST(Server, GarbageEndsNoMoreThanItsConnection) {
+TEST(Server, ClosesOnlyTheConnectionThatSendsGarbage) {
     Ground ground;
     LocalServer server(ground.options());
     for (std::string bytes :
          {std::string("GET / HTTP/1.1\r\n\r\n"), std::string("\0\0\0\4\0\0\0\1", 8), std::string(64, '\xff')}) {
-        Visitor line(server, Channel::game);
-        server.receive(line.number, bytes);
-        EXPECT_TRUE(line.cut);
+        Visitor client(server, Channel::game);
+        server.receive(client.number, bytes);
+        EXPECT_TRUE(client.cut);
     }
-    Visitor line(server, Channel::game);
-    line.logIn("a");
+    Visitor client(server, Channel::game);
+    client.logIn("a");
     for (std::string frame :
          {writeFrame(kEcho, 0, "{\"a\""), writeFrame(kEcho, 0, "[]"), writeFrame(kEcho, 1, "\x08\x01"),
           writeFrame(kEcho, 0, "\"\xff\""), writeFrame(kThrows, 0, "{}")}) {
-        line.heard.clear();
-        server.receive(line.number, frame);
-        ASSERT_THAT(line.ids(), ElementsAre(Messages::SYSTEM_ERROR));
-        EXPECT_NE(line.heard[0].second["info"], "");  // what the player reads
+        client.heard.clear();
+        server.receive(client.number, frame);
+        ASSERT_THAT(client.ids(), ElementsAre(Messages::SYSTEM_ERROR));
+        EXPECT_NE(client.heard[0].second["info"], "");  // the message for the player
     }
-    EXPECT_EQ(line.heard[0].second["cmdIndex"], kThrows);
-    EXPECT_FALSE(line.cut);
+    EXPECT_EQ(client.heard[0].second["cmdIndex"], kThrows);
+    EXPECT_FALSE(client.cut);
 }
 
-TEST(Server, WhatAllAreToldComesInItsPlaceToWhoHasLoggedIn) {
+TEST(Server, BroadcastsInOrderToPlayersWhoHaveLoggedIn) {
     Ground ground;
     LocalServer server(ground.options());
     Visitor speaker(server, Channel::chat), listener(server, Channel::chat), stranger(server, Channel::chat),
@@ -248,16 +250,16 @@ TEST(Server, WhatAllAreToldComesInItsPlaceToWhoHasLoggedIn) {
     speaker.logIn("a", "", Messages::LoginInChat);
     listener.logIn("b", "", Messages::LoginInChat);
     player.logIn("b");
-    for (Visitor* one : {&speaker, &listener, &player}) one->heard.clear();
-    speaker.send(kTellsAll);
-    speaker.send(kThrows);  // nobody hears what it said before it failed
-    EXPECT_THAT(speaker.ids(), ElementsAre(kEcho, kTellsAll, kEcho, Messages::ERRORMSG));
-    EXPECT_THAT(listener.ids(), ElementsAre(kTellsAll));
+    for (Visitor* client : {&speaker, &listener, &player}) client->heard.clear();
+    speaker.send(kBroadcasts);
+    speaker.send(kThrows);  // a message that was sent before the error must not arrive
+    EXPECT_THAT(speaker.ids(), ElementsAre(kEcho, kBroadcasts, kEcho, Messages::ERRORMSG));
+    EXPECT_THAT(listener.ids(), ElementsAre(kBroadcasts));
     EXPECT_THAT(stranger.ids(), IsEmpty());
     EXPECT_THAT(player.ids(), IsEmpty());
 }
 
-TEST(Server, ASecondLoginEndsTheFirst) {
+TEST(Server, DisconnectsTheFirstLoginAfterASecondOne) {
     Ground ground;
     LocalServer server(ground.options());
     Visitor first(server, Channel::game), other(server, Channel::game), second(server, Channel::game);
@@ -272,59 +274,59 @@ TEST(Server, ASecondLoginEndsTheFirst) {
     EXPECT_EQ(other.heard.back().second["from"], "a");
 }
 
-TEST(Server, WhoKeepsOneForFriendsReadsWhoIsThere) {
-    for (const bool forFriends : {true, false}) {
+TEST(Server, LogsWhoIsOnlineOnASharedServer) {
+    for (const bool isShared : {true, false}) {
         Ground ground;
         ServerOptions options = ground.options();
-        options.unlockSharedModes = forFriends;
+        options.unlockSharedModes = isShared;
         LocalServer server(options);
         server.account("a").ensure("user").set("nickname", "小明");
-        server.account("b").ensure("user").set("nickname",
-                                               "\x1b[2J红\n\u202e" + std::string(5000, 'x'));  // from earlier days
+        // Earlier servers allowed such names.
+        server.account("b").ensure("user").set("nickname", "\x1b[2J红\n\u202e" + std::string(5000, 'x'));
         {
             Visitor first(server, Channel::game), other(server, Channel::game);
             first.logIn("a");
             other.logIn("b");
-            server.handleDisconnect(first.number);  // the line breaks
-            Visitor back(server, Channel::game), anotherDevice(server, Channel::game);
-            back.logIn("a");
+            server.handleDisconnect(first.number);  // the connection is lost
+            Visitor again(server, Channel::game), anotherDevice(server, Channel::game);
+            again.logIn("a");
             anotherDevice.logIn("a");
         }
-        if (!forFriends) {
+        if (!isShared) {
             EXPECT_THAT(ground.log, IsEmpty());
             continue;
         }
-        const auto tells = [](const char* who, const char* playing) {
-            return AllOf(StartsWith(who), EndsWith(playing));
+        const auto line = [](const char* name, const char* online) {
+            return AllOf(StartsWith(name), EndsWith(online));
         };
         const char *ming = "小明 ", *hong = "[2J红xxxxxxx ";
-        EXPECT_THAT(ground.log, ElementsAre(tells(ming, " 1"), tells(hong, " 2"), tells(ming, " 1"), tells(ming, " 2"),
-                                            tells(ming, " 1"), tells(hong, " 0")));
+        EXPECT_THAT(ground.log, ElementsAre(line(ming, " 1"), line(hong, " 2"), line(ming, " 1"), line(ming, " 2"),
+                                            line(ming, " 1"), line(hong, " 0")));
     }
 }
 
 TEST(Server, ScriptsLinks) {
-    using What = ServerScript::Action;
+    using Action = ServerScript::Action;
     Ground ground;
     LocalServer server(ground.options());
-    std::vector<std::string> answers;
+    std::vector<std::string> replies;
     auto send = [&](const std::string& name) {
         server.handleHttp("POST", "/link/" + name, Json{{"publicParams", identity("a")}}.dump(),
-                          [&, name](WebReply answer) { answers.push_back(name + std::to_string(answer.status)); });
+                          [&, name](WebReply answer) { replies.push_back(name + std::to_string(answer.status)); });
     };
-    server.script("slow", {What::delay, {}, 2, 1});
-    server.script("lost", {What::drop});
-    server.script("broken", {What::fail, {}, 0, 1});
+    server.script("slow", {Action::delay, {}, 2, 1});
+    server.script("lost", {Action::drop});
+    server.script("broken", {Action::fail, {}, 0, 1});
     for (const char* name : {"slow", "quick", "lost", "broken", "broken"}) send(name);
-    EXPECT_THAT(answers, ElementsAre("quick200", "broken500", "broken200"));
+    EXPECT_THAT(replies, ElementsAre("quick200", "broken500", "broken200"));
     ground.pass(1.9);
-    EXPECT_EQ(answers.size(), 3u);
+    EXPECT_EQ(replies.size(), 3u);
     ground.pass(0.1);
-    EXPECT_EQ(answers.back(), "slow200");
+    EXPECT_EQ(replies.back(), "slow200");
 
-    // one after the other, and then the feature again
-    server.script("test_count", {What::reply, {{"code", 5}}, 0, 2});
-    server.script("test_count", {What::reply, {{"code", 6}}, 0, 1});
+    // The scripts run in order. Then the link itself answers again.
+    server.script("test_count", {Action::reply, {{"code", 5}}, 0, 2});
+    server.script("test_count", {Action::reply, {{"code", 6}}, 0, 1});
     std::vector<int64_t> codes;
     for (int i = 0; i < 4; ++i) codes.push_back(link(server, "test_count")["code"].integer());
     EXPECT_THAT(codes, ElementsAre(5, 5, 6, 0));
@@ -332,36 +334,36 @@ TEST(Server, ScriptsLinks) {
     send("lost");
     server.clearScripts();
     send("lost");
-    EXPECT_EQ(answers.back(), "lost200");
+    EXPECT_EQ(replies.back(), "lost200");
 }
 
-TEST(Server, ScriptsMessagesPushesAndCuts) {
-    using What = ServerScript::Action;
+TEST(Server, ScriptsMessagesPushesAndDisconnects) {
+    using Action = ServerScript::Action;
     Ground ground;
     LocalServer server(ground.options());
-    Visitor line(server, Channel::game), chat(server, Channel::chat);
-    line.logIn("a");
-    line.heard.clear();
+    Visitor client(server, Channel::game), chat(server, Channel::chat);
+    client.logIn("a");
+    client.heard.clear();
     std::string name = "#" + std::to_string(kEcho);
-    server.script(name, {What::delay, {}, 1, 1});
-    server.script(name, {What::fail, {}, 0, 1});
-    server.script(name, {What::drop, {}, 0, 1});
-    server.script(name, {What::reply, {{"instead", true}}, 0, 1});
-    for (int i = 0; i < 4; ++i) line.send(kEcho, {{"i", i}});
+    server.script(name, {Action::delay, {}, 1, 1});
+    server.script(name, {Action::fail, {}, 0, 1});
+    server.script(name, {Action::drop, {}, 0, 1});
+    server.script(name, {Action::reply, {{"instead", true}}, 0, 1});
+    for (int i = 0; i < 4; ++i) client.send(kEcho, {{"i", i}});
     ground.pass(1);
-    ASSERT_THAT(line.ids(), ElementsAre(Messages::SYSTEM_ERROR, kEcho, kEcho));
-    EXPECT_EQ(line.heard[1].second["instead"], true);
-    EXPECT_EQ(line.heard[2].second["i"], 0);
+    ASSERT_THAT(client.ids(), ElementsAre(Messages::SYSTEM_ERROR, kEcho, kEcho));
+    EXPECT_EQ(client.heard[1].second["instead"], true);
+    EXPECT_EQ(client.heard[2].second["i"], 0);
 
     server.pushToAll(1302, {{"type", 1}});
-    EXPECT_EQ(line.ids().back(), 1302);
+    EXPECT_EQ(client.ids().back(), 1302);
     EXPECT_TRUE(chat.heard.empty());
     server.disconnectAll(Channel::game);
-    EXPECT_TRUE(line.cut);
+    EXPECT_TRUE(client.cut);
     EXPECT_FALSE(chat.cut);
 }
 
-TEST(Server, AccountsSurviveARestart) {
+TEST(Server, KeepsAccountsAfterARestart) {
     Ground ground;
     Folder folder;
     std::string file = folder.file("accounts.json");
@@ -374,14 +376,14 @@ TEST(Server, AccountsSurviveARestart) {
         EXPECT_TRUE(std::filesystem::exists(file));
         link(server, "test_count");
         link(server, "test_score", {{"score", 7}});
-        for (const char* all : {"test kept", "test ended"}) server.shared(all) = {{"n", 1}};
+        for (const char* name : {"test kept", "test ended"}) server.shared(name) = {{"n", 1}};
         EXPECT_TRUE(server.save());
         server.shared("test ended") = Json();
 
-        EXPECT_THROW(LocalServer beside(ground.options(file)), AccountsInUse);
+        EXPECT_THROW(LocalServer second(ground.options(file)), AccountsInUse);
     }
     LocalServer server(ground.options(file));
-    ASSERT_EQ(server.rankedList("test").size(), 1);  // though nobody has come yet
+    ASSERT_EQ(server.rankedList("test").size(), 1);  // although no player has logged in yet
     EXPECT_EQ(server.rankedList("test")[0], (Standing{"a", 7}));
     EXPECT_EQ(server.sharedRecord("test kept")["n"], 1);
     EXPECT_FALSE(server.sharedRecord("test ended").exists());
@@ -389,12 +391,12 @@ TEST(Server, AccountsSurviveARestart) {
     EXPECT_EQ(link(server, "test_count", {}, identity("a", "stolen"))["code"], 1);
 }
 
-TEST(Server, WhatIsAskedTwiceUnderOneNumberIsDoneOnce) {
+TEST(Server, ExecutesANumberedRequestOnce) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.json");
-    const auto count = [](LocalServer& server, const char* number, const char* who = "a") {
-        return link(server, "test_count", {{"requestId", number}}, identity(who))["data"]["count"].integer();
+    const auto count = [](LocalServer& server, const char* requestId, const char* accid = "a") {
+        return link(server, "test_count", {{"requestId", requestId}}, identity(accid))["data"]["count"].integer();
     };
     {
         LocalServer server(ground.options(file));
@@ -404,9 +406,9 @@ TEST(Server, WhatIsAskedTwiceUnderOneNumberIsDoneOnce) {
         EXPECT_EQ(count(server, "one"), 0);
         EXPECT_EQ(count(server, "one"), 1);
         EXPECT_EQ(count(server, "two"), 2);
-        EXPECT_EQ(count(server, "two", "b"), 1);  // another player's number
+        EXPECT_EQ(count(server, "two", "b"), 1);  // the same number of another player
         EXPECT_EQ(link(server, "test_throw", {{"requestId", "three"}})["code"], 500);
-        EXPECT_EQ(count(server, "three"), 3);  // of another link, which has done nothing
+        EXPECT_EQ(count(server, "three"), 3);  // the same number of another link, which has failed
     }
     LocalServer server(ground.options(file));
     EXPECT_EQ(count(server, "two"), 2);
@@ -416,8 +418,8 @@ TEST(Server, WhatIsAskedTwiceUnderOneNumberIsDoneOnce) {
     EXPECT_LT(server.account("a").dump().size(), 50'000u);
 }
 
-// However large the answers are that a client has numbered, its record stays small; the last is repeated all the same.
-TEST(Server, AnswersThatAreKeptForARepetitionHaveABound) {
+// An account stays small, whatever the size of its numbered replies. The last reply is always repeated.
+TEST(Server, LimitsTheStoredReplies) {
     Ground ground;
     LocalServer server(ground.options());
     const auto ask = [&](const std::string& number, size_t size) {
@@ -431,18 +433,18 @@ TEST(Server, AnswersThatAreKeptForARepetitionHaveABound) {
     for (int i = 0; i < 15; ++i) EXPECT_TRUE(ask("small " + std::to_string(i), 1)["repeated"].flag()) << i;
 }
 
-TEST(Server, AnyNameThatAsksMakesNoAccount) {
+TEST(Server, KeepsNoAccountForStrangers) {
     Ground ground;
     Folder folder;
     {
         LocalServer server(ground.options(folder.file("accounts.json")));
-        Visitor player(server, Channel::game), onlooker(server, Channel::game);
+        Visitor player(server, Channel::game), visitor(server, Channel::game);
         player.logIn("player");
-        onlooker.logIn("onlooker");
+        visitor.logIn("onlooker");
         link(server, "test_count", {}, identity("player"));
         EXPECT_EQ(link(server, "pay", {{"productId", 1}, {"orderId", "1"}}, identity("buyer"))["code"], 0);
         for (int i = 0; i < 1500; ++i) link(server, "test_count", {}, identity("stranger" + std::to_string(i)));
-        EXPECT_FALSE(server.knows("stranger100"));  // nor do they fill the memory
+        EXPECT_FALSE(server.knows("stranger100"));  // guests don't fill the memory either
         EXPECT_TRUE(server.knows("onlooker"));
         EXPECT_EQ(link(server, "pay", {{"productId", 1}, {"orderId", "2"}}, identity("deleted"))["code"], 0);
         EXPECT_TRUE(server.save());
@@ -456,17 +458,17 @@ TEST(Server, AnyNameThatAsksMakesNoAccount) {
     EXPECT_FALSE(server.knows("stranger1400"));
 }
 
-TEST(Server, ACrashLosesNothingThatWasAnswered) {
+TEST(Server, LosesNothingInACrash) {
     Ground ground;
     Folder folder;
-    const std::string file = folder.file("accounts.db"), left = folder.file("left.db");
-    const auto found = [&](const char* who) {
-        LocalServer server(ground.options(left));
-        return server.account(who)["server_test"]["count"].integer();
+    const std::string file = folder.file("accounts.db"), copy = folder.file("left.db");
+    const auto countAfterCrash = [&](const char* accid) {
+        LocalServer server(ground.options(copy));
+        return server.account(accid)["server_test"]["count"].integer();
     };
-    const auto crash = [&] {  // what is on the disk at this moment
+    const auto crash = [&] {  // copies what is on the disk at this moment
         for (const char* part : {"", "-wal"})
-            std::filesystem::copy_file(file + part, left + part, std::filesystem::copy_options::overwrite_existing);
+            std::filesystem::copy_file(file + part, copy + part, std::filesystem::copy_options::overwrite_existing);
     };
     LocalServer server(ground.options(file));
     Visitor a(server, Channel::game), b(server, Channel::game);
@@ -476,19 +478,19 @@ TEST(Server, ACrashLosesNothingThatWasAnswered) {
     for (int i = 1; i <= 10; ++i) {
         link(server, "test_count");
         crash();
-        EXPECT_EQ(found("b"), 1);
-        ASSERT_EQ(found("a"), i);
+        EXPECT_EQ(countAfterCrash("b"), 1);
+        ASSERT_EQ(countAfterCrash("a"), i);
         if (i == 4) {
             crash();
-            std::filesystem::resize_file(left + "-wal",
-                                         std::filesystem::file_size(left + "-wal") - 10);  // amid writing
-            EXPECT_EQ(found("a"), i - 1);
+            // The crash came while the log was being written.
+            std::filesystem::resize_file(copy + "-wal", std::filesystem::file_size(copy + "-wal") - 10);
+            EXPECT_EQ(countAfterCrash("a"), i - 1);
         }
         if (i == 5) ground.pass(1);
     }
 }
 
-TEST(Server, SavingCostsWhatHasChanged) {
+TEST(Server, WritesOnlyWhatHasChanged) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db");
@@ -499,37 +501,37 @@ TEST(Server, SavingCostsWhatHasChanged) {
         player.logIn(name);
         link(server, "test_count", {}, identity(name));
     }
-    const auto written = std::filesystem::file_size(file + "-wal");
+    const auto before = std::filesystem::file_size(file + "-wal");
     link(server, "test_count", {}, identity("player7"));
-    EXPECT_LT(std::filesystem::file_size(file + "-wal") - written, written / 20);
+    EXPECT_LT(std::filesystem::file_size(file + "-wal") - before, before / 20);
 }
 
-// However many have ever been here, those who were asked for of late are in memory, and the others are still themselves.
-TEST(Server, WhoHasGoneIsStillKnown) {
+// Only recently used accounts are in memory. The others must behave the same.
+TEST(Server, LoadsAccountsThatWereUnloaded) {
     Ground ground;
     Folder folder;
     LocalServer server(ground.options(folder.file("accounts.db")));
     const auto name = [](int i) { return "player" + std::to_string(i); };
-    const int many = 1200;
-    for (int i = 0; i < many; ++i) {
+    const int count = 1200;
+    for (int i = 0; i < count; ++i) {
         Visitor player(server, Channel::game);
         player.logIn(name(i));
         link(server, "test_score", {{"score", i + 1}}, identity(name(i)));
     }
     ground.pass(1);
-    EXPECT_EQ(server.rankedList("test").size(), many);
-    EXPECT_EQ(server.rankedList("test")[0], (Standing{name(many - 1), many}));
+    EXPECT_EQ(server.rankedList("test").size(), count);
+    EXPECT_EQ(server.rankedList("test")[0], (Standing{name(count - 1), count}));
     EXPECT_EQ(server.valueOnList("test", name(7)), 8);
     EXPECT_EQ(server.readAccount(name(7))["server_test"]["score"], 8);
     EXPECT_EQ(link(server, "test_count", {}, identity(name(7), "stolen"))["code"], 1);
     EXPECT_EQ(link(server, "test_score", {{"score", 9000}}, identity(name(7)))["code"], 0);
     EXPECT_EQ(server.rankedList("test")[0], (Standing{name(7), 9000}));
-    EXPECT_EQ(server.rankedList("test").size(), many);
-    server.deleteAccount(name(7));  // nor does anybody stand there who is no more
-    EXPECT_EQ(server.rankedList("test")[0], (Standing{name(many - 1), many}));
+    EXPECT_EQ(server.rankedList("test").size(), count);
+    server.deleteAccount(name(7));  // a deleted account leaves the ranked lists
+    EXPECT_EQ(server.rankedList("test")[0], (Standing{name(count - 1), count}));
 }
 
-TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
+TEST(Server, ReadsTheFileOfAnEarlierServer) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.json");
@@ -537,7 +539,7 @@ TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
     folder.write("accounts.json.journal", R"(
 {"b":null,"c":{"accid":"c","wallet":{"gold":8}},"":{"chat":{"old":true}}}
 {"c":{"accid":"c","wall)");
-    for (int start = 1; start <= 2; ++start) {
+    for (int run = 1; run <= 2; ++run) {
         LocalServer server(ground.options(file));
         EXPECT_EQ(link(server, "test_count")["code"], 0);
         EXPECT_EQ(server.account("a")["wallet"]["gold"], 7);
@@ -548,12 +550,12 @@ TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
     EXPECT_TRUE(std::filesystem::exists(file + ".before"));
 }
 
-TEST(Server, TeamTiersOfOldAccountsGetTheirNumbersOfToday) {
+TEST(Server, ConvertsTheTeamTiersOfOldAccounts) {
     Ground ground;
     Folder folder;
     folder.write("accounts.json", R"({"a": {"accid": "a", "honours": {"team": {"tier": 30803,
         "seasons": [{"id": 30803}, {"id": 30201}, {"id": 30102}, {"id": 30125}]}}}})");
-    for (int start = 1; start <= 2; ++start) {  // once is enough
+    for (int start = 1; start <= 2; ++start) {  // the second start must not convert them again
         LocalServer server(ground.options(folder.file("accounts.json")));
         const Json honours = link(server, "team_pattern")["data"];
         EXPECT_EQ(honours["highestMatch"]["id"], 30124);
@@ -563,8 +565,9 @@ TEST(Server, TeamTiersOfOldAccountsGetTheirNumbersOfToday) {
     }
 }
 
-// From the bag, and from a letter that came in those days; those of today hold what they are sold with.
-TEST(Server, AChestFromEarlierDaysHoldsWhatItHeldThen) {
+// A chest that was won earlier keeps its old content, in the bag or in a mail. New chests have the content with which
+// they are sold.
+TEST(Server, KeepsTheContentOfOldChests) {
     Ground ground;
     Folder folder;
     folder.write("accounts.json", R"({"a": {"accid": "a", "bag": {"44101": 1}, "mails": [{"key": "old", "mail_type": 1,
@@ -572,19 +575,20 @@ TEST(Server, AChestFromEarlierDaysHoldsWhatItHeldThen) {
     for (int start = 1; start <= 2; ++start) {
         SCOPED_TRACE(start);
         LocalServer server(ground.options(folder.file("accounts.json")));
-        const auto opens = [&](const char* player, int chest, int skin) {
-            const Json pick = Json::list({{{"id", skin}, {"num", 1}}});
-            return link(server, "openBox", {{"box_id", chest}, {"num", 1}, {"reward", pick.dump()}},
+        const auto canOpen = [&](const char* player, int chest, int skin) {
+            const Json choice = Json::list({{{"id", skin}, {"num", 1}}});
+            return link(server, "openBox", {{"box_id", chest}, {"num", 1}, {"reward", choice.dump()}},
                         identity(player))["code"] == 0;
         };
         if (start == 1) {
             EXPECT_EQ(link(server, "mail_receive_rewards", {{"mail_Key", "old"}})["code"], 0);
-            link(server, "pay", {{"productId", 201}, {"prop_id", 211}}, identity("new"));  // who pays is kept
+            // An account becomes permanent by a payment.
+            link(server, "pay", {{"productId", 201}, {"prop_id", 211}}, identity("new"));
             for (const char* player : {"a", "new"}) server.account(player).ensure("bag").addTo("44101", 2);
         }
-        EXPECT_TRUE(opens("a", 44103, start == 1 ? 10 : 13));
-        EXPECT_FALSE(opens("a", 44101, 10));
-        for (const char* player : {"a", "new"}) EXPECT_TRUE(opens(player, 44101, start == 1 ? 219 : 229)) << player;
+        EXPECT_TRUE(canOpen("a", 44103, start == 1 ? 10 : 13));
+        EXPECT_FALSE(canOpen("a", 44101, 10));
+        for (const char* player : {"a", "new"}) EXPECT_TRUE(canOpen(player, 44101, start == 1 ? 219 : 229)) << player;
     }
 }
 
@@ -599,13 +603,13 @@ TEST(Server, KeepsUnreadableAccountFiles) {
     }
     for (auto [file, text] :
          {std::pair{"accounts.db.broken", "{\"a\": {\"wal"}, {"accounts.db.broken2", "SQLite format 3"}}) {
-        std::string kept;
-        std::getline(std::ifstream(folder.file(file)), kept, '\0');
-        EXPECT_EQ(kept, text);
+        std::string content;
+        std::getline(std::ifstream(folder.file(file)), content, '\0');
+        EXPECT_EQ(content, text);
     }
 }
 
-TEST(Server, AFullDiskTakesBackWhatItCannotKeep) {
+TEST(Server, UndoesChangesIfTheDiskIsFull) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db");
@@ -624,10 +628,10 @@ TEST(Server, AFullDiskTakesBackWhatItCannotKeep) {
         {
             FullDisk full(4096);
             for (int i = 0; i < 3; ++i) EXPECT_NE(link(server, "test_give", {{"to", "b"}})["code"], 0);
-            EXPECT_EQ(link(server, "test_read")["code"], 0);  // which changes nothing
+            EXPECT_EQ(link(server, "test_read")["code"], 0);  // this changes nothing
         }
         EXPECT_EQ(counts(server), std::pair(int64_t(1), int64_t(1)));
-        EXPECT_TRUE(b.heard.empty());  // nobody hears of what was taken back
+        EXPECT_TRUE(b.heard.empty());  // the message about the undone gift must not arrive
         EXPECT_THAT(ground.log, ElementsAre(HasSubstr("cannot be written")));
         EXPECT_EQ(link(server, "test_give", {{"to", "b"}})["code"], 0);
     }
@@ -635,7 +639,7 @@ TEST(Server, AFullDiskTakesBackWhatItCannotKeep) {
     EXPECT_EQ(counts(server), std::pair(int64_t(2), int64_t(2)));
 }
 
-TEST(Server, OffersPacksMapsAndPictures) {
+TEST(Server, ServesPacksMapsAndPictures) {
     Ground ground;
     Folder folder;
     for (const char* number : {"1", "2", "4"})
@@ -643,23 +647,25 @@ TEST(Server, OffersPacksMapsAndPictures) {
     folder.write("packs/gamezip/203_android_kept.ini", R"({"version":1})");
     folder.write("packs/games/index.html", "<html>");
     folder.write("packs/resource/v1/map7.json", R"({"id":"own"})");
-    for (const char* beside : {"secret.txt", "packs/secret.txt"}) folder.write(beside, "secret");
+    for (const char* outside : {"secret.txt", "packs/secret.txt"}) folder.write(outside, "secret");
     LocalServer server(ground.options({}, folder.file("packs")));
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_kept.ini").body, R"({"version":1})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
-    EXPECT_EQ(ask(server, "GET", "/packs/games/index.html").type, "text/html");  // else it would be downloaded
+    // Otherwise, the browser would download the page.
+    EXPECT_EQ(ask(server, "GET", "/packs/games/index.html").type, "text/html");
     EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
     EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map7.json").body)["id"], "own");
     EXPECT_EQ(ask(server, "GET", "/avatar/3.png").body.substr(0, 4), "\x89PNG");
     for (const auto& [pictures, kinds] : {std::pair{"avatar", 12u}, {"photo", 12u}, {"sweet", 3u}}) {
-        std::set<std::string> all;
+        std::set<std::string> contents;
         for (int number = 0; number < 12; ++number)
-            all.insert(ask(server, "GET", "/" + std::string(pictures) + "/" + std::to_string(number) + ".png").body);
-        EXPECT_EQ(all.size(), kinds) << pictures;
+            contents.insert(
+                ask(server, "GET", "/" + std::string(pictures) + "/" + std::to_string(number) + ".png").body);
+        EXPECT_EQ(contents.size(), kinds) << pictures;
     }
-    WebFiles files(folder.file("packs"), "");  // however many get one at the same time, it is there once
+    WebFiles files(folder.file("packs"), "");  // Replies share the same bytes.
     for (const char* path : {"/photo/7.png", "/packs/gamezip/203_android_test_2.zip"})
         EXPECT_EQ(files.get(path).file, files.get(path).file) << path;
     EXPECT_EQ(files.get("/photo/7.png").file, files.get("/photo/9967.png").file);
@@ -667,24 +673,24 @@ TEST(Server, OffersPacksMapsAndPictures) {
          {"/packs/gamezip/../secret.txt", "/packs/../secret.txt", "/packs/gamezip/203_android_test_3.zip",
           "/avatar/x.png", "/picture/../secret.txt", "/", "/packs/gamezip/%2e%2e/secret.txt"})
         EXPECT_EQ(ask(server, "GET", path).status, 404) << path;
-    // What the answers name is there.
+    // The server has the pictures whose addresses it sends.
     server.account("a").set("allEvents", true);
     for (const auto& [name, picture] : {std::pair{"userInfo", "portrait"}, {"activity_activity_list", "coin"}}) {
-        const std::string told = link(server, name).dump(), start = "http://127.0.0.1:9700";
-        const size_t from = told.find(start + "/" + picture + "/");
-        ASSERT_NE(from, told.npos) << name;
-        const std::string path = told.substr(from + start.size(), told.find('"', from) - from - start.size());
+        const std::string reply = link(server, name).dump(), start = "http://127.0.0.1:9700";
+        const size_t begin = reply.find(start + "/" + picture + "/");
+        ASSERT_NE(begin, reply.npos) << name;
+        const std::string path = reply.substr(begin + start.size(), reply.find('"', begin) - begin - start.size());
         EXPECT_EQ(ask(server, "GET", path).type, "image/png") << path;
     }
 }
 
-TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
+TEST(Server, ServesUploadedPicturesAfterItsAddressHasChanged) {
     Ground ground;
     Folder folder;
     if (std::filesystem::space(folder.path).available < (1 << 30))
-        GTEST_SKIP() << "the server leaves the last gigabyte of a disk to the players' records";
+        GTEST_SKIP() << "the server keeps the last gigabyte of a disk free for accounts";
     const std::string picture = WebFiles("", "").get("/avatar/1.png").bytes();
-    std::string bomb = picture;  // by its head, 26,000 x 26,000 pixels
+    std::string bomb = picture;  // claims to have 26,000 x 26,000 pixels
     bomb[18] = bomb[22] = 'e';
     {
         LocalServer server(ground.options(folder.file("accounts.json")));
@@ -693,10 +699,10 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
         const auto upload = [&](const std::string& bytes, const std::string& token = "token%20of%20a") {
             return Json::parse(ask(server, "POST", "/upload?accid=a&lt=" + token, bytes).body);
         };
-        for (const std::string& refused : {std::string("no picture"), std::string("\x89PNG and so on"), bomb})
-            EXPECT_EQ(upload(refused)["message"], "图片无法识别");
+        for (const std::string& content : {std::string("no picture"), std::string("\x89PNG and so on"), bomb})
+            EXPECT_EQ(upload(content)["message"], "图片无法识别");
         for (const char* token : {"", "stolen"}) EXPECT_EQ(upload(picture, token)["code"], 1);
-        link(server, "test_count", {}, identity("nobody"));  // a name that has never come to play
+        link(server, "test_count", {}, identity("nobody"));  // this player has never logged in
         EXPECT_EQ(Json::parse(ask(server, "POST", "/upload?accid=nobody&lt=token%20of%20nobody", picture).body)["code"],
                   1);
         const std::string photo =
@@ -706,15 +712,15 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
         EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
         EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);
 
-        // Who sends one after the other without end has to wait. An album is full long before.
-        const auto kept = [&] {
+        // A player can upload only so many pictures a minute.
+        const auto countAccepted = [&] {
             int count = 0;
             for (int i = 0; i < 50; ++i) count += upload(picture)["code"] == 0;
             EXPECT_EQ(upload(picture)["message"], "图片传得太快啦，歇一会儿");
             return count;
         };
         ground.now += 60'000;
-        for (int minute = 0; minute < 2; ++minute, ground.now += 60'000) EXPECT_EQ(kept(), 20);
+        for (int minute = 0; minute < 2; ++minute, ground.now += 60'000) EXPECT_EQ(countAccepted(), 20);
     }
     ServerOptions moved = ground.options(folder.file("accounts.json"));
     moved.httpPort = 1234;
@@ -726,16 +732,16 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     EXPECT_EQ(ask(server, "GET", url.substr(url.find("/picture/"))).body, picture);
 }
 
-// Games keep each picture by its link, accounts the name that an avatar has always had.
-TEST(Server, AnAvatarsNewLinkIsItsOldNameInTheAccount) {
+// Games cache pictures by their address, so it changes when an avatar is redrawn. Accounts keep the old address.
+TEST(Server, StoresAvatarsUnderTheirOldAddress) {
     Ground ground;
     LocalServer server(ground.options());
     for (const std::string slash : {"/", "\\/"}) {
         for (int avatar : {0, 2}) {
             const std::string file = std::to_string(avatar) + ".png",
-                              told = link(server, "head_portrait_list")["data"]["list"][avatar]["imgPath"].text();
-            EXPECT_EQ(told, "http://127.0.0.1:9700/portrait/" + file);
-            std::string body = Json{{"avatar", told}, {"publicParams", identity("a")}}.dump();
+                              url = link(server, "head_portrait_list")["data"]["list"][avatar]["imgPath"].text();
+            EXPECT_EQ(url, "http://127.0.0.1:9700/portrait/" + file);
+            std::string body = Json{{"avatar", url}, {"publicParams", identity("a")}}.dump();
             for (size_t at = 0; (at = body.find('/', at)) != body.npos; at += slash.size()) body.replace(at, 1, slash);
             EXPECT_EQ(Json::parse(ask(server, "POST", "/link/modifyUserInfo", body).body)["code"], 0) << body;
             EXPECT_EQ(server.account("a")["user"]["figure_url"], "{host}/avatar/" + file) << body;
@@ -743,11 +749,11 @@ TEST(Server, AnAvatarsNewLinkIsItsOldNameInTheAccount) {
     }
 }
 
-TEST(Server, KeepsNoPictureOnAFullDisk) {
+TEST(Server, RefusesPicturesOnAFullDisk) {
     Folder folder;
     WebFiles files("", folder.file("pictures"));
     const std::string picture = files.get("/avatar/1.png").bytes();
-    EXPECT_EQ(files.storePicture(picture, UINTMAX_MAX), "");  // no disk has so much
+    EXPECT_EQ(files.storePicture(picture, UINTMAX_MAX), "");  // no disk has so much room
     EXPECT_EQ(files.get(files.storePicture(picture, 1)).status, 200);
 }
 
@@ -774,7 +780,7 @@ TEST(ServerMoney, NeverFallsBelowZero) {
     EXPECT_EQ(propCount(account, 45001), 0);
 }
 
-TEST(ServerMoney, BooksWhatItRewards) {
+TEST(ServerMoney, AddsRewardsToTheAccount) {
     Json account = Json::object();
     Json record =
         reward(account, 1000, {.gold = 5, .props = {{ItemId::gold, 2}, {45002, 1}, {45002, 1}, {ItemId::vipDay, 2}}});
@@ -784,13 +790,13 @@ TEST(ServerMoney, BooksWhatItRewards) {
     EXPECT_EQ(propCount(account, 45002), 2);
     EXPECT_EQ(vipSeconds(account, 1000), 2 * 86400);
     EXPECT_EQ(vipSeconds(account, 1000 + 2 * 86400'000LL), 0);
-    reward(account, 1000, {.props = {{ItemId::vipWeek, 1}, {ItemId::vipMonth, 1}}});  // beside the two days
+    reward(account, 1000, {.props = {{ItemId::vipWeek, 1}, {ItemId::vipMonth, 1}}});  // in addition to the two days
     EXPECT_EQ(vipSeconds(account, 1000), 40 * 86400);
     reward(account, 1000, {.props = {{ItemId::vipForever, 1}}});
     EXPECT_EQ(vipSeconds(account, 1'000'000'000'000'000), -1);
 }
 
-TEST(ServerMoney, ASkinIsLentForADayMoreEachTimeUntilItIsWon) {
+TEST(ServerMoney, ExtendsALentSkinUntilItIsWon) {
     constexpr int kSkin = 10, kSkinForADay = 1110;
     Json account = Json::object();
     const auto until = [&] { return account["skins"]["until"][std::to_string(kSkin)].integer(-1); };
@@ -804,17 +810,17 @@ TEST(ServerMoney, ASkinIsLentForADayMoreEachTimeUntilItIsWon) {
     }
 }
 
-TEST(ServerMoney, OfWhatRunsOutGoesFirstWhatIsOverFirst) {
+TEST(ServerMoney, UsesTheItemThatExpiresFirst) {
     const auto card = [](int64_t limit) { return Json{{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", limit}}; };
     Json account{{"timedItems", Json::list({card(5), card(30), card(20)})}};
-    const auto left = [&] {
-        std::string all;
-        for (const Json& one : account["timedItems"]) all += one["num"].text();
-        return all;
+    const auto counts = [&] {
+        std::string text;
+        for (const Json& item : account["timedItems"]) text += item["num"].text();
+        return text;
     };
-    for (const char* then : {"110", "100"}) {
+    for (const char* expected : {"110", "100"}) {
         EXPECT_TRUE(useTimed(account, 10'000, ItemId::timedReviveCard));
-        EXPECT_EQ(left(), then);
+        EXPECT_EQ(counts(), expected);
     }
     EXPECT_FALSE(useTimed(account, 10'000, ItemId::timedReviveCard));
 }

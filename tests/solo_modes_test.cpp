@@ -1,4 +1,5 @@
-// The matches that are played alone: whatever answer is late, lost or doubled, the player has what the server says.
+// Whole solo matches. Whatever replies come late, get lost or arrive twice, the game must end up with the money and
+// items that the server has in its account.
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "harness.h"
@@ -10,30 +11,31 @@
 #include "src/screens/fight/FightPanel.h"
 
 namespace {
-struct Road {
+// Lines of a play script: from the hall into the match, and from there on.
+struct Scenario {
     const char* name;
-    std::vector<std::string> way, ends;  // into the match; from its results on
+    std::vector<std::string> startLines, matchLines;
 };
-void PrintTo(const Road& road, std::ostream* out) { *out << road.name; }
+void PrintTo(const Scenario& scenario, std::ostream* out) { *out << scenario.name; }
 
-constexpr const char* kWithOffer = "account history.matches 6";  // of a skin on trial, before the match
-const std::vector<std::string> kMelee{kWithOffer,    "tap modeDld",         "wait 2",
-                                      "tap 220,400", "wait for btn_use 20", "tap btn_close"};
-const std::vector<std::string> kPipe{kWithOffer,     "tap modeMore",        "wait 1",
-                                     "tap btn_pipe", "wait for btn_use 20", "tap btn_close"};
+constexpr const char* kOfferTrialSkin = "account history.matches 6";  // offers a skin on trial before the match
+const std::vector<std::string> kMelee{kOfferTrialSkin, "tap modeDld",         "wait 2",
+                                      "tap 220,400",   "wait for btn_use 20", "tap btn_close"};
+const std::vector<std::string> kPipe{kOfferTrialSkin, "tap modeMore",        "wait 1",
+                                     "tap btn_pipe",  "wait for btn_use 20", "tap btn_close"};
 const std::vector<std::string> kSurvival{"tap modeMore", "wait 1", "tap btn_survival"};
 
-const Road kRoads[] = {
-    {"MeleeWonTwiceTapped",
+const Scenario kScenarios[] = {
+    {"MeleeClaimTappedTwice",
      kMelee,
      {"native auto", "wait 10", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}",
       "wait for btn_double 20", "wait 2", "delay big_fight_adSettle 3", "tap btn_double", "try tap btn_double",
       "wait 6", "expect text rewardPanel3 *x600*x2 *"}},
-    {"MeleeWonTheFirstAnswerLost",
+    {"MeleeSettlementFailsOnce",
      kMelee,
      {"native auto", "wait 10", "fail big_fight_settle", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}",
       "wait 4", "clear", "wait for btn_double 20"}},
-    {"MeleeWonSettledLate",
+    {"MeleeSettledLate",
      kMelee,
      {"native auto", "wait 10", "delay big_fight_settle 14.5",
       "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 20", "expect no LoadPanel/tip", "clear",
@@ -41,7 +43,7 @@ const Road kRoads[] = {
     {"MeleeLost",
      kMelee,
      {"native finish {\"success\":false,\"kill\":3}", "wait for btn_again2 20", "expect no btn_double"}},
-    {"MeleeWonWhenTheDayHasPaid",
+    {"MeleeWonAfterTheDailyLimit",
      kMelee,
      {"account melee.taken 10", "native auto", "wait 10",
       "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait for btn_again2 20", "wait 3",
@@ -50,45 +52,45 @@ const Road kRoads[] = {
      kPipe,
      {"native finish {\"success\":true,\"area\":100}", "wait for btn_lucky 20", "delay more_model_adSettle 2",
       "tap btn_lucky", "wait 1.5", "tap btn_close", "wait 6"}},
-    {"PipeRevivedWithoutAnAnswer",
+    {"PipeRevivalAnsweredTooLate",
      kPipe,
      {"native auto", "wait 33", "native die", "wait for btn_card 20", "delay more_model_resurrection 16",
       "tap btn_card", "wait 50", "clear", "native finish {\"success\":false,\"area\":3}", "wait 8"}},
-    {"SurvivalRevivedByEveryMeans",
+    {"SurvivalRevivedByCardAndAd",
      kSurvival,
      {"native auto", "native die", "wait for btn_card 20", "wait 0.5", "tap btn_card", "try tap btn_card", "wait 3",
       "expect no FuhuoPanel", "native die", "wait for btn_free 20", "wait 0.5", "tap btn_free", "wait 3",
       "expect no FuhuoPanel", "native finish {\"score\":900}", "wait 8"}},
-    {"PipeClaimedWhenNobodyAnswered",
+    {"PipeClaimReplyLost",
      kPipe,
      {"native finish {\"success\":true,\"area\":100}", "wait for btn_lucky 20", "lose more_model_adSettle",
       "tap btn_lucky", "wait 40", "clear", "sent", "fail AD", "tap btn_lucky", "wait 5", "expect no btn_lucky",
       "expect sent more_model_adSettle"}},
-    {"SurvivalFilmed",
+    {"SurvivalRecorded",
      kSurvival,
      {"tap btn_film", "wait for filming", "native finish {\"score\":900}", "wait for btn_record 20", "wait 1",
       "tap btn_record", "expect sent phone stopRecordScreen", "expect sent phone saveRecordScreen", "wait 2",
       "tap btn_again", "expect no btn_again", "wait for btn_film 20", "expect no filming"}},
-    {"EndlessRevivedByCardWhenNoFreeRevivalIsLeft",
+    {"EndlessRevivedByCardAfterTheFreeRevivals",
      {"tap modeWj"},
      {"native die", "wait for btn_free 20", "wait 0.5", "expect no btn_card", "tap btn_free", "wait 3", "native die",
       "wait for btn_free 20", "wait 0.5", "expect no btn_card", "tap btn_free", "wait 3", "native die",
       "wait for btn_card 20", "wait 0.5", "tap btn_card", "wait 3", "expect no FuhuoPanel",
       "expect sent fight_resurrection"}},
-    {"EndlessAgain",
+    {"EndlessPlayedAgain",
      {"tap modeWj"},
      {"native finish {\"len\":900}", "wait for btn_again 20", "wait 3", "sent", "tap btn_again", "expect no btn_again",
       "wait for btn_leave 20", "expect sent fight_start", "native finish {\"len\":900}", "wait for btn_close 20",
       "wait 3", "tap btn_close", "wait 5", "expect state hall"}},
-    {"PipeAfterARefusalAndAgain",
+    {"PipeStartedAfterAFailure",
      {"tap modeMore", "wait 1", "fail more_model_start", "tap btn_pipe", "wait 1", "clear", "tap btn_pipe"},
      {"native finish {\"area\":40}", "wait for btn_again 20", "wait 3", "tap btn_again", "expect no btn_again",
       "wait for btn_leave 20", "expect text ArenaView/time *%"}},
-    {"SurvivalAlmostLeftByEsc",
+    {"SurvivalEscAsksBeforeLeaving",
      kSurvival,
      {"key back", "wait 1", "expect text DialogPanel 离开这局吗？*离开 继续", "key space", "key back", "wait 1",
       "expect no DialogPanel", "expect state fight"}},
-    {"SurvivalGivenUpByNoKey",
+    {"SurvivalNotEndedByKeys",
      kSurvival,
      {"native die", "wait for text_skip 20", "wait 1", "key space", "key back", "wait 1", "tap text_skip",
       "wait for btn_close 20", "wait 1", "key back", "wait 1", "expect no FinishPanel4"}},
@@ -101,31 +103,32 @@ const Road kRoads[] = {
      {"native finish {\"score\":0}", "wait 4", "expect no btn_double", "tap btn_close"}},
 };
 
-class SoloModes : public testing::TestWithParam<Road>, protected PlayedGame {};
+class SoloModes : public testing::TestWithParam<Scenario>, protected PlayedGame {};
 }  // namespace
 
-TEST_P(SoloModes, ThePlayerHasWhatTheServerSays) {
+TEST_P(SoloModes, GameAndServerAgreeAtTheEnd) {
     house.phone().options().canRecordScreen = true;
     start();
     ASSERT_TRUE(reach("hall"));
-    for (const std::string& line : GetParam().way) playAll({line.c_str()});
+    for (const std::string& line : GetParam().startLines) playAll({line.c_str()});
     playAll({"wait for btn_leave 20", "wait 1"});
-    for (const std::string& line : GetParam().ends) playAll({line.c_str()});
+    for (const std::string& line : GetParam().matchLines) playAll({line.c_str()});
     driver.wait(3);
     EXPECT_EQ(house.game.check(), "");
 }
-INSTANTIATE_TEST_SUITE_P(Roads, SoloModes, testing::ValuesIn(kRoads), [](const auto& road) { return road.param.name; });
+INSTANTIATE_TEST_SUITE_P(Scenarios, SoloModes, testing::ValuesIn(kScenarios),
+                         [](const auto& info) { return info.param.name; });
 
-// --- The line is away as a match ends, and stays so until the next one has begun
+// --- The server doesn't answer the reports of a match until the player is in the next match
 
-struct Unheard {
+struct SoloMatch {
     const char* name;
-    std::vector<std::string> way;
-    const char *finish, *links;
+    std::vector<std::string> startLines;
+    const char *finish, *reportLinks;  // the arena's result, and the links that report it, with a space between them
 };
-void PrintTo(const Unheard& match, std::ostream* out) { *out << match.name; }
+void PrintTo(const SoloMatch& match, std::ostream* out) { *out << match.name; }
 
-const Unheard kUnheard[] = {
+const SoloMatch kSoloMatches[] = {
     {"Endless", {"tap modeWj"}, R"({"len":900,"kill":2,"rank":3,"gameTime":30})", "settleWJ"},
     {"Survival", kSurvival, R"({"score":900,"kill":2,"serviveTime":30})", "settleSC"},
     {"Melee", kMelee, R"({"success":true,"kill":10,"gameTime":30,"difficulty":0})",
@@ -137,25 +140,26 @@ const Unheard kUnheard[] = {
     {"Pipe", kPipe, R"({"success":false,"area":40,"kill":2,"gameTime":30})", "more_model_settle"},
 };
 
-struct UnheardMatch : testing::Test, protected PlayedGame {
+struct SoloMatchReports : testing::Test, protected PlayedGame {
     void playLines(const std::vector<std::string>& lines) {
         for (const std::string& line : lines) playAll({line.c_str()});
     }
     int64_t matches() { return account()["history"]["matches"].integer(); }
 };
 
-struct UnheardMatches : UnheardMatch, testing::WithParamInterface<std::tuple<Unheard, ServerScript::Action>> {};
+struct UnansweredReports : SoloMatchReports,
+                           testing::WithParamInterface<std::tuple<SoloMatch, ServerScript::Action>> {};
 
-TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
-    const auto& [match, trouble] = GetParam();
+TEST_P(UnansweredReports, AreRepeatedDuringTheNextMatch) {
+    const auto& [match, failure] = GetParam();
     start();
     ASSERT_TRUE(reach("hall"));
-    playLines(match.way);
+    playLines(match.startLines);
     playLines({"wait for btn_leave 20", "native auto", "wait 30"});
-    PD::enterSurverGuideState = 0;  // else the first survival match leads into the next one
+    PD::enterSurverGuideState = 0;  // a tutorial match would lead straight to the next one
     const int64_t before = matches(), gold = account()["wallet"]["gold"].integer();
-    std::istringstream links(match.links);
-    for (std::string link; links >> link;) house.script(link, {.action = trouble});
+    std::istringstream reportLinks(match.reportLinks);
+    for (std::string link; reportLinks >> link;) house.script(link, {.action = failure});
     playLines(
         {std::string("native finish ") + match.finish, "wait 30", "tap btn_close", "wait 3", "try tap btn_close"});
     ASSERT_TRUE(reach("hall"));
@@ -163,7 +167,7 @@ TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
 
     playLines(kSurvival);
     playLines({"wait for btn_leave 20", "native auto", "wait 5", "clear"});
-    for (int i = 0; i < 80; ++i) {  // nobody is disturbed in the next match
+    for (int i = 0; i < 80; ++i) {  // nothing may disturb the player during the next match
         driver.wait(0.25);
         EXPECT_FALSE(driver.shown("TipPanel") || driver.shown("LoadPanel/tip"));
     }
@@ -180,8 +184,8 @@ TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
     EXPECT_EQ(matches(), before + 2);
     EXPECT_EQ(house.game.check(), "");
 }
-INSTANTIATE_TEST_SUITE_P(Roads, UnheardMatches,
-                         testing::Combine(testing::ValuesIn(kUnheard),
+INSTANTIATE_TEST_SUITE_P(Matches, UnansweredReports,
+                         testing::Combine(testing::ValuesIn(kSoloMatches),
                                           testing::Values(ServerScript::Action::lose, ServerScript::Action::drop)),
                          [](const auto& info) {
                              return std::get<0>(info.param).name +
@@ -189,29 +193,30 @@ INSTANTIATE_TEST_SUITE_P(Roads, UnheardMatches,
                                                                                                       : "Dropped");
                          });
 
-// --- The window is closed. What has not left by then never will.
+// --- The player closes the game during a match. Only requests that are sent before that reach the server.
 
-struct ClosedMatches : UnheardMatch, testing::WithParamInterface<std::tuple<Unheard, std::vector<std::string>>> {};
+struct ReportsAtClosing : SoloMatchReports,
+                          testing::WithParamInterface<std::tuple<SoloMatch, std::vector<std::string>>> {};
 
-TEST_P(ClosedMatches, CountAsFarAsTheyWent) {
+TEST_P(ReportsAtClosing, SettleTheRunningMatch) {
     const auto& [match, moment] = GetParam();
     start();
     ASSERT_TRUE(reach("hall"));
-    playLines(match.way);
+    playLines(match.startLines);
     playLines({"wait for btn_leave 20", "native auto", "wait 40"});
     const int64_t before = matches();
     playLines(moment);
     house.sent();
     house.engine().quit();
     house.engine().run();
-    const std::string link = match.links;
-    EXPECT_TRUE(house.takeSent("link " + link.substr(0, link.find(' ')))) << "too late";
-    Loop::enterForeground();  // the line's other end
+    const std::string link = match.reportLinks;
+    EXPECT_TRUE(house.takeSent("link " + link.substr(0, link.find(' ')))) << "not sent before the game closed";
+    Loop::enterForeground();  // lets the server handle the request
     house.engine().tick(60);
     EXPECT_EQ(matches(), before + 1);
 }
-INSTANTIATE_TEST_SUITE_P(Roads, ClosedMatches,
-                         testing::Combine(testing::ValuesIn(kUnheard),
+INSTANTIATE_TEST_SUITE_P(Matches, ReportsAtClosing,
+                         testing::Combine(testing::ValuesIn(kSoloMatches),
                                           testing::Values(std::vector<std::string>{"wait 1"},
                                                           std::vector<std::string>{"tap btn_leave", "wait 1"},
                                                           std::vector<std::string>{"native die",
@@ -219,12 +224,12 @@ INSTANTIATE_TEST_SUITE_P(Roads, ClosedMatches,
                          [](const auto& info) {
                              const std::string& last = std::get<1>(info.param).front();
                              return std::get<0>(info.param).name + std::string(last == "wait 1"       ? "Running"
-                                                                               : last == "native die" ? "Fallen"
-                                                                                                      : "Asked");
+                                                                               : last == "native die" ? "Dead"
+                                                                                                      : "AskedToLeave");
                          });
 
-// A match that is decided is booked once, and paid as a won one, whatever happens before its results are there.
-TEST_F(UnheardMatch, IsPaidOnceThoughItsLastMomentIsDisturbed) {
+// A decided match is settled once, as a win, whatever interrupts its ending before the results open.
+TEST_F(SoloMatchReports, AreSentOnceIfTheEndingIsInterrupted) {
     start();
     for (const std::vector<std::string>& moment : std::vector<std::vector<std::string>>{{"wait 0.7", "tap 700,500"},
                                                                                         {"tap btn_leave"},
@@ -245,8 +250,8 @@ TEST_F(UnheardMatch, IsPaidOnceThoughItsLastMomentIsDisturbed) {
         if (moment.front() == "quit") {
             house.engine().quit();
             house.engine().run();
-            EXPECT_TRUE(house.takeSent("link big_fight_settle")) << "too late";
-            Loop::enterForeground();  // the line's other end
+            EXPECT_TRUE(house.takeSent("link big_fight_settle")) << "not sent before the game closed";
+            Loop::enterForeground();  // lets the server handle the request
             house.engine().tick(60);
         } else {
             playLines(moment);
@@ -258,23 +263,7 @@ TEST_F(UnheardMatch, IsPaidOnceThoughItsLastMomentIsDisturbed) {
     }
 }
 
-// The offer comes a moment after the fall, which costs nobody the time in which one comes back without an advert.
-TEST_F(UnheardMatch, IsGoneOnWithForFreeUpToTheLastSecondOfThat) {
-    start();
-    ASSERT_TRUE(reach("hall"));
-    for (const bool late : {false, true}) {
-        playLines({"tap modeWj", "wait for btn_leave 20", "native auto"});
-        const int64_t last = FightPanel::current()->fightTime1 + int64_t(PD::user.noAdTime) + late;
-        ASSERT_TRUE(driver.waitUntil([=] { return Clock::seconds() == last; }, 40));
-        playLines({"wait 0.8", "native die", "wait for FuhuoPanel 3", "wait 0.5"});
-        EXPECT_EQ(driver.shown("img_ad"), late);
-        playLines({"tap text_skip", "wait for btn_close 20", "tap btn_close"});
-        ASSERT_TRUE(reach("hall"));
-    }
-}
-
-// Also when the player has logged in anew meanwhile.
-TEST_F(UnheardMatch, IsBookedAfterANewLogin) {
+TEST_F(SoloMatchReports, AreRepeatedAfterANewLogin) {
     start();
     ASSERT_TRUE(reach("hall"));
     playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
@@ -292,10 +281,10 @@ TEST_F(UnheardMatch, IsBookedAfterANewLogin) {
     EXPECT_EQ(house.game.check(), "");
 }
 
-// ... before there were results to report it, or between two tries.
-TEST_F(UnheardMatch, IsBookedWhenANewLoginEndsItsResults) {
+// The login comes before the first report, or between two attempts.
+TEST_F(SoloMatchReports, AreSentEvenIfANewLoginClosesTheResults) {
     start();
-    int64_t booked = matches();
+    int64_t expected = matches();
     for (const char* moment : {"wait 0.05", "wait 2"}) {
         ASSERT_TRUE(reach("hall"));
         playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
@@ -306,21 +295,21 @@ TEST_F(UnheardMatch, IsBookedWhenANewLoginEndsItsResults) {
         playLines({"try tap btn_start"});
         ASSERT_TRUE(reach("hall"));
         playLines({"clear", "wait 10"});
-        EXPECT_EQ(matches(), ++booked) << moment;
+        EXPECT_EQ(matches(), ++expected) << moment;
         EXPECT_EQ(house.game.check(), "");
     }
 }
 
-class Revivals : public testing::Test, protected PlayedGame {};
+class Revivals : public SoloMatchReports {};
 
-TEST_F(Revivals, WhatIsChargedIsThePriceThatWasShown) {
+TEST_F(Revivals, ChargeThePriceThatWasShown) {
     start();
-    playAll({"account bag {\"45001\":1}", "account timedItems []"});
+    playAll({"account bag {\"45001\":1}", "account timedItems []"});  // one revive card
     ASSERT_TRUE(reach("hall"));
-    for (const std::string& line : kPipe) playAll({line.c_str()});
+    playLines(kPipe);
     playAll({"wait for btn_leave 20", "native auto", "wait 33", "native die", "wait for btn_card", "wait 0.5",
              "tap btn_card", "wait 2"});
-    for (int time = 0; time < 2; ++time) {
+    for (int payment = 0; payment < 2; ++payment) {
         playAll({"native die", "wait for btn_pay", "wait 0.5"});
         const double before = PD::user.diamond, price = Json(driver.text("text_diamond")).number();
         playAll({"tap btn_pay", "wait 1.5", "try tap btn_confirm", "wait 2", "expect no FuhuoPanel"});
@@ -329,12 +318,17 @@ TEST_F(Revivals, WhatIsChargedIsThePriceThatWasShown) {
     }
 }
 
-class SoloResults : public ScreenTest {};
-
-TEST_F(SoloResults, ALuckyPrizeCanBeClaimedWhereNothingIsDoubled) {
-    PM.advOpen = true;
-    playAll({R"(reply settleSC {"code":0,"data":{"cur_reward":{"gold":5,"video":0},"luck_reward":true}})",
-             R"(open FinishPanel4 {"score":9})", "wait 3"});
-    EXPECT_TRUE(driver.shown("btn_lucky"));
-    EXPECT_FALSE(driver.shown("btn_double"));
+// The offer opens a moment after the death. Whether the revival needs an ad depends on the time of the death.
+TEST_F(Revivals, NeedNoAdUpToTheLastFreeSecond) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    for (const bool isTooLate : {false, true}) {
+        playLines({"tap modeWj", "wait for btn_leave 20", "native auto"});
+        const int64_t deathTime = FightPanel::current()->fightTime1 + int64_t(PD::user.noAdTime) + isTooLate;
+        ASSERT_TRUE(driver.waitUntil([=] { return Clock::seconds() == deathTime; }, 40));
+        playLines({"wait 0.8", "native die", "wait for FuhuoPanel 3", "wait 0.5"});
+        EXPECT_EQ(driver.shown("img_ad"), isTooLate);
+        playLines({"tap text_skip", "wait for btn_close 20", "tap btn_close"});
+        ASSERT_TRUE(reach("hall"));
+    }
 }

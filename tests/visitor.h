@@ -1,5 +1,5 @@
 #pragma once
-// Another player, as the server sees one.
+// Clients of the server for tests without a game.
 
 #include <string>
 #include <utility>
@@ -14,7 +14,7 @@ inline Json identity(const std::string& accid, const std::string& token = {}) {
     return {{"ttaccid", accid}, {"login_token", token.empty() ? "token of " + accid : token}};
 }
 
-// The body of a login at one of the sockets.
+// Returns the body of a login on a socket.
 inline Json loginOf(const std::string& accid, const std::string& token = {}) {
     Json list = Json::list();
     const Json known = identity(accid, token);
@@ -22,7 +22,7 @@ inline Json loginOf(const std::string& accid, const std::string& token = {}) {
     return {{"accId", accid}, {"parameter", list}};
 }
 
-// One client on a socket, without a game around it.
+// One client on a socket.
 struct Visitor {
     LocalServer& server;
     int number;

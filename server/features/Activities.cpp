@@ -1,4 +1,4 @@
-// The activity centre's list, put together from what the features run.
+// The list and the red dots of the activity centre, and the calendar of its events.
 
 #include "server/features/Activities.h"
 
@@ -13,11 +13,13 @@
 
 namespace {
 constexpr size_t kDaysKept = 100;
-constexpr const char* kEnded = "活动已结束";
-constexpr int kOver = -4001, kIdsPerType = 10'000;  // an id is the type and the round's first week
+constexpr const char* kEventEndedText = "活动已结束";
+constexpr int kEventEnded = -4001;  // error code
+// An event's id is its type times this number, plus the first week of the round.
+constexpr int kIdsPerType = 10'000;
 
-// In which of eight weeks each event runs; then they begin again. Five or six run at a time, and two more tabs are always
-// there. Each week has something for a newcomer's first day, a ladder for what is paid, and something new.
+// The weeks in which each event runs, in a cycle of eight. Five or six events run at a time, besides the two that
+// always have a tab. Each week has an event for a newcomer's first day, rewards for payments, and something new.
 constexpr struct {
     int type;
     const char* weeks;
@@ -25,22 +27,23 @@ constexpr struct {
     {1, "..##..##"},                                                         // the snowy market
     {16, "##......"}, {17, "##......"}, {18, "##......"}, {19, "##......"},  // the themed skins
     {11, "...##..."}, {24, "....##.."},                                      // the chest of sweets, the new year
-    {4, ".#......"},  {3, "..##...."},  {2, "....##.."},  {5, "......##"},   // ladders of what was paid,
-    {8, "..##...."},  {9, "......##"},                                       // and spent
+    {4, ".#......"},  {3, "..##...."},  {2, "....##.."},  {5, "......##"},   // rewards for payments,
+    {8, "..##...."},  {9, "......##"},                                       // and for spending
     {13, "###.###."}, {14, "###.###."}, {15, "###.###."},                    // the time shop
     {23, "..##...."}, {21, "..##...."}, {22, "....#..."},                    // key chests, time cabin, recharge ranking
     {20, "#...#..."}, {25, "......##"},                                      // night markets
     {26, ".....#.#"}, {27, ".....#.#"},                                      // the ticket draws
 };
-constexpr int64_t kCycle = 8, kWeek = 7, kShift = 38;  // days: the eight weeks begin on a Monday
+constexpr int64_t kCycleWeeks = 8, kWeekDays = 7;
+constexpr int64_t kShiftDays = 38;  // added to a day's number, so that the cycles begin on a Monday
 constexpr const char* kAlways = "########";
-enum Type { goldDraw = -1, dressValue, limited, newYear = 24, playGame = 26, follow = 27 };
+enum Type { edenPark = -1, dressRewards, limited, newYear = 24, playGame = 26, follow = 27 };
 
-// One round of eight weeks begins in these months.
-bool inNewYear(int64_t day) {
+// The new year's event runs only in a cycle that begins in January or February. There is at least one each year.
+bool beginsInNewYear(int64_t day) {
     using namespace std::chrono;
-    const month begins = year_month_day{sys_days{days{day}}}.month();
-    return begins == January || begins == February;
+    const month monthOfDay = year_month_day{sys_days{days{day}}}.month();
+    return monthOfDay == January || monthOfDay == February;
 }
 
 std::vector<const CentreEvent*>& events() {
@@ -52,13 +55,13 @@ Fields& redDotFlags() {
     static Fields all;
     return all;
 }
-Fields& parts() {
+Fields& tipsFields() {
     static Fields all;
     return all;
 }
 
-// These two have their tabs by themselves.
-bool isListed(const CentreEventPara& para) { return para.type > dressValue; }
+// The Eden park and the dress rewards have tabs of their own, which are always there.
+bool isListed(const CentreEventPara& para) { return para.type > dressRewards; }
 
 Json list(Call& call) {
     std::vector<const CentreEvent*> running;
@@ -72,37 +75,37 @@ Json list(Call& call) {
     return list;
 }
 
-// Each of the first ones has a key of its own, the others share one.
-Json allTips(Call& call) {
+// Some events have a key of their own. The others share the key "5", where each has its id.
+Json allRedDots(Call& call) {
     Json all = Json::object();
     for (const auto& [key, flags] : redDotFlags()) all.set(key, flags(call));
     for (const CentreEvent* event : events()) {
         const CentreEventPara& para = event->para();
         if (!para.dots || (isListed(para) && !event->isRunning(call))) continue;
         if (para.type == limited) all.set("2", para.dots(call));
-        else if (para.type == goldDraw) all.set("3", para.dots(call));
-        else if (para.type == dressValue) all.set("4", para.dots(call));
+        else if (para.type == edenPark) all.set("3", para.dots(call));
+        else if (para.type == dressRewards) all.set("4", para.dots(call));
         else if (para.type == playGame || para.type == follow) all.set(std::to_string(para.type), para.dots(call));
         else all.ensure("5").set(std::to_string(event->id(call.server.now())), para.dots(call));
     }
     return all;
 }
 
-HallPart dots("carnivalSeasonTips", [](Call& call) {
+HallPart redDotsInHall("carnivalSeasonTips", [](Call& call) {
     snapshotSpending(call);
-    return allTips(call);
+    return allRedDots(call);
 });
-CentreRedDotsPart same("carnivalSeasonTips", allTips);
+CentreRedDotsPart redDotsInTips("carnivalSeasonTips", allRedDots);
 UserInfoPart activities("temporaryActivities", [](Call& call) {
     snapshotSpending(call);
     return list(call);
 });
-const OnPeriodEnd rounds([](Call& call) {
+const OnPeriodEnd settleRounds([](Call& call) {
     for (const CentreEvent* event : events())
-        if (event->para().settle) event->playerRecord(call);  // a new one, whose last round is over
+        if (event->para().settle) event->playerRecord(call);  // settles the last round, if it is over
 });
 
-// What the centre's poster shows.
+// The items on the centre's poster.
 UserInfoPart poster("act_show_props", [](Call&) { return Economy::at("activities.poster"); });
 
 Feature feature("activities", [](Handlers& on) {
@@ -110,7 +113,7 @@ Feature feature("activities", [](Handlers& on) {
     on.link("activity_activity_list", [](Call& call) { return ok({{"temporaryActivities", list(call)}}); });
     on.link("limited_activity_tips", [](Call& call) {
         Json data = Json::object();
-        for (const auto& [field, value] : parts()) data.set(field, value(call));
+        for (const auto& [field, value] : tipsFields()) data.set(field, value(call));
         return ok(data);
     });
 });
@@ -121,23 +124,23 @@ CentreEvent::CentreEvent(CentreEventPara para) : para_(std::move(para)) {
     events().push_back(this);
 }
 
-// Those around now in which it runs, or doesn't.
+// Returns the weeks around this moment in which the event runs without a break, or in which it pauses.
 CentreEvent::Weeks CentreEvent::weeks(int64_t now) const {
     const auto* found = std::ranges::find(kCalendar, para_.type, [](const auto& row) { return row.type; });
     const char* marks = found == std::end(kCalendar) ? kAlways : found->weeks;
-    const int64_t week = (gameDay(now) + kShift) / kWeek, cycle = week - week % kCycle;
-    const char mark = marks[week % kCycle];
-    Weeks around{week, week, mark == '#'};
-    while (around.first > cycle && marks[around.first - 1 - cycle] == mark) --around.first;
-    while (marks[around.last + 1 - cycle] == mark) ++around.last;
-    if (para_.type == newYear) around.open &= inNewYear(around.first * kWeek - kShift);
-    return around;
+    const int64_t week = (gameDay(now) + kShiftDays) / kWeekDays, cycle = week - week % kCycleWeeks;
+    const char mark = marks[week % kCycleWeeks];
+    Weeks result{week, week, mark == '#'};
+    while (result.first > cycle && marks[result.first - 1 - cycle] == mark) --result.first;
+    while (marks[result.last + 1 - cycle] == mark) ++result.last;
+    if (para_.type == newYear) result.open &= beginsInNewYear(result.first * kWeekDays - kShiftDays);
+    return result;
 }
 int64_t CentreEvent::id(int64_t now) const { return para_.type * kIdsPerType + weeks(now).first % kIdsPerType; }
-int64_t CentreEvent::start(int64_t now) const { return dayStart(weeks(now).first * kWeek - kShift); }
-int64_t CentreEvent::end(int64_t now) const { return dayStart((weeks(now).last + 1) * kWeek - kShift); }
+int64_t CentreEvent::start(int64_t now) const { return dayStart(weeks(now).first * kWeekDays - kShiftDays); }
+int64_t CentreEvent::end(int64_t now) const { return dayStart((weeks(now).last + 1) * kWeekDays - kShiftDays); }
 int64_t CentreEvent::roundStart(const Json& record) const {
-    return dayStart(record["id"].integer() % kIdsPerType * kWeek - kShift);
+    return dayStart(record["id"].integer() % kIdsPerType * kWeekDays - kShiftDays);
 }
 
 bool CentreEvent::isRunning(Call& call) const {
@@ -150,28 +153,28 @@ bool CentreEvent::isOpen(Call& call) const {
 }
 
 Json& CentreEvent::playerRecord(Call& call) const {
-    const int64_t now = id(call.server.now());
-    Json& mine = call.account.ensure("events").ensure(std::to_string(para_.type));
-    if (mine["id"].integer() != now) {
-        const Json before = mine;
-        mine = {{"id", now}, {"closed", true}};
-        if (para_.settle && before["id"].isSet() && !before["closed"].flag()) para_.settle(call, before);
+    const int64_t currentId = id(call.server.now());
+    Json& record = call.account.ensure("events").ensure(std::to_string(para_.type));
+    if (record["id"].integer() != currentId) {
+        const Json last = record;
+        record = {{"id", currentId}, {"closed", true}};
+        if (para_.settle && last["id"].isSet() && !last["closed"].flag()) para_.settle(call, last);
     }
-    if (isOpen(call)) mine.erase("closed");
-    return mine;
+    if (isOpen(call)) record.erase("closed");
+    return record;
 }
 
 Json CentreEvent::entry(Call& call) const {
-    auto day = [](int64_t at) {
+    auto dateOf = [](int64_t at) {
         const std::chrono::year_month_day date{std::chrono::sys_days(std::chrono::days(gameDay(at)))};
         return std::to_string(unsigned(date.month())) + "月" + std::to_string(unsigned(date.day())) + "日";
     };
     const int64_t now = call.server.now();
-    Json entry{{"activity_id", id(now)}, {"actType", para_.type},        {"title", para_.title},
-               {"switch", true},         {"startTime", day(start(now))}, {"endTime", day(end(now) - 1)}};
+    Json entry{{"activity_id", id(now)}, {"actType", para_.type},           {"title", para_.title},
+               {"switch", true},         {"startTime", dateOf(start(now))}, {"endTime", dateOf(end(now) - 1)}};
     if (para_.extraFields) {
-        const Json more = para_.extraFields(call);
-        for (const auto& [field, value] : more.members()) entry.set(field, value);
+        const Json extra = para_.extraFields(call);
+        for (const auto& [field, value] : extra.members()) entry.set(field, value);
     }
     return entry;
 }
@@ -180,21 +183,20 @@ void CentreEvent::link(const Handlers& on, const std::string& name, std::functio
     on.link(name,
             [this, answer = std::move(answer)](Call& call) { return isRunning(call) ? answer(call) : endedReply(); });
 }
-Json CentreEvent::endedReply() { return refused(kOver, kEnded); }
+Json CentreEvent::endedReply() { return refused(kEventEnded, kEventEndedText); }
 void CentreEvent::sell(Product product) const {
-    product.refusalReason = [this, more = std::move(product.refusalReason)](Call& call) -> std::string {
-        if (!isRunning(call)) return kEnded;
-        return more ? more(call) : "";
+    product.refusalReason = [this, ownReason = std::move(product.refusalReason)](Call& call) -> std::string {
+        if (!isRunning(call)) return kEventEndedText;
+        return ownReason ? ownReason(call) : "";
     };
     ::sell(std::move(product));
 }
 
 CentreRedDot::CentreRedDot(const char* key, std::function<Json(Call&)> flags) { redDotFlags()[key] = std::move(flags); }
 CentreRedDotsPart::CentreRedDotsPart(const char* field, std::function<Json(Call&)> value) {
-    parts()[field] = std::move(value);
+    tipsFields()[field] = std::move(value);
 }
 
-// What had been spent when the day began, as far as the player was there.
 void snapshotSpending(Call& call) {
     const int64_t spent = call.account["spentDiamonds"].integer();
     Json& days = call.account.ensure("spentBefore");
@@ -205,17 +207,17 @@ void snapshotSpending(Call& call) {
 Spending spendingBetween(Call& call, int64_t from, int64_t to) {
     snapshotSpending(call);
     const int64_t first = gameDay(from), end = gameDay(to);
-    Spending tally;
+    Spending spending;
     for (const auto& [day, paid] : call.account["recharge"]["days"].members()) {
         if (std::atoll(day.c_str()) < first || std::atoll(day.c_str()) >= end) continue;
-        tally.paidYuan += paid["all"].integer();
-        tally.largestYuan = std::max(tally.largestYuan, paid["most"].integer());
+        spending.paidYuan += paid["all"].integer();
+        spending.largestYuan = std::max(spending.largestYuan, paid["most"].integer());
     }
     auto spentBefore = [&](int64_t midnight) {
         for (const auto& [day, before] : call.account["spentBefore"].members())
             if (std::atoll(day.c_str()) >= midnight) return before.integer();
         return call.account["spentDiamonds"].integer();
     };
-    tally.spentDiamonds = spentBefore(end) - spentBefore(first);
-    return tally;
+    spending.spentDiamonds = spentBefore(end) - spentBefore(first);
+    return spending;
 }

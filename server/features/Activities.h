@@ -1,14 +1,15 @@
 #pragma once
-// What runs in the activity centre. A feature adds its own activities where it answers their links; the centre lists
-// them, and tells which have a red dot.
+// The events of the activity centre. A feature declares its events where it answers their links. The centre lists those
+// that run, and reports which have a red dot.
 //
-//     CentreEvent wheel({.type = 16, .title = "霓裳转盘", .place = 20, .dots = [](Call& call) { return Json::list({free(call)}); }});
+//     const CentreEvent wheel({.type = 16, .title = "霓裳转盘", .place = 20, .dots = wheelDots});
 //
 //     wheel.link(on, "wheel_draw", [](Call& call) {
-//         Json& mine = wheel.record(call);  // of this player in this round
+//         Json& record = wheel.playerRecord(call); // of this player in this round
+//         ...
 //
-// An event comes round again and again, as the calendar in Activities.cpp says: each round has an id of its own, and
-// everybody begins it with an empty record. `account allEvents true` in a play script lets all of them run.
+// The calendar in Activities.cpp says in which weeks an event runs. Each such round has its own id, and every player
+// begins it with an empty record. `account allEvents true` in a play script lets all events run.
 
 #include <functional>
 #include <string>
@@ -16,59 +17,64 @@
 #include "server/Products.h"
 
 struct CentreEventPara {
-    int type = 0;       // by the game's numbers
-    std::string title;  // on its tab
-    int place = 0;      // in the list, the smallest first
-    int fromDay = 1;    // of login: newcomers meet one after the other, and none that costs money on the first day
-    std::function<Json(Call&)> extraFields;  // further fields of its entry
-    std::function<Json(Call&)> dots;         // a list of flags: what waits for the player in it
-    std::function<bool(Call&)>
-        isPersonal;  // this round isn't in the list: the feature tells it at login, as the player's own
-    std::function<void(Call&, const Json& record)>
-        settle;  // a round that the player took part in is over: what is left of it
+    int type = 0;                            // the game's number for this kind of event
+    std::string title;                       // on the event's tab
+    int place = 0;                           // position in the list, smallest first
+    int fromDay = 1;                         // first day of login on which a new player sees the event
+    std::function<Json(Call&)> extraFields;  // added to the event's entry in the list
+    std::function<Json(Call&)> dots;         // returns a list of flags; the event has a red dot if one is true
+    // Returns true if the centre doesn't list this round: the feature sends it to the player at login.
+    std::function<bool(Call&)> isPersonal;
+    // Called after a round in which the player took part, with their record of it. It pays what is left.
+    std::function<void(Call&, const Json& record)> settle;
 };
 
 class CentreEvent {
 public:
     explicit CentreEvent(CentreEventPara para);
     CentreEvent(const CentreEvent&) = delete;
-    // Of the running round, or of the weeks without it.
+    // The id of the current round. Between two rounds, the pause has an id, too.
     int64_t id(int64_t now) const;
-    int64_t start(int64_t now) const;  // milliseconds
+    int64_t start(int64_t now) const;  // in milliseconds, like `end`
     int64_t end(int64_t now) const;
-    int64_t roundStart(const Json& record) const;  // when the round of this record began
-    bool isRunning(Call& call) const;              // and the call doesn't speak of another round (`actId`)
-    Json& playerRecord(Call& call) const;  // `closed` until it has run for this player: there is nothing to settle
-    Json entry(Call& call) const;
-    // A link of the event's: once it is over, all its links say so.
+    int64_t roundStart(const Json& record) const;  // when the round began to which this record belongs
+    // Returns true if the event runs for this player. False if the request names another round (`actId`).
+    bool isRunning(Call& call) const;
+    // Returns the player's record of the current round. It has the flag `closed` until the event has run for the
+    // player: then there is nothing to settle.
+    Json& playerRecord(Call& call) const;
+    Json entry(Call& call) const;  // its row in the centre's list
+    // Registers a link of the event. Outside of a round, the link answers `endedReply()`.
     void link(const Handlers& on, const std::string& name, std::function<Json(Call&)> answer) const;
     static Json endedReply();
-    void sell(Product product) const;  // for money, as long as it runs
+    void sell(Product product) const;  // sells a product for money while the event runs
     const CentreEventPara& para() const { return para_; }
 
 private:
     struct Weeks {
         int64_t first, last;
-        bool open;
+        bool open;  // whether the event runs in these weeks
     };
     Weeks weeks(int64_t now) const;
     bool isOpen(Call& call) const;
     CentreEventPara para_;
 };
 
-// A flag of the record that all red dots of activities come in, under its key there.
+// Adds flags to the record with all red dots of activities, under `key`.
 struct CentreRedDot {
     CentreRedDot(const char* key, std::function<Json(Call&)> flags);
 };
-// Further fields of the reply in which they come.
+// Adds a field to the reply of "limited_activity_tips", which also contains the red dots.
 struct CentreRedDotsPart {
     CentreRedDotsPart(const char* field, std::function<Json(Call&)> value);
 };
 
-// What the player has paid, in yuan, and spent, in diamonds, from one midnight to another.
+// What the player paid (in yuan) and spent (in diamonds) in a range of days.
 struct Spending {
-    int64_t paidYuan = 0, largestYuan = 0;  // all of it, and the largest payment
+    int64_t paidYuan = 0, largestYuan = 0;  // the total of all payments, and the largest one
     int64_t spentDiamonds = 0;
 };
-void snapshotSpending(Call& call);  // before a payment in a match, which may have begun yesterday
-Spending spendingBetween(Call& call, int64_t from, int64_t to);  // milliseconds
+// Stores the total of spent diamonds at the day's first call. Call this before charging diamonds in a match: it may
+// have begun yesterday.
+void snapshotSpending(Call& call);
+Spending spendingBetween(Call& call, int64_t from, int64_t to);  // in milliseconds, from one midnight to another

@@ -1,8 +1,10 @@
 #pragma once
-// What a match of the black hole changes in its season. The match's room has been left by then.
+// How a match of the black hole changes the player's season.
 
 struct Call;
 
-// Played to its end: `stars`, `place`, `kill` as the match was. `together`: in a team of friends.
+// For a match that was played to its end. The call's parameters are its result: `stars`, `place`, `kill`. `together`:
+// the player was in a team of friends.
 void settleBlackHoleMatch(Call& call, bool together);
-void abandonBlackHoleMatch(Call& call);  // left before: that costs stars, once a match
+// Leaves the running match of the black hole early, if there is one. That costs stars.
+void abandonBlackHoleMatch(Call& call);

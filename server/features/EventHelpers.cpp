@@ -18,20 +18,20 @@ Json& todaysRecord(Json& record, int64_t now) {
 
 void refundExpiredCoins(Call& call, const std::vector<ExpiredCoin>& coins, const std::string& title,
                         const std::string& content) {
-    Goods left;
+    Goods expired;
     for (const ExpiredCoin& coin : coins)
-        if (const int64_t num = propCount(call.account, coin.item); num > 0) left.props.push_back({coin.item, num});
-    if (!left.props.empty() && charge(call.account, left).empty())
-        addToMail(call, title, content, withCoinsAsGold(left, coins));
+        if (const int64_t num = propCount(call.account, coin.item); num > 0) expired.props.push_back({coin.item, num});
+    if (!expired.props.empty() && charge(call.account, expired).empty())
+        addToMail(call, title, content, withCoinsAsGold(expired, coins));
 }
 
 Goods withCoinsAsGold(const Goods& goods, const std::vector<ExpiredCoin>& coins) {
-    Goods left = goods;
-    for (const Prop& prop : std::exchange(left.props, {})) {
+    Goods result = goods;
+    for (const Prop& prop : std::exchange(result.props, {})) {
         const auto coin = std::ranges::find(coins, prop.id, &ExpiredCoin::item);
-        left += coin == coins.end() ? Goods{.props = {prop}} : Goods{.gold = prop.num * coin->gold};
+        result += coin == coins.end() ? Goods{.props = {prop}} : Goods{.gold = prop.num * coin->gold};
     }
-    return left;
+    return result;
 }
 
 std::string itemName(int64_t item) {
@@ -40,24 +40,25 @@ std::string itemName(int64_t item) {
 }
 
 std::vector<Prop> rewardIn(std::string_view text) {
-    std::vector<Prop> all;
-    for (const Prize& one : prizesIn(text)) all.push_back(one.item);
-    return all;
+    std::vector<Prop> items;
+    for (const Prize& prize : prizesIn(text)) items.push_back(prize.item);
+    return items;
 }
 
-void sellPacks(const CentreEvent& event, const Json& packs, int firstProduct, void (*count)(Call&, const std::string&),
-               std::string (*refuse)(Call&, const std::string&)) {
+void sellPacks(const CentreEvent& event, const Json& packs, int firstProduct, void (*onSold)(Call&, const std::string&),
+               std::string (*refusalReason)(Call&, const std::string&)) {
     for (const Json& pack : packs) {
         const std::string product = std::to_string(firstProduct);
         event.sell({.id = firstProduct++,
                     .name = pack["name"].text(),
                     .price = int(pack["price"].integer()),
                     .give =
-                        [goods = goodsIn(pack["goods"].text()), count, product](Call& call) {
-                            if (count) count(call, product);
+                        [goods = goodsIn(pack["goods"].text()), onSold, product](Call& call) {
+                            if (onSold) onSold(call, product);
                             reward(call.account, call.server.now(), goods);
                         },
-                    .refusalReason = [refuse, product](Call& call) { return refuse ? refuse(call, product) : ""; }});
+                    .refusalReason = [refusalReason, product](
+                                         Call& call) { return refusalReason ? refusalReason(call, product) : ""; }});
     }
 }
 
@@ -72,8 +73,8 @@ Json packRows(const Json& packs, int firstProduct) {
     return rows;
 }
 
-bool isValidLine(const Json& text, size_t most) {
+bool isValidLine(const Json& text, size_t maxBytes) {
     const std::string line = text.text();
-    return line.size() <= most && std::ranges::any_of(line, [](unsigned char c) { return c > ' '; }) &&
+    return line.size() <= maxBytes && std::ranges::any_of(line, [](unsigned char c) { return c > ' '; }) &&
            std::ranges::none_of(line, [](unsigned char c) { return c < ' ' || c == 127; });
 }

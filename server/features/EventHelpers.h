@@ -1,5 +1,5 @@
 #pragma once
-// What events share: how they count what a player does, how they pay and sell, and how they read what is typed.
+// Helpers for events: they count what a player does, pay and sell, and check what players type.
 
 #include <functional>
 #include <string>
@@ -8,44 +8,52 @@
 #include "server/features/Activities.h"
 #include "server/features/Prizes.h"
 
-// What a player has done since something began for them. `counts` is a figure of the account that only grows, such as
-// "endless.played". `begun` keeps its first state, which is taken when it is first asked for; `already`: so much of it
-// counts all the same, as today does for days.
-inline int64_t doneSince(const Json& account, Json& begun, const std::string& counts, int64_t already = 0) {
-    const int64_t now = account.at(counts).integer();
-    if (!begun.has(counts)) begun.set(counts, now - already);
-    return now - begun[counts].integer();
+// Returns how much a counter of the account has grown since an event began for the player. `counter`: the path of a
+// number that only grows, such as "endless.played". `startValues`: a record that keeps the counter's value from the
+// first call on. `initial`: so much from before the first call counts, too.
+inline int64_t doneSince(const Json& account, Json& startValues, const std::string& counter, int64_t initial = 0) {
+    const int64_t now = account.at(counter).integer();
+    if (!startValues.has(counter)) startValues.set(counter, now - initial);
+    return now - startValues[counter].integer();
 }
-inline int64_t initialCount(const std::string& counts) { return counts == "history.days" ? 1 : 0; }
+// Returns `initial` for `doneSince`: when a counter of days starts, today is already counted.
+inline int64_t initialCount(const std::string& counter) { return counter == "history.days" ? 1 : 0; }
 
-// What a record counts anew each day: its member `today`, which is empty when a day begins.
+// Returns `record.today`, which becomes empty when a new day begins.
 Json& todaysRecord(Json& record, int64_t now);
 
-// Where a reward stands, as most lists of the game number it.
+// The state of a reward. Most lists of the game use these numbers.
 enum RewardState { unmet, claimed, claimable };
-inline RewardState rewardState(bool isClaimed, bool isMet) { return isClaimed ? claimed : isMet ? claimable : unmet; }
+inline RewardState rewardState(bool isClaimed, bool isMet) {
+    if (isClaimed) return claimed;
+    return isMet ? claimable : unmet;
+}
 
-// What is left of coins whose time is over becomes gold, which comes by mail.
+// Coins of an event that has ended. Their owner gets gold for them.
 struct ExpiredCoin {
     int item;
-    int64_t gold;  // for each
+    int64_t gold;  // for each coin
 };
+// Takes all such coins from the player, and sends the gold by mail.
 void refundExpiredCoins(Call& call, const std::vector<ExpiredCoin>& coins, const std::string& title,
                         const std::string& content);
-Goods withCoinsAsGold(const Goods& goods,
-                      const std::vector<ExpiredCoin>& coins);  // what still has to be handed out, without them
+// Returns the same goods with gold in place of such coins.
+Goods withCoinsAsGold(const Goods& goods, const std::vector<ExpiredCoin>& coins);
 
-// A reward as one list, with gold and diamonds among it: "6,200;45001,1".
+// Returns the items of a reward such as "6,200;45001,1". Gold and diamonds are items, too.
 std::vector<Prop> rewardIn(std::string_view text);
 
-std::string itemName(int64_t item);  // without its kind, which stands behind it in brackets
+std::string itemName(int64_t item);  // without the item's kind, which follows in brackets
 
-// An event's packs, as economy.json lists them ("name", "price", "goods"), are sold for money from this product on. `count`
-// and `refuse` get its number as text.
+// Sells an event's packs for money. `packs`: a list from economy.json with the fields "name", "price" and "goods". The
+// first pack becomes the product with the number `firstProduct`, the others follow. `onSold` is called before the
+// player gets a pack. `refusalReason` returns why a player may not buy it, or "". Both get the product's number as
+// text.
 void sellPacks(const CentreEvent& event, const Json& packs, int firstProduct,
-               void (*count)(Call& call, const std::string& product) = nullptr,
-               std::string (*refuse)(Call& call, const std::string& product) = nullptr);
-Json packRows(const Json& packs, int firstProduct);  // as the game lists them: id, index, name, price, prop
+               void (*onSold)(Call& call, const std::string& product) = nullptr,
+               std::string (*refusalReason)(Call& call, const std::string& product) = nullptr);
+Json packRows(const Json& packs, int firstProduct);  // as the game lists them: {id, index, name, price, prop}
 
-// Typed by a player, to be read in one line: of so many bytes at most, neither empty nor with signs that control.
-bool isValidLine(const Json& text, size_t most);
+// Returns true if a text that a player typed fits in one line: it has at most `maxBytes` bytes and no control
+// characters, and it isn't blank.
+bool isValidLine(const Json& text, size_t maxBytes);

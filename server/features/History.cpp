@@ -27,13 +27,13 @@ void countMatch(Call& call, const MatchResult& match) {
 }
 
 void countLogin(Call& call) {
-    constexpr int64_t kMissed = 14;  // days
+    constexpr int64_t kLongAbsenceDays = 14;  // friends greet a player who was absent for so long
     closeEndedPeriods(call);
     const int64_t today = gameDay(call.server.now()), last = call.account["history"]["lastDay"].integer();
     if (last == today) return;
     call.account.ensure("history").set("lastDay", today).addTo("days", 1);
-    if (last > 0 && today - last >= kMissed)
-        call.account.set("greeted", false);  // until somebody says so (residentTalk.cpp)
+    if (last > 0 && today - last >= kLongAbsenceDays)
+        call.account.set("greeted", false);  // residentTalk.cpp sets it to true
 }
 
 int64_t paidMatchesToday(Call& call) {

@@ -1,5 +1,6 @@
 #pragma once
-// How long somebody has been playing: the matches of all modes, and the days of login.
+// Counts the matches of all modes and the days on which a player logs in, and limits how many matches are paid in a
+// day.
 
 #include <functional>
 #include <string>
@@ -7,28 +8,35 @@
 #include "match/Mode.h"
 #include "server/LocalServer.h"
 
-void countLogin(Call& call);  // the first of a day counts, once what ended before it is closed
-// A day has so many matches that are paid, of whatever mode.
+// Counts a day at its first login. Before that, ends all periods that are over.
+void countLogin(Call& call);
+// Only a certain number of matches is paid each day, whatever their mode.
 bool hasPaidMatchLeft(Call& call);
 void countPaidMatch(Call& call);
 int64_t paidMatchesToday(Call& call);
 int64_t matchesOf(const Json& account);
 int64_t loginDaysOf(const Json& account);
-bool isFirstDay(const Json& account);   // of a new player, whose hall opens step by step
-bool isFirstWeek(const Json& account);  // so long the seven days of newcomers go on, and offers for money wait
+// Returns true on a new player's first day of login. Their hall opens step by step.
+bool isFirstDay(const Json& account);
+// Returns true in a new player's first seven days of login. They have special tasks then, and see no offers for money.
+bool isFirstWeek(const Json& account);
 
-// What a match has come to, as far as it can be true. All that follows from one reads this, never what a game says of it.
+// The result of a match, limited to what is possible. All rewards and boards use this instead of the game's own report.
 struct MatchResult {
     arena::ModeId mode{};
     int64_t seconds = 0, length = 0, kills = 0, place = 0;
-    int64_t stars = 0;  // won in a ranked match
+    int64_t stars = 0;  // won in a match of ranked teams
     bool won = false;
-    bool credible = true;  // else more was told than there can have been, and no board takes it
-    bool counts = true;    // else it ended as it began, as any program can say a thousand times a second
-    int64_t valueOf(const std::string& what) const { return what == "length" ? length : what == "kills" ? kills : 1; }
+    bool credible = true;  // false: the game reported more than is possible, so no board accepts the result
+    bool counts = true;    // false: the match ended as soon as it began; a program could report thousands of those
+    // Returns what a task counts: "length", "kills", or by default the match itself.
+    int64_t valueOf(const std::string& what) const {
+        if (what == "length") return length;
+        return what == "kills" ? kills : 1;
+    }
 };
-void countMatch(Call& call, const MatchResult& match);  // one more has been settled
-// Runs at each match that is counted.
+void countMatch(Call& call, const MatchResult& match);  // call this once for each settled match
+// Calls `fn` for each match that counts.
 struct OnMatch {
     OnMatch(void (*fn)(Call& call, const MatchResult& match));
 };

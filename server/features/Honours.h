@@ -1,7 +1,8 @@
 #pragma once
-// The profile's hall of honours: what a player has done in each mode.
+// The hall of honours in a player's profile: what the player has done in each mode.
 
 #include "server/LocalServer.h"
 
-// A season of this mode ("team", "hole") ended in this tier, {id, star}; `rank`: on the board, 0 when it isn't there.
-void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season);
+// Stores that a season of a mode ("team" or "hole") has ended. `tier`: {id, star, rank}. `rank` is the place on the
+// board; 0: none.
+void storeSeason(Json& account, const char* mode, const Json& tier, int64_t season);

@@ -8,53 +8,56 @@
 using arena::Order;
 
 namespace {
-// Milliseconds. By then line-up and dress contest are over, with half a second to spare for a slow line.
+// Time for the line-up and the dress contest before the match starts, with half a second to spare for slow connections
 constexpr int64_t kPreparationMillis = 11'500, kBlackHolePreparationMillis = 10'500;
-constexpr double kUpdateSeconds = 0.05,
-                 kResultsSeconds = 60;        // seconds between two words; that one can still read the results
-constexpr int64_t kCatchUpMillis = 1000;      // milliseconds that it goes faster for; games show nearly as much ahead
-constexpr double kPausedCheckSeconds = 0.2;   // whether somebody has come to a match that stands
-constexpr int64_t kAwayMillis = 5000;         // milliseconds: each game says every 2 s that it is there
-constexpr int64_t kFirstMessageMillis = 300;  // ... and answers the first ticks that it hears at once
-constexpr int64_t kNoShowMillis = 30'000;     // after the start
-constexpr int64_t kJoinMillis = 1000, kJoinBurst = 10;  // milliseconds between two that hear all anew; before it counts
-constexpr int kMostAhead = arena::kTicksPerSecond;      // ticks that an order may be early
-constexpr int kTicksPerTurn = arena::kTicksPerSecond / 5;  // ... that are played before the server does something else
-constexpr int kAutoReviveTicks = 3 * arena::kTicksPerSecond;  // a fallen snake that steers itself
-constexpr int kIdleTicks = 10 * arena::kTicksPerSecond;       // a fallen one in a team whose player does nothing
-constexpr int kRoomGone = 4;                                  // a state that the game knows
+constexpr double kUpdateSeconds = 0.05;      // between two updates for the players
+constexpr double kResultsSeconds = 60;       // a settled match is kept so long, while players read the results
+constexpr int64_t kCatchUpMillis = 1000;     // the longest delay that a match catches up with
+constexpr double kPausedCheckSeconds = 0.2;  // how often a paused match checks whether a player has returned
+constexpr int64_t kAwayMillis = 5000;  // a player is away after this time without a message; games send one every 2 s
+// the same for a game that has just joined: it answers the first update at once
+constexpr int64_t kFirstMessageMillis = 300;
+constexpr int64_t kNoShowMillis = 30'000;  // so long after its start, a match that nobody has joined is cancelled
+// A player may join once in kJoinMillis, and kJoinBurst times in a row.
+constexpr int64_t kJoinMillis = 1000, kJoinBurst = 10;
+constexpr int kMaxTicksEarly = arena::kTicksPerSecond;        // ticks that an order may come early
+constexpr int kTicksPerTurn = arena::kTicksPerSecond / 5;     // ticks simulated before the server does other work
+constexpr int kAutoReviveTicks = 3 * arena::kTicksPerSecond;  // then a dead snake revives that the computer steers
+// then the computer takes over the dead snake of a ranked player who does nothing
+constexpr int kIdleTicks = 10 * arena::kTicksPerSecond;
+constexpr int kMatchGone = 4;  // `state` of a CrossLogin message: there is no match to return to
 
 std::string newKey() {
-    std::random_device dice;
-    return std::to_string(dice()) + std::to_string(dice());
+    std::random_device device;
+    return std::to_string(device()) + std::to_string(device());
 }
 }  // namespace
 
 void Matches::open(const Json& room, const std::vector<std::string>& players) {
-    if (!server_.options().later) return;  // a server without time leads none
+    if (!server_.options().later) return;  // without timers, no match can run
     const arena::Mode& mode = *arena::Mode::of(room["model"] == "devour" ? arena::devour : arena::team);
     const int64_t id = room["id"].integer(), now = server_.now(),
-                  prepares = mode.id == arena::devour ? kBlackHolePreparationMillis : kPreparationMillis;
+                  preparationMillis = mode.id == arena::devour ? kBlackHolePreparationMillis : kPreparationMillis;
     Match& match = matches_[id] = {.room = room,
-                                   .startsAt = server_.steadyNow() + prepares,
-                                   .startDate = (now + prepares) / 1000,
+                                   .startsAt = server_.steadyNow() + preparationMillis,
+                                   .startDate = (now + preparationMillis) / 1000,
                                    .seed = (now + id) % 1'000'000'007};
     match.field = arena::Field::ofRoom(mode, room["battle"], Json(players), uint64_t(match.seed));
     for (const std::string& accid : players) {
-        leave(accid);  // another one
+        leave(accid);  // a player is in one match at a time
         match.seats.push_back({.accid = accid, .key = newKey(), .lastMessageAt = match.startsAt});
-        queueOrder(match, match.seats.size() - 1, Order::steerByComputer);  // until its player's hand steers it
+        queueOrder(match, match.seats.size() - 1, Order::steerByComputer);  // until the player steers
     }
-    stepAfter(double(prepares) / 1000, id);
+    stepAfter(double(preparationMillis) / 1000, id);
 }
 
 void Matches::later(double seconds, std::function<void()> fn) {
-    server_.options().later(seconds, [fn = std::move(fn), here = std::weak_ptr(life_)] {
-        if (here.lock()) fn();
+    server_.options().later(seconds, [fn = std::move(fn), alive = std::weak_ptr(life_)] {
+        if (alive.lock()) fn();
     });
 }
 
-// --- Who is where
+// --- Seats and rooms
 
 std::pair<Matches::Match*, size_t> Matches::seatOf(const std::string& accid) const {
     for (auto& [id, match] : matches_) {
@@ -65,12 +68,12 @@ std::pair<Matches::Match*, size_t> Matches::seatOf(const std::string& accid) con
     return {};
 }
 
-Json Matches::roomOf(const std::string& accid, bool running) const {
+Json Matches::roomOf(const std::string& accid, bool runningOnly) const {
     if (const Match* match = seatOf(accid).first) return match->room;
-    if (running) return {};
-    for (auto one = matches_.rbegin(); one != matches_.rend(); ++one) {
-        for (const Seat& seat : one->second.seats) {
-            if (seat.accid == accid && !seat.hasLeft) return one->second.room;
+    if (runningOnly) return {};
+    for (auto entry = matches_.rbegin(); entry != matches_.rend(); ++entry) {
+        for (const Seat& seat : entry->second.seats) {
+            if (seat.accid == accid && !seat.hasLeft) return entry->second.room;
         }
     }
     return {};
@@ -85,12 +88,12 @@ Json Matches::joinInfo(const Json& room, const std::string& accid) const {
     const auto found = matches_.find(room["id"].integer());
     if (found == matches_.end()) return {};
     const Match& match = found->second;
-    Json told{{"seed", match.seed}, {"began", match.startDate}, {"players", Json::list()}};
+    Json info{{"seed", match.seed}, {"began", match.startDate}, {"players", Json::list()}};
     for (const Seat& seat : match.seats) {
-        told.ensure("players").push(seat.accid);
-        if (seat.accid == accid) told.set("key", seat.key);
+        info.ensure("players").push(seat.accid);
+        if (seat.accid == accid) info.set("key", seat.key);
     }
-    return told;
+    return info;
 }
 
 // --- Time
@@ -105,7 +108,9 @@ void Matches::queueOrder(Match& match, size_t seat, Order::Kind kind, int value)
 }
 
 void Matches::steerByComputer(Match& match, size_t seat) {
-    if (std::exchange(match.seats[seat].steeredByPlayer, false)) queueOrder(match, seat, Order::steerByComputer);
+    if (!match.seats[seat].steeredByPlayer) return;
+    match.seats[seat].steeredByPlayer = false;
+    queueOrder(match, seat, Order::steerByComputer);
 }
 
 void Matches::stepAfter(double seconds, int64_t id) {
@@ -115,9 +120,10 @@ void Matches::stepAfter(double seconds, int64_t id) {
     });
 }
 
-// However many matches there are, and however far behind: the server hears its clients in between.
+// Simulates in short turns, so that the server can answer its clients in between, even if many matches are behind.
 void Matches::planTurn() {
-    if (due_.empty() || std::exchange(turnPlanned_, true)) return;
+    if (due_.empty() || turnPlanned_) return;
+    turnPlanned_ = true;
     later(0, [this] {
         turnPlanned_ = false;
         for (ticksThisTurn_ = 0; !due_.empty() && ticksThisTurn_ < kTicksPerTurn;) {
@@ -140,23 +146,24 @@ void Matches::step(int64_t id) {
     }
 }
 
-// What the server itself has stood still for is nobody's time: else snakes would race until it is made up for.
+// Moves the match's start if the server itself was blocked. Otherwise, the snakes would race until the match has caught
+// up.
 void Matches::skipStall(Match& match) {
-    const int64_t behind = (dueTick(match) - match.field->world().ticks()) * 1000 / arena::kTicksPerSecond;
-    if (match.paused || behind <= kCatchUpMillis) return;
-    match.startsAt += behind - kCatchUpMillis;
+    const int64_t behindMillis = (dueTick(match) - match.field->world().ticks()) * 1000 / arena::kTicksPerSecond;
+    if (match.paused || behindMillis <= kCatchUpMillis) return;
+    match.startsAt += behindMillis - kCatchUpMillis;
     for (Seat& seat : match.seats)
-        seat.lastMessageAt = std::min(seat.lastMessageAt + behind - kCatchUpMillis, server_.steadyNow());
+        seat.lastMessageAt = std::min(seat.lastMessageAt + behindMillis - kCatchUpMillis, server_.steadyNow());
 }
 
 void Matches::advance(int64_t id, Match& match) {
     skipStall(match);
-    const int64_t lasts = server_.steadyNow() - match.startsAt, from = match.field->world().ticks(),
+    const int64_t playedMillis = server_.steadyNow() - match.startsAt, from = match.field->world().ticks(),
                   due = dueTick(match);
     if (!match.endedByScript && !shouldRun(match)) {
-        const bool joined = std::ranges::any_of(match.seats, [](const Seat& seat) { return seat.joinedAt > 0; });
-        if (lasts >= kNoShowMillis && !joined) return cancel(id);
-        if (lasts >= match.field->mode().matchSeconds * 1000) settle(id, match);
+        const bool joined = std::ranges::any_of(match.seats, [](const Seat& seat) { return seat.joinLimitTime > 0; });
+        if (playedMillis >= kNoShowMillis && !joined) return cancel(id);
+        if (playedMillis >= match.field->mode().matchSeconds * 1000) settle(id, match);
         handleAbsentPlayers(match, 0);
         match.paused = true;
         return stepAfter(kPausedCheckSeconds, id);
@@ -170,7 +177,7 @@ void Matches::advance(int64_t id, Match& match) {
     settle(id, match);
 }
 
-// While a program is there that can show it, or somebody has played enough to be paid if it ended now.
+// Returns true while a player is there, or a player has steered for long enough to be paid.
 bool Matches::shouldRun(const Match& match) const {
     for (size_t i = 0; i < match.seats.size(); ++i) {
         const Seat& seat = match.seats[i];
@@ -184,10 +191,10 @@ void Matches::run(Match& match, int64_t to) {
     const arena::World& world = match.field->world();
     while (world.ticks() < to && !match.finished) {
         const int64_t tick = world.ticks();
-        std::erase_if(match.pendingOrders, [&](const TimedOrder& one) {
-            if (one.tick > tick) return false;
-            match.obeyedOrders.push_back({tick, one.order, one.ticksEarly});
-            match.field->obey(one.order);
+        std::erase_if(match.pendingOrders, [&](const TimedOrder& queued) {
+            if (queued.tick > tick) return false;
+            match.obeyedOrders.push_back({tick, queued.order, queued.ticksEarly});
+            match.field->obey(queued.order);
             return true;
         });
         match.field->tick();
@@ -200,40 +207,44 @@ void Matches::run(Match& match, int64_t to) {
 }
 
 void Matches::sendUpdates(Match& match) {
-    std::string words;
-    int64_t from = -1;
+    std::string update;
+    int64_t updateFrom = -1;
     for (Seat& seat : match.seats) {
         if (!seat.connection) continue;
-        if (seat.sentUpTo != from) words = updateSince(match, from = seat.sentUpTo);
+        if (seat.sentUpTo != updateFrom) {
+            updateFrom = seat.sentUpTo;
+            update = updateSince(match, updateFrom);
+        }
         seat.sentUpTo = match.field->world().ticks();
-        if (!server_.sendToConnection(seat.connection, Messages::MatchTicks, words)) seat.connection = 0;
+        if (!server_.sendToConnection(seat.connection, Messages::MatchTicks, update)) seat.connection = 0;
     }
     match.checksum.clear();
 }
 
-// What has happened since that tick.
+// Returns the orders since a tick, as a message for the players.
 std::string Matches::updateSince(const Match& match, int64_t from) {
     std::string orders;
-    for (auto one = std::ranges::lower_bound(match.obeyedOrders, from, {}, &TimedOrder::tick);
-         one != match.obeyedOrders.end(); ++one)
-        orders += (orders.empty() ? "" : ",") + one->order.toRow(one->tick, one->ticksEarly);
+    for (auto row = std::ranges::lower_bound(match.obeyedOrders, from, {}, &TimedOrder::tick);
+         row != match.obeyedOrders.end(); ++row)
+        orders += (orders.empty() ? "" : ",") + row->order.toRow(row->tick, row->ticksEarly);
     return "{\"from\":" + std::to_string(from) + ",\"to\":" + std::to_string(match.field->world().ticks()) +
            ",\"orders\":[" + orders + "]" + match.checksum + (match.finished ? ",\"over\":true}" : "}");
 }
 
-// What went wrong ends this match alone. Its players read that it is over, and it costs and brings them nothing.
+// Ends a match without a result, after an error or if nobody has joined it. Its players neither win nor lose anything.
 void Matches::cancel(int64_t id) {
     const auto match = matches_.extract(id);
     for (const Seat& seat : match.mapped().seats) {
         if (seat.hasLeft) continue;
         if (seat.connection)
             server_.sendToConnection(seat.connection, Messages::CrossLogin,
-                                     Json{{"roomId", id}, {"state", kRoomGone}}.dump());
+                                     Json{{"roomId", id}, {"state", kMatchGone}}.dump());
         server_.schedule(seat.accid, kMatchOver, {{"roomId", id}, {"status", "2"}});
     }
 }
 
-// Who is away or does nothing: the snake goes on by itself, and comes back by itself.
+// Lets the computer steer the snakes of players who are away or idle, and revives such snakes. `ticks`: played since
+// the last call.
 void Matches::handleAbsentPlayers(Match& match, int64_t ticks) {
     const arena::Mode& mode = match.field->mode();
     for (size_t i = 0; i < match.seats.size(); ++i) {
@@ -249,10 +260,11 @@ void Matches::handleAbsentPlayers(Match& match, int64_t ticks) {
     }
 }
 
-// Everybody's is booked, whether they are there or not, and also when the server ends in this very moment. Who has left
-// gets nothing, nor does whose own hand steered less than half of the time.
+// Schedules the result for each player, connected or not. Scheduled results survive a restart of the server. Players
+// who have left get none. Those who steered for less than half of the match aren't paid.
 void Matches::settle(int64_t id, Match& match) {
-    if (std::exchange(match.settled, true)) return;
+    if (match.settled) return;
+    match.settled = true;
     for (size_t i = 0; i < match.seats.size(); ++i) {
         if (match.seats[i].hasLeft) continue;
         const arena::Player& player = match.field->players()[i];
@@ -265,7 +277,7 @@ void Matches::settle(int64_t id, Match& match) {
     later(kResultsSeconds, [this, id] { matches_.erase(id); });
 }
 
-// --- What the players say
+// --- Messages from the players
 
 void Matches::join(Call& call) {
     for (auto& [id, match] : matches_) {
@@ -274,52 +286,60 @@ void Matches::join(Call& call) {
             if (call.params["rules"].integer() != arena::kRulesHash)
                 return call.answer(
                     Messages::CrossLogin,
-                    {{"roomId", id}, {"state", kRoomGone}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
-            // A game that hears nothing asks again by itself.
-            const int64_t now = call.server.steadyNow(), joined = std::max(seat.joinedAt, now) + kJoinMillis;
-            if (joined > now + kJoinBurst * kJoinMillis) return;
-            seat.joinedAt = joined;
+                    {{"roomId", id}, {"state", kMatchGone}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
+            // The rate of joins is limited. An ignored game asks again by itself.
+            const int64_t now = call.server.steadyNow(), limitTime = std::max(seat.joinLimitTime, now) + kJoinMillis;
+            if (limitTime > now + kJoinBurst * kJoinMillis) return;
+            seat.joinLimitTime = limitTime;
             seat.connection = call.connection;
-            // A program that was started anew has been in the hall on its way back.
+            // A restarted game has come back through the hall.
             if (!call.server.readAccount(seat.accid)["leftHall"].flag())
                 call.server.account(seat.accid).set("leftHall", true);
-            const bool hasSpoken = seat.lastMessageAt > match.startsAt;
-            seat.lastMessageAt = std::max(now, match.startsAt) - (hasSpoken ? 0 : kAwayMillis - kFirstMessageMillis);
+            const bool hasSentMessage = seat.lastMessageAt > match.startsAt;
+            seat.lastMessageAt =
+                std::max(now, match.startsAt) - (hasSentMessage ? 0 : kAwayMillis - kFirstMessageMillis);
             seat.lastOrder = Seat().lastOrder;
-            const int64_t known = match.field->world().ticks();
-            seat.sentUpTo = std::clamp<int64_t>(call.params["from"].integer(), 0, known);
-            if (match.paused) return;  // it hears all once the match has caught up
+            const int64_t currentTick = match.field->world().ticks();
+            seat.sentUpTo = std::clamp<int64_t>(call.params["from"].integer(), 0, currentTick);
+            if (match.paused) return;  // the game gets all ticks once the match has caught up
             server_.sendToConnection(seat.connection, Messages::MatchTicks, updateSince(match, seat.sentUpTo));
-            seat.sentUpTo = known;
+            seat.sentUpTo = currentTick;
             return;
         }
     }
     call.answer(Messages::CrossLogin,
-                {{"roomId", std::max<int64_t>(1, call.account["room"]["id"].integer())}, {"state", kRoomGone}});
+                {{"roomId", std::max<int64_t>(1, call.account["room"]["id"].integer())}, {"state", kMatchGone}});
 }
 
-// Whose snake it is follows from the connection.
+// Handles the steering of a player, whom the connection identifies.
 void Matches::steer(Call& call) {
     for (auto& [id, match] : matches_) {
         const auto seat = std::ranges::find(match.seats, call.connection, &Seat::connection);
         if (seat == match.seats.end() || match.settled) continue;
         const size_t player = size_t(seat - match.seats.begin());
-        const int64_t now = match.field->world().ticks();
+        const int64_t currentTick = match.field->world().ticks();
         seat->lastMessageAt = std::max(call.server.steadyNow(), match.startsAt);
-        if (match.paused) return;  // the hand means another moment
+        if (match.paused) return;  // the player still sees an earlier moment
         Order order{.kind = Order::steer, .player = uint8_t(player), .boost = call.params["boost"].flag()};
         order.value = int16_t(
             std::clamp<int64_t>(call.params["heading"].integer(-1), Order::kStraightOn, Order::kStepsPerTurn - 1));
-        // Else it only says that it is there.
-        const bool other = !(order == std::exchange(seat->lastOrder, order));  // also when the hand lets go
-        const bool turns = other && (order.value >= 0 || order.boost);
-        if (!seat->steeredByPlayer && !turns) return;
-        if (!std::exchange(seat->steeredByPlayer, true)) queueOrder(match, player, Order::steerByPlayer);
-        const int64_t tick = std::clamp(call.params["tick"].integer(), now, now + kMostAhead);
-        std::erase_if(match.pendingOrders, [&](const TimedOrder& one) {  // one a tick: nobody floods the others
+        const bool changed = !(order == seat->lastOrder);
+        seat->lastOrder = order;
+        if (!seat->steeredByPlayer) {
+            // Only a new turn or boost takes the snake back from the computer. Other messages just show that the player
+            // is there.
+            const bool steers = changed && (order.value >= 0 || order.boost);
+            if (!steers) return;
+            seat->steeredByPlayer = true;
+            queueOrder(match, player, Order::steerByPlayer);
+        }
+        const int64_t tick = std::clamp(call.params["tick"].integer(), currentTick, currentTick + kMaxTicksEarly);
+        // one order a tick, so that nobody can flood the others
+        std::erase_if(match.pendingOrders, [&](const TimedOrder& one) {
             return one.tick == tick && one.order.player == player && one.order.kind == Order::steer;
         });
-        match.pendingOrders.push_back({tick, order, int(std::clamp<int64_t>(tick - dueTick(match), 0, kMostAhead))});
+        match.pendingOrders.push_back(
+            {tick, order, int(std::clamp<int64_t>(tick - dueTick(match), 0, kMaxTicksEarly))});
         return;
     }
 }
@@ -342,16 +362,16 @@ bool Matches::isDead(const std::string& accid) const {
 }
 
 void Matches::revive(const std::string& accid, bool free) {
-    if (!isDead(accid)) return;  // once, however often it is asked for: all players hear of each order
+    if (!isDead(accid)) return;  // only once, because every order is sent to all players
     const auto [match, seat] = seatOf(accid);
     const arena::Snake& snake = match->field->snakeOf(match->field->players()[seat]);
     queueOrder(*match, seat, Order::revive, match->field->keptPerMille(table("hd_modelChange"), snake, free));
 }
 
-bool Matches::runTestCommand(const std::string& accid, const std::string& word) {
+bool Matches::runTestCommand(const std::string& accid, const std::string& command) {
     const auto [match, seat] = seatOf(accid);
     if (!match) return false;
-    if (word == "finish") match->endedByScript = true;
+    if (command == "finish") match->endedByScript = true;
     else queueOrder(*match, seat, Order::die);
     return true;
 }

@@ -10,39 +10,39 @@ std::vector<void (*)(Call&)>& endings() {
     static std::vector<void (*)(Call&)> all;
     return all;
 }
-struct Shared {
-    const char *recordName, *mark;
+struct SharedEnding {
+    const char *recordName, *numberField;
     Period period;
     void (*close)(LocalServer&, int64_t last);
 };
-std::vector<Shared>& sharedEndings() {
-    static std::vector<Shared> all;
+std::vector<SharedEnding>& sharedEndings() {
+    static std::vector<SharedEnding> all;
     return all;
 }
 }  // namespace
 
-OnSharedPeriodEnd::OnSharedPeriodEnd(const char* of, const char* mark, Period period,
+OnSharedPeriodEnd::OnSharedPeriodEnd(const char* recordName, const char* numberField, Period period,
                                      void (*close)(LocalServer&, int64_t)) {
-    sharedEndings().push_back({of, mark, period, close});
+    sharedEndings().push_back({recordName, numberField, period, close});
 }
 
 void closeSharedPeriods(LocalServer& server) {
-    for (const Shared& one : sharedEndings()) {
-        const int64_t now = periodAt(one.period, server.now()),
-                      last = server.sharedRecord(one.recordName)[one.mark].integer(now - 1);
-        // After the clock was set back, the running period may have been paid already, but no other.
-        const int64_t mark = std::clamp(last, now, now + 1);
-        if (last == mark) continue;
-        server.shared(one.recordName).set(one.mark, mark);
-        if (last < now) one.close(server, lastMomentOf(one.period, last));
+    for (const SharedEnding& ending : sharedEndings()) {
+        const int64_t current = periodAt(ending.period, server.now()),
+                      stored = server.sharedRecord(ending.recordName)[ending.numberField].integer(current - 1);
+        // After the clock was set back, the current period may have been closed already, but no later one.
+        const int64_t updated = std::clamp(stored, current, current + 1);
+        if (stored == updated) continue;
+        server.shared(ending.recordName).set(ending.numberField, updated);
+        if (stored < current) ending.close(server, lastMomentOf(ending.period, stored));
     }
 }
 
-void keepResult(LocalServer& server, const std::string& of, int64_t number, Json result) {
-    constexpr size_t kKept = 26;
-    Json& results = server.shared(of);
+void keepResult(LocalServer& server, const std::string& recordName, int64_t number, Json result) {
+    constexpr size_t kMaxResults = 26;
+    Json& results = server.shared(recordName);
     results.set(std::to_string(number), std::move(result));
-    while (results.size() > kKept) results.erase(results.members()[0].first);
+    while (results.size() > kMaxResults) results.erase(results.members()[0].first);
 }
 
 OnPeriodEnd::OnPeriodEnd(void (*close)(Call&)) { endings().push_back(close); }

@@ -1,18 +1,18 @@
 #pragma once
-// What was earned and not yet claimed isn't lost when its day, round or season ends: it comes by letter, one for each
-// feature, in which several periods gather until it is claimed. What one only had to fetch (signing in, free gifts and
-// draws) lapses, and so does what an advert would have added.
+// Ends days, rounds and seasons for a player. Rewards that were earned and not claimed aren't lost: they come by mail,
+// one mail for each feature, in which the rewards gather until the player claims them. Gifts that only had to be
+// collected (signing in, free draws) are lost, and so are additions for ads.
 //
-// A feature sends it before its record begins anew:
+// A feature sends unclaimed rewards before its record starts afresh:
 //
 //     if (record["day"].integer() != today) {
 //         sendUnclaimed(call, "长度宝箱", left(record));
 //         record = {{"day", today}};
 //     }
 //
-// ... and says where that happens, so that nobody has to open the feature for it:
+// It also registers this for players who don't open the feature again:
 //
-//     const Ending day([](Call& call) { todayOf(call); });
+//     const OnPeriodEnd day([](Call& call) { todayOf(call); });
 
 #include <string>
 
@@ -20,17 +20,21 @@
 #include "server/Residents.h"
 
 struct OnPeriodEnd {
-    explicit OnPeriodEnd(void (*close)(Call& call));  // does nothing while the player's period still runs
+    // `close` is called for each returning player. It must do nothing while the player's period still runs.
+    explicit OnPeriodEnd(void (*close)(Call& call));
 };
-// What all share ends once: whoever comes first after it closes it for everybody, while the records still tell of it. `mark`
-// of the shared record `of` is the number of the period that runs.
+// Ends a period that all players share. The first call after its end closes it for everybody, while the accounts still
+// have their scores. The field `numberField` of the shared record `recordName` holds the number of the current period.
+// `last` is the last moment of the ended period.
 struct OnSharedPeriodEnd {
-    OnSharedPeriodEnd(const char* of, const char* mark, Period period,
+    OnSharedPeriodEnd(const char* recordName, const char* numberField, Period period,
                       void (*close)(LocalServer& server, int64_t last));
 };
-void closeSharedPeriods(LocalServer& server);  // before a record of the new period takes the old one's place
-// How such a period ended, in the shared record `of` by its number: players are paid by it as they come back.
-void keepResult(LocalServer& server, const std::string& of, int64_t number, Json result);
-void closeEndedPeriods(Call& call);  // before the mail is answered, and before the new day counts (countLogin)
+void closeSharedPeriods(LocalServer& server);  // call this before a new period's record replaces the old one
+// Stores how such a period ended, by its number in the shared record `recordName`. Players are paid by it when they
+// return.
+void keepResult(LocalServer& server, const std::string& recordName, int64_t number, Json result);
+// Call this before the player's mail is read, and before a new day counts (countLogin).
+void closeEndedPeriods(Call& call);
 
-void sendUnclaimed(Call& call, const std::string& feature, const Goods& goods);  // nothing: no letter
+void sendUnclaimed(Call& call, const std::string& feature, const Goods& goods);  // sends no mail if there are no goods

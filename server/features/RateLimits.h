@@ -1,7 +1,10 @@
 #pragma once
-// A rate limit: so often and no more. Who goes on is not heard for a while. A game never does any of it as often.
+// Limits how often a player may do something. The limits are so high that a game never reaches them. A client that
+// exceeds one is ignored for a while.
 
 #include "server/LocalServer.h"
 
-bool withinRateLimit(Call& call, const std::string& what, int times, int64_t milliseconds);  // residents always are
-bool withinRateLimit(LocalServer& server, const std::string& what, int times, int64_t milliseconds);  // all together
+// For one player. Residents have no limit.
+bool withinRateLimit(Call& call, const std::string& what, int maxTimes, int64_t milliseconds);
+// For all players together.
+bool withinRateLimit(LocalServer& server, const std::string& what, int maxTimes, int64_t milliseconds);

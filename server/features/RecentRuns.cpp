@@ -18,9 +18,9 @@ void RecentRuns::end(Json& list, const LocalServer& server) {
         if (!list[i].has("lasted")) list.item(i).set("lasted", durationMillis(list[i], server));
 }
 
-// The steady time begins anew with the server.
-int64_t RecentRuns::durationMillis(const Json& one, const LocalServer& server) {
-    const int64_t date = server.now() - one["began"].integer(),
-                  steady = one.has("steady") ? server.steadyNow() - one["steady"].integer() : 0;
-    return one["lasted"].integer(std::max({int64_t(0), date, steady}));
+// The steady time restarts with the server, so the date counts, too.
+int64_t RecentRuns::durationMillis(const Json& run, const LocalServer& server) {
+    const int64_t byDate = server.now() - run["began"].integer(),
+                  bySteadyTime = run.has("steady") ? server.steadyNow() - run["steady"].integer() : 0;
+    return run["lasted"].integer(std::max({int64_t(0), byDate, bySteadyTime}));
 }

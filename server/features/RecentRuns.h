@@ -1,11 +1,12 @@
 #pragma once
-// Matches and runs that a player has begun, the last few of a list. Each has a time of its own, and ends at the latest when the
-// next one begins: how it ended may be told later. What the clock is set to meanwhile changes nothing.
+// Keeps the last few matches that a player has begun, in a list of the account. A match ends at the latest when the
+// next one begins. Each keeps its duration, because the game may report its result late. Setting the clock back doesn't
+// shorten a match.
 
 #include "server/LocalServer.h"
 
 namespace RecentRuns {
 Json& begin(Json& list, const LocalServer& server);
-void end(Json& list, const LocalServer& server);                     // those that go on
-int64_t durationMillis(const Json& one, const LocalServer& server);  // milliseconds
+void end(Json& list, const LocalServer& server);  // ends the matches of the list that are still running
+int64_t durationMillis(const Json& run, const LocalServer& server);
 }  // namespace RecentRuns

@@ -1,19 +1,21 @@
 #pragma once
-// Coming back to life in a match that is played alone: what it costs, and that it is paid once.
+// Revivals in matches that are played alone: what they cost, and how they are paid.
 
 #include "server/LocalServer.h"
 
-inline constexpr int kVipRevivals = 3;  // more of them a match, on the days without adverts
+inline constexpr int kVipRevivals = 3;  // additional ones in each match, for players with ad-free time
 
-// Who dies so soon after the start, or after an advert for a revival, comes back without one.
+// A player who dies so soon after the start, or after watching an ad for a revival, revives without an ad.
 inline constexpr int kFreeSecondsAtStart = 30, kFreeSecondsAfterAd = 60;
 
-// `most` of them a match, 0: as many as one likes. The match (SoloMatches.h) keeps what was paid.
-Json reviveCost(int most, const Json& match);
-// Cards go before diamonds, and first one that runs out, unless the game says what pays
-// (`type` 0: cards, more of them for later ones; 1: diamonds).
-Json payRevival(Call& call, const char* mode, int most);
-// The game asks again under the same number when it heard no answer: that is one revival. The match keeps the last few answers.
+// Returns the prices for the game. `maxRevivals`: in a match; 0: no limit. `match`: its record (SoloMatches.h).
+Json reviveCost(int maxRevivals, const Json& match);
+// Charges a revival and returns the reply. In the request, `type` 0 pays with cards, and later revivals need more of
+// them. `type` 1 pays with diamonds. Without `type`, one card pays, or diamonds if there is none. Cards that expire are
+// used first.
+Json payRevival(Call& call, const char* mode, int maxRevivals);
+// If the game gets no answer, it repeats its request with the same `number`. Returns the stored reply to such a
+// request; null if there is none. `match` keeps the last few replies.
 const Json* earlierReply(const Call& call, const Json& match);
-void storeReply(const Call& call, Json& match, const Json& told);
-int64_t timedCards(Call& call);  // revive cards that run out
+void storeReply(const Call& call, Json& match, const Json& reply);
+int64_t timedCards(Call& call);  // the number of revive cards that expire

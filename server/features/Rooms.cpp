@@ -1,5 +1,6 @@
-// From a team that waits to the room that its match takes place in. Who waits at the same time plays in the same room;
-// residents take the other seats. Stars and prizes follow from how the match has ended here (Matches.h).
+// Finds the players for a match, opens the room in which it takes place, and settles it. Parties that search at the
+// same time play in the same room. Residents take the other seats. The result comes from the server's own simulation
+// (Matches.h).
 
 #include <set>
 
@@ -19,45 +20,45 @@
 
 namespace {
 constexpr const char* kOpenRoomLink = "match.ready";
-constexpr int kLongestSearch = 60'000, kNotOwner = 1241;
-constexpr double kRetrySeconds = 3;  // seconds
+constexpr int kLongestSearchMillis = 60'000;
+constexpr int kNotOwner = 1241;  // error code
+constexpr double kRetrySeconds = 3;
 
 struct RoomMode {
-    const char* name;
-    int teams, seats;  // of each
+    const char* name;  // the game calls it `gameModel`
+    int teams, seats;  // `seats`: of each team
     int mapId;
-    double soonest, latest;  // seconds until there are enough players
+    double soonest, latest;  // seconds until a search opens a room
 };
 constexpr RoomMode kRoomModes[] = {{"rank", 3, 5, 1, 4, 9}, {"devour", 1, 40, 13, 10, 10}};
 const RoomMode& roomModeOf(std::string_view name) { return kRoomModes[name == kRoomModes[1].name]; }
 
-Json& queue(LocalServer& server, const RoomMode& model) {  // by the owner of the team
-    return server.shared("matching").ensure(model.name);
-}
+// The searches for a mode, by the id of the player who started each.
+Json& searchesFor(LocalServer& server, const RoomMode& mode) { return server.shared("matching").ensure(mode.name); }
 
-void sendToAll(Call& call, const std::vector<std::string>& members, int message, const Json& body) {
-    for (const std::string& one : members) {
-        if (one == call.accid) call.answer(message, body);
-        else call.push(one, message, body);
+void sendToAll(Call& call, const std::vector<std::string>& players, int message, const Json& body) {
+    for (const std::string& accid : players) {
+        if (accid == call.accid) call.answer(message, body);
+        else call.push(accid, message, body);
     }
 }
 
-// --- Waiting
+// --- Searches
 
 struct Search {
-    const RoomMode* model = nullptr;  // null: the player does not wait
+    const RoomMode* mode = nullptr;  // null: the player isn't searching
     std::string owner = {};
     std::vector<std::string> members = {};
 };
-// A search that has found nothing `until` then is given up. An older server's has no such end, and nobody looks after it.
-bool isActive(LocalServer& server, const Json& party) { return server.now() < party["until"].integer(); }
+// A search is given up at the time `until`. Searches of older servers have no such time, and count as given up.
+bool isActive(LocalServer& server, const Json& search) { return server.now() < search["until"].integer(); }
 Search searchOf(LocalServer& server, const std::string& accid) {
-    for (const RoomMode& model : kRoomModes) {
-        const Json& parties = server.sharedRecord("matching")[model.name];
-        for (const auto& [owner, party] : parties.members()) {
-            if (!isActive(server, party) || !party["members"].contains(accid)) continue;
-            Search found{&model, owner};
-            for (const Json& one : party["members"]) found.members.push_back(one.text());
+    for (const RoomMode& mode : kRoomModes) {
+        const Json& searches = server.sharedRecord("matching")[mode.name];
+        for (const auto& [owner, search] : searches.members()) {
+            if (!isActive(server, search) || !search["members"].contains(accid)) continue;
+            Search found{&mode, owner};
+            for (const Json& member : search["members"]) found.members.push_back(member.text());
             return found;
         }
     }
@@ -70,41 +71,42 @@ void startSearch(Call& call) {
         return call.answer(Messages::SYSTEM_ERROR,
                            {{"code", kNotOwner}, {"info", "等队长开始吧"}, {"cmdIndex", Messages::Matching}});
     const int64_t now = call.server.now();
-    const RoomMode& model = roomModeOf(call.params["gameModel"].text());
-    const Json answer{{"isMatching", true}, {"gameModel", model.name}};
-    const Search already = searchOf(call.server, call.accid);
-    if (already.model == &model && already.members == party) return call.answer(Messages::Matching, answer);
-    for (const std::string& one : party)
-        if (isSearching(call.server, one)) cancelSearch(call, one);
-    queue(call.server, model)
-        .set(call.accid, {{"since", now}, {"until", now + kLongestSearch}, {"members", Json(party)}});
-    sendToAll(call, party, Messages::Matching, answer);
-    const int varies = Resident{1}.pick(std::to_string(now), int(model.latest - model.soonest));
-    call.server.schedule(call.accid, kOpenRoomLink, {{"since", now}, {"gameModel", model.name}},
-                         model.soonest + varies);
+    const RoomMode& mode = roomModeOf(call.params["gameModel"].text());
+    const Json reply{{"isMatching", true}, {"gameModel", mode.name}};
+    const Search current = searchOf(call.server, call.accid);
+    if (current.mode == &mode && current.members == party) return call.answer(Messages::Matching, reply);
+    for (const std::string& member : party)
+        if (isSearching(call.server, member)) cancelSearch(call, member);
+    searchesFor(call.server, mode)
+        .set(call.accid, {{"since", now}, {"until", now + kLongestSearchMillis}, {"members", Json(party)}});
+    sendToAll(call, party, Messages::Matching, reply);
+    const int extraSeconds = Resident{1}.pick(std::to_string(now), int(mode.latest - mode.soonest));
+    call.server.schedule(call.accid, kOpenRoomLink, {{"since", now}, {"gameModel", mode.name}},
+                         mode.soonest + extraSeconds);
 }
 
-// Those who wait: the party that has waited for longest is the first. Who has gone meanwhile is left out.
+// The parties that search, the one that has waited longest first. Players who aren't connected are left out.
 struct MatchCandidates {
-    int64_t since = 0;  // 0: nobody
+    int64_t since = 0;  // when the first party began to search; 0: there is none
     std::vector<std::vector<std::string>> parties;
     std::vector<std::string> owners;
 };
-MatchCandidates findCandidates(Call& call, const RoomMode& model) {
-    std::vector<std::pair<int64_t, std::string>> order;
-    const Json waiting = queue(call.server, model);
-    for (const auto& [owner, party] : waiting.members())
-        if (isActive(call.server, party)) order.emplace_back(party["since"].integer(), owner);
-    std::ranges::sort(order);
+MatchCandidates findCandidates(Call& call, const RoomMode& mode) {
+    std::vector<std::pair<int64_t, std::string>> byTime;
+    const Json searches = searchesFor(call.server, mode);
+    for (const auto& [owner, search] : searches.members())
+        if (isActive(call.server, search)) byTime.emplace_back(search["since"].integer(), owner);
+    std::ranges::sort(byTime);
     MatchCandidates found;
     size_t players = 0;
-    for (const auto& [since, owner] : order) {
+    for (const auto& [since, owner] : byTime) {
         std::vector<std::string> members;
-        for (const Json& one : waiting[owner]["members"])
-            if (Resident::byId(one.text()) || call.server.isOnline(one.text())) members.push_back(one.text());
-        const bool anybody = std::ranges::any_of(members, [](const std::string& one) { return !Resident::byId(one); });
-        if (!anybody || players + members.size() > size_t(model.teams * model.seats)) continue;
-        if (model.teams > 1 && found.parties.size() == size_t(model.teams)) break;
+        for (const Json& member : searches[owner]["members"])
+            if (Resident::byId(member.text()) || call.server.isOnline(member.text())) members.push_back(member.text());
+        const bool hasPlayer =
+            std::ranges::any_of(members, [](const std::string& one) { return !Resident::byId(one); });
+        if (!hasPlayer || players + members.size() > size_t(mode.teams * mode.seats)) continue;
+        if (mode.teams > 1 && found.parties.size() == size_t(mode.teams)) break;
         if (found.since == 0) found.since = since;
         players += members.size();
         found.parties.push_back(std::move(members));
@@ -113,9 +115,9 @@ MatchCandidates findCandidates(Call& call, const RoomMode& model) {
     return found;
 }
 
-// --- The room
+// --- Rooms
 
-Json seatOf(Call& call, const RoomMode& model, const std::string& accid, int team, int index) {
+Json seatOf(Call& call, const RoomMode& mode, const std::string& accid, int team, int index) {
     const Json& account = call.server.readAccount(accid);
     const Json card = cardOf(call.server, accid);
     return {
@@ -124,7 +126,7 @@ Json seatOf(Call& call, const RoomMode& model, const std::string& accid, int tea
         {"index", index},
         {"nickname", card["nickname"]},
         {"headUrl", card["figure_url"]},
-        {"rankId", (model.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"]},
+        {"rankId", (mode.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"]},
         {"skinId", account["skins"]["worn"].integer(1)},
         {"killSkinId", account["skins"]["killSkin"]},
         {"dressLv", card["dress_lv"]},
@@ -132,62 +134,67 @@ Json seatOf(Call& call, const RoomMode& model, const std::string& accid, int tea
         {"extraInfo", Json{{"picFrameId", card["picFrameId"]}, {"pendant_id", account["skins"]["pendant"]}}.dump()}};
 }
 
-// Sorts residents by how far their stars are from the players' average. Those whom a player has just met come later.
+// Sorts residents by the difference between their stars and the players' average. Chance adds up to kMaxRandomStars to
+// it. Residents whom a player met in the last match come later.
 void sortByStars(LocalServer& server, std::vector<Resident>& residents, const std::set<std::string>& players,
                  int64_t since) {
-    constexpr int kMostLuck = 15, kPlayedLately = 30;  // stars that a resident seems to be farther away
+    constexpr int kMaxRandomStars = 15, kJustMetStars = 30;  // added to the difference
     const std::vector<int64_t> stars = residentScores(server, "teamStars", Period::all, server.now());
     int64_t sum = 0;
     std::set<std::string> met;
     for (const std::string& accid : players) {
         sum += scoreOf(server, accid, "teamStars");
-        for (const Json& one : server.readAccount(accid)["met"]["rank"]) met.insert(one["accid"].text());
+        for (const Json& player : server.readAccount(accid)["met"]["rank"]) met.insert(player["accid"].text());
     }
     const int64_t mean = sum / int64_t(players.size());
-    std::ranges::stable_sort(residents, {}, [&](const Resident& who) {
-        return std::abs(stars[size_t(who.number) - 1] - mean) + who.pick(std::to_string(since), kMostLuck + 1) +
-               (met.contains(who.accid()) ? kPlayedLately : 0);
+    std::ranges::stable_sort(residents, {}, [&](const Resident& resident) {
+        return std::abs(stars[size_t(resident.number) - 1] - mean) +
+               resident.pick(std::to_string(since), kMaxRandomStars + 1) +
+               (met.contains(resident.accid()) ? kJustMetStars : 0);
     });
 }
 
-// Each party stays together; the smallest team takes the next one. `since`: the same company comes for who asks twice.
-std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const RoomMode& model,
+// Divides the parties among the teams, and adds residents. Each party stays together, and joins the smallest team.
+// `since`: for the same value, the same residents are chosen.
+std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const RoomMode& mode,
                                               const std::vector<std::vector<std::string>>& parties, int64_t since) {
-    std::vector<std::vector<std::string>> teams(size_t(model.teams));
+    std::vector<std::vector<std::string>> teams(size_t(mode.teams));
     for (const auto& party : parties) {
         auto smallest = std::ranges::min_element(teams, {}, &std::vector<std::string>::size);
         smallest->insert(smallest->end(), party.begin(), party.end());
     }
-    // The first residents are the best dressed. Now more, now fewer of them stay away, so that the same one seldom wins twice.
-    const int first = Resident{2}.pick(std::to_string(since), kResidents / 2);
-    std::vector<Resident> others;
-    for (Resident who{1 + first}; who.number <= kResidents; ++who.number) others.push_back(who);
+    // The first residents are the best dressed. Skips a varying number of them, so that the same one seldom wins twice.
+    const int skipped = Resident{2}.pick(std::to_string(since), kResidents / 2);
+    std::vector<Resident> residents;
+    for (Resident resident{1 + skipped}; resident.number <= kResidents; ++resident.number)
+        residents.push_back(resident);
     std::set<std::string> taken;
     for (const auto& party : parties) taken.insert(party.begin(), party.end());
-    const bool ranked = model.teams > 1;
-    if (ranked) sortByStars(server, others, taken, since);
+    const bool ranked = mode.teams > 1;
+    if (ranked) sortByStars(server, residents, taken, since);
     size_t next = 0;
-    auto somebody = [&] {  // around the black hole, of those who are there, while there are any
+    auto nextResident = [&] {  // for the black hole, prefers residents who are online
         for (int tried = 0;; ++tried) {
-            const Resident who = others[next++ % others.size()];
-            const bool there = ranked || tried >= kResidents || who.isOnline(since);
-            if (there && taken.insert(who.accid()).second) return who.accid();
+            const Resident resident = residents[next++ % residents.size()];
+            const bool available = ranked || tried >= kResidents || resident.isOnline(since);
+            if (available && taken.insert(resident.accid()).second) return resident.accid();
         }
     };
     for (auto& team : teams)
-        while (team.size() < size_t(model.seats)) team.push_back(somebody());
+        while (team.size() < size_t(mode.seats)) team.push_back(nextResident());
     return teams;
 }
 
-Json battleOf(Call& call, const RoomMode& model, const std::vector<std::vector<std::string>>& teams) {
-    Json battle = Json::list();
+Json seatsOf(Call& call, const RoomMode& mode, const std::vector<std::vector<std::string>>& teams) {
+    Json seats = Json::list();
     for (size_t team = 0; team < teams.size(); ++team)
         for (const std::string& accid : teams[team])
-            battle.push(seatOf(call, model, accid, int(team) + 1, int(battle.size()) + 1));
-    return battle;
+            seats.push(seatOf(call, mode, accid, int(team) + 1, int(seats.size()) + 1));
+    return seats;
 }
 
-void announce(Call& call, const std::string& accid, const Json& room) {
+// Tells a player's game to enter the room.
+void sendRoom(Call& call, const std::string& accid, const Json& room) {
     call.push(accid, Messages::CreateRoom,
               {{"roomId", room["id"]},
                {"mapId", room["mapId"]},
@@ -198,19 +205,19 @@ void announce(Call& call, const std::string& accid, const Json& room) {
                {"fightroomport", call.server.options().fightPort}});
 }
 
-Json newRoom(Call& call, const RoomMode& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
-    Json& all = call.server.shared("rooms");
-    const int64_t id = all.addTo("made", 1)["made"].integer();
+Json newRoom(Call& call, const RoomMode& mode, const std::vector<std::vector<std::string>>& parties, int64_t since) {
+    Json& rooms = call.server.shared("rooms");
+    const int64_t id = rooms.addTo("made", 1)["made"].integer();
     return {{"id", id},
-            {"model", model.name},
-            {"mapId", model.mapId},
+            {"model", mode.name},
+            {"mapId", mode.mapId},
             {"mapVersion", "1"},
             {"made", call.server.now()},
-            {"battle", battleOf(call, model, teamsOf(call.server, model, parties, since))}};
+            {"battle", seatsOf(call, mode, teamsOf(call.server, mode, parties, since))}};
 }
 
-void openRoom(Call& call, const RoomMode& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
-    const Json room = newRoom(call, model, parties, since);
+void openRoom(Call& call, const RoomMode& mode, const std::vector<std::vector<std::string>>& parties, int64_t since) {
+    const Json room = newRoom(call, mode, parties, since);
     std::vector<std::string> players;
     for (const auto& party : parties)
         std::ranges::copy_if(party, std::back_inserter(players),
@@ -219,102 +226,109 @@ void openRoom(Call& call, const RoomMode& model, const std::vector<std::vector<s
     for (const auto& party : parties)
         for (const std::string& accid : party) {
             if (Resident::byId(accid)) continue;
-            // Who came with friends did so, whoever of them leaves first.
+            // stored now, because friends may leave before the match ends
             Json& account = call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
             account.set("leftHall", true);
             SoloMatches::end(account, call.server);
-            announce(call, accid, room);
+            sendRoom(call, accid, room);
         }
 }
 
-// Some seconds later the team plays, with all others who wait. Whoever has lost the connection is waited for.
+// Called some seconds after a search has begun. Opens a room for all parties that search. If the caller's party isn't
+// among them because a connection was lost or the room was full, tries again later.
 Json tryOpenRoom(Call& call) {
-    const RoomMode& model = roomModeOf(call.params["gameModel"].text());
-    auto stillWaits = [&] { return queue(call.server, model)[call.accid]["since"] == call.params["since"]; };
-    if (!stillWaits()) return ok();
-    const MatchCandidates all = findCandidates(call, model);
-    for (const std::string& one : all.owners) queue(call.server, model).erase(one);
-    if (!all.parties.empty()) openRoom(call, model, all.parties, all.since);
-    if (!stillWaits()) return ok();
-    const Json party = queue(call.server, model)[call.accid];
-    if (isActive(call.server, party)) {
+    const RoomMode& mode = roomModeOf(call.params["gameModel"].text());
+    auto isStillSearching = [&] { return searchesFor(call.server, mode)[call.accid]["since"] == call.params["since"]; };
+    if (!isStillSearching()) return ok();
+    const MatchCandidates candidates = findCandidates(call, mode);
+    for (const std::string& owner : candidates.owners) searchesFor(call.server, mode).erase(owner);
+    if (!candidates.parties.empty()) openRoom(call, mode, candidates.parties, candidates.since);
+    if (!isStillSearching()) return ok();
+    const Json search = searchesFor(call.server, mode)[call.accid];
+    if (isActive(call.server, search)) {
         call.server.schedule(call.accid, kOpenRoomLink, call.params, kRetrySeconds);
         return ok();
     }
-    queue(call.server, model).erase(call.accid);
-    for (const Json& one : party["members"]) call.push(one.text(), Messages::CancleMatching, {{"accid", ""}});
+    searchesFor(call.server, mode).erase(call.accid);
+    for (const Json& member : search["members"]) call.push(member.text(), Messages::CancleMatching, {{"accid", ""}});
     return ok();
 }
 
-// Who comes without a room, after a lost connection or alone, gets the one there is, or a new one.
+// Handles a game that wants to enter a room. It gets its player's current room, or else a new one.
 void join(Call& call) {
-    enum { learnt = 2 };
+    // The state of the black hole's function lock (27) after the guide match
+    enum { guidePlayed = 2 };
     const Json room = Matches::of(call.server).roomOf(call.accid, false);
-    const bool learns = !call.account.has("room") && call.account["locks"]["27"].integer(learnt) < learnt;
-    if (room.exists()) announce(call, call.accid, room);
-    // The first match of the black hole is a guide, which everybody plays alone.
-    else if (learns) announce(call, call.accid, newRoom(call, roomModeOf("devour"), {{call.accid}}, call.server.now()));
+    const bool needsGuide = !call.account.has("room") && call.account["locks"]["27"].integer(guidePlayed) < guidePlayed;
+    if (room.exists()) sendRoom(call, call.accid, room);
+    // The first match of the black hole is a guide. The game plays it without the server.
+    else if (needsGuide)
+        sendRoom(call, call.accid, newRoom(call, roomModeOf("devour"), {{call.accid}}, call.server.now()));
     else openRoom(call, roomModeOf(call.account["room"]["model"].text()), {{call.accid}}, call.server.now());
 }
 
-// What the black hole's matching screen shows: how many are there, and who they are. The seats fill up before the match begins.
+// Returns the players whom the black hole's matching screen shows. The screen fills up with residents before the match
+// begins.
 Json matchingScreenInfo(Call& call) {
-    constexpr int kEachSecond = 5;
-    const RoomMode& model = roomModeOf("devour");
+    constexpr int kPlayersPerSecond = 5;
+    const RoomMode& mode = roomModeOf("devour");
     Json info{{"now", call.server.now() / 1000}};
-    const MatchCandidates all = findCandidates(call, model);
-    const auto own =
-        std::ranges::find_if(all.parties, [&](const auto& party) { return std::ranges::count(party, call.accid) > 0; });
-    if (own == all.parties.end()) return ok(info);
-    std::vector<std::string> players = teamsOf(call.server, model, all.parties, all.since)[0];
+    const MatchCandidates candidates = findCandidates(call, mode);
+    const auto ownParty = std::ranges::find_if(
+        candidates.parties, [&](const auto& party) { return std::ranges::count(party, call.accid) > 0; });
+    if (ownParty == candidates.parties.end()) return ok(info);
+    std::vector<std::string> players = teamsOf(call.server, mode, candidates.parties, candidates.since)[0];
     const auto self = std::ranges::find(players, call.accid);
     std::rotate(players.begin(), self, self + 1);
-    Json heads = Json::list(), shown = Json::object();
+    Json avatars = Json::list(), countBySecond = Json::object();
     for (const std::string& accid : players) {
         const Json card = cardOf(call.server, accid);
-        heads.push({{"figure_url", card["figure_url"]}, {"picFrameId", card["picFrameId"]}});
+        avatars.push({{"figure_url", card["figure_url"]}, {"picFrameId", card["picFrameId"]}});
     }
-    for (int second = 1; second <= int(model.latest); ++second)
-        shown.set(std::to_string(second), std::min(model.seats, second * kEachSecond));
-    int64_t here = 0;
-    for (const auto& party : all.parties) here += int64_t(party.size());
-    return ok(info.set("time", all.since / 1000)
-                  .set("avatarUrlList", heads)
-                  .set("totalPlayer", here)
-                  .set("aiAddConf", shown));
+    for (int second = 1; second <= int(mode.latest); ++second)
+        countBySecond.set(std::to_string(second), std::min(mode.seats, second * kPlayersPerSecond));
+    int64_t playerCount = 0;
+    for (const auto& party : candidates.parties) playerCount += int64_t(party.size());
+    return ok(info.set("time", candidates.since / 1000)
+                  .set("avatarUrlList", avatars)
+                  .set("totalPlayer", playerCount)
+                  .set("aiAddConf", countBySecond));
 }
 
-// --- How it ended
+// --- Results
 
-// Those of the last match can be invited to the next one; of the black hole's forty the nearest.
+// Stores the other players of the match, so that the player can invite them to the next one. Residents among them count
+// as online for a while.
 void storeRecentPlayers(Call& call, const Json& room) {
-    enum Met : int { bestMate = 1, bestRival, mate, rival };
-    constexpr int kMost = 20;
+    enum Relation : int { bestMate = 1, bestRival, mate, rival };
+    constexpr int kMaxPlayers = 20;
     constexpr int64_t kOnlineMillis = 15 * 60'000;
-    int64_t own = 0;
+    int64_t ownTeam = 0;
     for (const Json& seat : room["battle"])
-        if (seat["accid"] == call.accid) own = seat["teamId"].integer();
-    Json met = Json::list();
+        if (seat["accid"] == call.accid) ownTeam = seat["teamId"].integer();
+    Json players = Json::list();
     for (const Json& seat : room["battle"]) {
-        if (seat["accid"] == call.accid || met.size() == kMost) continue;
+        if (seat["accid"] == call.accid || players.size() == kMaxPlayers) continue;
         const bool best = call.params["best"].contains(seat["accid"].text());
-        const Met as = seat["teamId"] == own ? (best ? bestMate : mate) : best ? bestRival : rival;
-        met.push({{"accid", seat["accid"]}, {"evaluate_type", int(as)}});
+        const bool isMate = seat["teamId"] == ownTeam;
+        Relation relation = isMate ? mate : rival;
+        if (best) relation = isMate ? bestMate : bestRival;
+        players.push({{"accid", seat["accid"]}, {"evaluate_type", int(relation)}});
         if (Resident::byId(seat["accid"].text()))
             call.server.runtimeState<OnlineAfterMatch>().until[seat["accid"].text()] =
                 call.server.steadyNow() + kOnlineMillis;
     }
-    call.account.ensure("met").set(room["model"].text(), met);
+    call.account.ensure("met").set(room["model"].text(), players);
 }
 
-Json recentPlayers(Call& call, const RoomMode& model) {
+Json recentPlayers(Call& call, const RoomMode& mode) {
     Json list = Json::list();
-    for (const Json& one : call.account["met"][model.name]) {
-        const std::string accid = one["accid"].text();
+    for (const Json& met : call.account["met"][mode.name]) {
+        const std::string accid = met["accid"].text();
         Json row = cardOf(call.server, accid);
-        row.set("danId", (model.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"])
+        row.set("danId", (mode.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"])
             .set("onlineStatus", onlineStatusOf(call.server, accid))
-            .set("evaluate_type", one["evaluate_type"]);
+            .set("evaluate_type", met["evaluate_type"]);
         list.push(row);
     }
     return ok({{"list", list}});
@@ -332,7 +346,8 @@ void settleTeamMatch(Call& call) {
     addToMail(call, "组队排位奖金", "每一局都有奖金，攒在这封信里，随时来领。", pay);
 }
 
-// As the server has played it. Each room ends once; `status` 1: this player has a part in it.
+// Settles a match for the caller. The parameters are the result of the server's own simulation. `status` is "1" if the
+// player has steered for long enough.
 Json settle(Call& call) {
     const Json room = call.account["room"];
     if (room["id"] != call.params["roomId"]) return ok();
@@ -340,24 +355,26 @@ Json settle(Call& call) {
     call.account.erase("room");
     if (call.params["status"].text() != "1") return ok();
     storeRecentPlayers(call, room);
-    const Json& log = call.params;
-    const bool hole = room["model"] == "devour";
-    hole ? endBlackHoleSeason(call) : endRankedSeason(call);
-    countMatch(call, {.mode = arena::ModeId(log["fightModel"].integer()),
-                      .seconds = log["gameTime"].integer(),
-                      .length = log["len"].integer(),
-                      .kills = log["kill"].integer(),
-                      .place = log["place"].integer(),
-                      .stars = log["stars"].integer()});
-    hole ? settleBlackHoleMatch(call, room["together"].flag()) : settleTeamMatch(call);
+    const Json& result = call.params;
+    const bool isBlackHole = room["model"] == "devour";
+    if (isBlackHole) endBlackHoleSeason(call);
+    else endRankedSeason(call);
+    countMatch(call, {.mode = arena::ModeId(result["fightModel"].integer()),
+                      .seconds = result["gameTime"].integer(),
+                      .length = result["len"].integer(),
+                      .kills = result["kill"].integer(),
+                      .place = result["place"].integer(),
+                      .stars = result["stars"].integer()});
+    if (isBlackHole) settleBlackHoleMatch(call, room["together"].flag());
+    else settleTeamMatch(call);
     return ok();
 }
 
-// What a game says of a match pays nothing. It may say so late, when its player is in the next one already.
+// Handles a game's own report of a match. It doesn't pay anything. A late report may be about an earlier match.
 Json handleGameLog(Call& call) {
-    enum { left = 2 };
+    enum { hasLeft = 2 };
     const Json room = roomOf(call.server, call.accid);
-    if (call.params["status"].integer() == left && room.exists() &&
+    if (call.params["status"].integer() == hasLeft && room.exists() &&
         room["id"].integer() == call.params["roomId"].integer()) {
         returnResidentsToTeam(call);
         leaveMatch(call);
@@ -365,7 +382,7 @@ Json handleGameLog(Call& call) {
     return Json(ok()).set("status", 0);  // else the game sends it again
 }
 
-// --- Matches that are played alone: who is in one waits for no other, and is not to be asked into a team
+// --- Matches that are played alone. Whoever is in one stops searching, and can't be invited to a team.
 
 void enterSoloMatch(Call& call) {
     if (isSearching(call.server, call.accid)) cancelSearch(call, call.accid);
@@ -383,11 +400,12 @@ Feature rooms("rooms", [](Handlers& on) {
     on.message(Messages::Matching, startSearch);
     on.message(Messages::CancleMatching, [](Call& call) { cancelSearch(call, call.accid); });
     on.message(Messages::JoInRoom, join);
-    on.message(Messages::BattleResurrection, [](Call& call) {  // the black hole's are granted by a link
+    // the black hole's revivals come by a link (blackHole.cpp)
+    on.message(Messages::BattleResurrection, [](Call& call) {
         if (roomOf(call.server, call.accid)["model"] == "rank") Matches::of(call.server).revive(call.accid, true);
     });
     on.link(kOpenRoomLink, tryOpenRoom);
-    on.link("gameConfig", [](Call&) { return ok({{"settings", Json::object()}}); });  // those that the game brings hold
+    on.link("gameConfig", [](Call&) { return ok({{"settings", Json::object()}}); });  // the game's own settings apply
     on.link("recent_list", [](Call& call) { return recentPlayers(call, roomModeOf("rank")); });
     on.link("devour_recent_list", [](Call& call) { return recentPlayers(call, roomModeOf("devour")); });
     on.link("devour_getRoomInfo", matchingScreenInfo);
@@ -398,17 +416,17 @@ Feature rooms("rooms", [](Handlers& on) {
 
 Json roomOf(LocalServer& server, const std::string& accid) { return Matches::of(server).roomOf(accid); }
 
-bool isSearching(LocalServer& server, const std::string& accid) { return searchOf(server, accid).model; }
+bool isSearching(LocalServer& server, const std::string& accid) { return searchOf(server, accid).mode; }
 
 void cancelSearch(Call& call, const std::string& accid) {
-    Search party = searchOf(call.server, accid);
-    if (party.model) queue(call.server, *party.model).erase(party.owner);
-    else party.members = {accid};  // whose game believes so
-    sendToAll(call, party.members, Messages::CancleMatching, {{"accid", call.accid}});
+    Search search = searchOf(call.server, accid);
+    if (search.mode) searchesFor(call.server, *search.mode).erase(search.owner);
+    else search.members = {accid};  // not searching, although the player's game believes so
+    sendToAll(call, search.members, Messages::CancleMatching, {{"accid", call.accid}});
 }
 
 void cancelBlackHoleSearch(Call& call) {
-    if (searchOf(call.server, call.accid).model == &roomModeOf("devour")) cancelSearch(call, call.accid);
+    if (searchOf(call.server, call.accid).mode == &roomModeOf("devour")) cancelSearch(call, call.accid);
 }
 
 bool isInMatch(LocalServer& server, const std::string& accid) {
@@ -420,7 +438,7 @@ bool hasLeftHall(LocalServer& server, const std::string& accid) {
 }
 
 void markBackInHall(Call& call) {
-    leaveSoloMatch(call);  // not every mode tells that its match is over
+    leaveSoloMatch(call);  // not every mode reports the end of a match
     call.account.erase("leftHall");
 }
 

@@ -1,20 +1,21 @@
 #pragma once
-// Matchmaking, and the rooms in which several players meet for a match: who waits for one, and who is in one.
+// Matchmaking, and the rooms in which several players meet for a match.
 
 #include "server/LocalServer.h"
 
-// The match that the player is in, {id, model, mapId, mapVersion, battle}; absent when there is none or it is over.
+// Returns the room of the player's running match: {id, model, mapId, mapVersion, battle}. Absent if there is none.
 Json roomOf(LocalServer& server, const std::string& accid);
 
-// Who waits to be matched. A team waits together, and stays together however its members change meanwhile.
+// A search for a match. A team searches together. If its members change, the search keeps the old ones.
 bool isSearching(LocalServer& server, const std::string& accid);
-void cancelSearch(Call& call,
-                  const std::string& accid);  // with all who wait together; they read that the caller did it
-// A program that has just begun comes back to the ranked room by itself, but to no lobby of the black hole.
+// Cancels the search of this player and all who search with them. They learn that the caller cancelled it.
+void cancelSearch(Call& call, const std::string& accid);
+// Called when the player's game has restarted. It returns to the room of ranked teams by itself, but not to the lobby
+// of the black hole.
 void cancelBlackHoleSearch(Call& call);
 
-bool isInMatch(LocalServer& server, const std::string& accid);  // in a room or alone
-void leaveMatch(Call& call);                                    // the running one, if there is one
-// Its game has left the hall, for a match or still for its results: no invitation shows there.
+bool isInMatch(LocalServer& server, const std::string& accid);  // a match in a room, or one that is played alone
+void leaveMatch(Call& call);                                    // leaves the running match of a room, if there is one
+// Returns true if the player's game shows a match or its results. It can't show invitations then.
 bool hasLeftHall(LocalServer& server, const std::string& accid);
 void markBackInHall(Call& call);

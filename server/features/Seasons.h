@@ -1,6 +1,6 @@
 #pragma once
-// Who plays on before the hall could tell of a season's end: a match ends the last season of its mode before it counts, so
-// that what it brings or costs belongs to the new one. Nothing happens while the season still runs.
+// Ends a player's season in time, even if they keep playing and don't return to the hall. A match calls this before it
+// counts, so that its stars belong to the new season. Does nothing while the season runs.
 
 struct Call;
 

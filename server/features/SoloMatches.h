@@ -1,28 +1,30 @@
 #pragma once
-// Matches that are played alone. The game names each as it begins, and in all that it tells of it, which may come late: then
-// the next one has long begun. So the last few are kept, each with a record of its own, and each is settled once. A match ends
-// for the server at the latest when the next one begins: no minute is played twice. A game that gives no names speaks of the
-// last match of the mode.
+// Matches that are played alone. The game gives each match a name and sends it as `match` in all requests about it.
+// Such a request may come late, when the next match has already begun. So an account keeps the last few matches, each
+// with a record of its own, and each is settled once. On the server, a match ends at the latest when the next one
+// begins, so that no time counts twice. Older games send no names: their requests are about the last match of the mode.
 
 #include <functional>
 
 #include "server/features/History.h"
 
 namespace SoloMatches {
-// A new one, as the mode's start says.
+// Begins a match. Called when the game requests the start of a mode.
 Json& begin(Call& call, const char* mode);
-// As its arena opens. What was begun goes on. `mode` "": not known yet.
+// Returns the request's match, and begins it if necessary. Called when the arena opens. `mode`: "" if it isn't known
+// yet.
 Json& beginOrContinue(Call& call, const char* mode);
-void end(Json& account, const LocalServer& server);  // whatever was begun: the player has gone on to something else
-// The one that the request is about; null: the server has seen none begin, or the mode isn't open to the player.
+void end(Json& account, const LocalServer& server);  // ends all matches: the player has gone on to something else
+// Returns the request's match; null if the server has seen none begin, or if the mode is locked for the player.
 Json* find(Call& call, const char* mode);
 
-// What of it can be true: its time, and what the best can do in it, twice over.
-MatchResult plausibleResult(Call& call, const Json& match, MatchResult told);
+// Limits a reported result to what is possible in the match's time. The limits are twice of what the best players
+// reach.
+MatchResult plausibleResult(Call& call, const Json& match, MatchResult reported);
 
-// Its answer, given once more.
-Json asRepeated(const Json& answer);
-// More of what it has earned, for an advert: once while its "claimed" is false. The game asks again when it heard no
-// answer, and hears the same.
-Json claimAdReward(Call& call, const char* mode, Json (*more)(Call& call, const Json& match));
+// Marks a stored reply that is sent once more.
+Json asRepeated(const Json& reply);
+// Pays the additional reward for an ad, once for each match, while "claimed" in the match's record is false. `pay`
+// grants it and returns the reply. If the game repeats the request, it gets the same reply.
+Json claimAdReward(Call& call, const char* mode, Json (*pay)(Call& call, const Json& match));
 }  // namespace SoloMatches

@@ -1,5 +1,5 @@
-// Teams of players: invitations, joining, leaving, kicking, and who is back in the team's room. Each member's record
-// holds the team's id, its owner, and what the others see of the member.
+// Teams of players: invitations, joining, leaving and kicking. Each member's account holds the team's id, its owner,
+// and what the other members see of the member.
 
 #include "server/features/Teams.h"
 
@@ -16,59 +16,68 @@
 
 namespace {
 enum OnlineStatus { offline, idle, matching, playing, inTeam, busy = 99, busyForLong, elsewhere };
-enum TeamError { notIdle = 25, full = 28, refusedLately, tooMany, shielded, notUnlocked = 1240, begun = 1242 };
-constexpr int64_t kBetweenInvitations = 15'000, kLongestShield = 300'000;  // milliseconds
+enum TeamError {
+    notIdle = 25,
+    full = 28,
+    refusedLately,
+    invitedTooOften,
+    shielded,
+    notUnlocked = 1240,
+    matchBegun = 1242
+};
+// A player must wait so long before inviting the same guest again, and at most so long after a refusal.
+constexpr int64_t kInvitationPauseMillis = 15'000, kMaxShieldMillis = 300'000;
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
-const std::string kList = "team ";  // and its id: who is in it
+const std::string kListPrefix = "team ";  // followed by a team's id: the list of its members
 
-// In the order of joining.
+// Returns the members in the order in which they joined.
 std::vector<std::string> membersOf(LocalServer& server, const std::string& team) {
-    const Ranking& all = server.rankedList(kList + team);
+    const Ranking& ranking = server.rankedList(kListPrefix + team);
     std::vector<std::string> members;
-    for (int64_t i = all.size(); i > 0; --i) members.push_back(all[i - 1].accid);
+    for (int64_t i = ranking.size(); i > 0; --i) members.push_back(ranking[i - 1].accid);
     return members;
 }
 
 std::string teamOf(const Json& account) { return account.has("team") ? account["team"]["id"].text() : ""; }
 
-void sendToAll(Call& call, const std::vector<std::string>& members, int message, const Json& body) {
-    for (const std::string& one : members) call.push(one, message, body);
+void sendToAll(Call& call, const std::vector<std::string>& players, int message, const Json& body) {
+    for (const std::string& accid : players) call.push(accid, message, body);
 }
 
-void sendError(Call& call, int code, int about, const std::string& info = "") {
-    call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", about}});
+void sendError(Call& call, int code, int request, const std::string& info = "") {
+    call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", request}});
 }
 
-size_t seatsOf(const std::string& model) { return model == "devour" ? kDevourSeats : kRankSeats; }
+size_t maxMembers(const std::string& mode) { return mode == "devour" ? kDevourSeats : kRankSeats; }
 
-// Everybody's invitations may be unwelcome, or those of players whom the guest doesn't follow.
+// A player can refuse all invitations, or those of players whom they don't follow.
 bool refusesInvitation(const Call& call, const Json& guest) {
     const Json& shield = guest["shield"];
-    const bool stranger = !guest["follows"].contains(call.accid);
-    return shield["all"].integer() == 1 || (stranger && shield["no_friend"].integer() == 1);
+    const bool isStranger = !guest["follows"].contains(call.accid);
+    return shield["all"].integer() == 1 || (isStranger && shield["no_friend"].integer() == 1);
 }
 
-// Teams come before the black hole: the game takes no invitation until the player has been led to them.
-bool isLocked(const Json& guest, const std::string& model) {
+// The game accepts no invitation, not even to the black hole, until the player has unlocked ranked teams.
+bool isLocked(const Json& guest, const std::string& mode) {
     enum State { locked, toGuide, open };
     if (Resident::byId(guest["accid"].text())) return false;
     const Json& locks = guest["locks"];
-    return locks["2"].integer(open) < open || (model == "devour" && locks["27"].integer(open) == locked);
+    return locks["2"].integer(open) < open || (mode == "devour" && locks["27"].integer(open) == locked);
 }
 
-// The black hole's practice says more than a first match among others.
-bool needsGuide(const Json& guest, const std::string& model) {
-    constexpr int kOver = 4;
-    return model == "devour" && guest["locks"]["27"].integer(kOver) < kOver;
+// Returns true if the player should first play the guide match of the black hole.
+bool needsGuide(const Json& guest, const std::string& mode) {
+    constexpr int kGuideDone = 4;
+    return mode == "devour" && guest["locks"]["27"].integer(kGuideDone) < kGuideDone;
 }
 
-std::string modelIn(const Call& call) { return call.params["gameModel"].text() == "devour" ? "devour" : "rank"; }
+std::string requestedMode(const Call& call) { return call.params["gameModel"].text() == "devour" ? "devour" : "rank"; }
 
-// The caller as the others of a team see them.
-Json asMember(Call& call, const std::string& model) {
+// Returns what the other members of a team see of the caller.
+Json memberInfo(Call& call, const std::string& mode) {
     const Json &user = call.account["user"], &skins = call.account["skins"];
-    const Json tier = model == "devour" ? blackHoleTierOf(call.server, call.accid) : tierOf(call.server, call.accid);
+    const Json tier = mode == "devour" ? blackHoleTierOf(call.server, call.accid) : tierOf(call.server, call.accid);
     return {{"accid", call.accid},
             {"nickname", user["nickname"]},
             {"headUrl", user["figure_url"]},
@@ -79,52 +88,54 @@ Json asMember(Call& call, const std::string& model) {
 }
 
 void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner, const Json& user) {
-    const Ranking& others = call.server.rankedList(kList + team);
-    const int64_t joined = others.size() > 0 ? others[0].value + 1 : 1;
+    const Ranking& members = call.server.rankedList(kListPrefix + team);
+    const int64_t joined = members.size() > 0 ? members[0].value + 1 : 1;
     call.server.account(accid).set("team", {{"id", team}, {"owner", owner}, {"joined", joined}, {"user", user}});
 }
 
-// By who invited the guest. Of many the first stranger's goes.
+// Returns the invitations of a guest by the inviter's id. If there are too many, removes the oldest one from a player
+// whom the guest doesn't follow.
 Json& invitationsOf(Json& guest) {
-    constexpr size_t kMost = 50;
-    Json& all = guest.ensure("invitedBy");
-    if (all.size() <= kMost) return all;
-    for (const auto& [accid, invitation] : all.members())
+    constexpr size_t kMaxInvitations = 50;
+    Json& invitations = guest.ensure("invitedBy");
+    if (invitations.size() <= kMaxInvitations) return invitations;
+    for (const auto& [accid, invitation] : invitations.members())
         if (!guest["follows"].contains(accid)) {
-            all.erase(std::string(accid));
+            invitations.erase(std::string(accid));
             break;
         }
-    return all;
+    return invitations;
 }
 
-// The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
+// Invites a player. The account of the inviter keeps the id of the new team (`founds`) for all invitations. The team
+// exists once somebody has joined it.
 void invite(Call& call) {
-    const std::string guest = call.params["accid"].text(), model = modelIn(call);
-    const int there = onlineStatusOf(call.server, guest);
-    if ((there != idle && there != inTeam) || guest == call.accid)
+    const std::string guest = call.params["accid"].text(), mode = requestedMode(call);
+    const int status = onlineStatusOf(call.server, guest);
+    if ((status != idle && status != inTeam) || guest == call.accid)
         return sendError(call, notIdle, Messages::Invitation);
     if (refusesInvitation(call, call.server.readAccount(guest))) return sendError(call, shielded, Messages::Invitation);
-    if (isLocked(call.server.readAccount(guest), model))
+    if (isLocked(call.server.readAccount(guest), mode))
         return sendError(call, notUnlocked, Messages::Invitation,
-                         model == "devour" ? "对方还没有解锁黑洞大战" : "对方还没有解锁组队排位");
-    Json& guests = invitationsOf(call.server.account(guest)).ensure(call.accid);
+                         mode == "devour" ? "对方还没有解锁黑洞大战" : "对方还没有解锁组队排位");
+    Json& invitation = invitationsOf(call.server.account(guest)).ensure(call.accid);
     const int64_t now = call.server.now();
-    if (cooldownEnd(guests["shield"].integer(), now, kLongestShield) > now)
+    if (cooldownEnd(invitation["shield"].integer(), now, kMaxShieldMillis) > now)
         return sendError(call, refusedLately, Messages::Invitation);
-    if (cooldownEnd(guests["at"].integer() + kBetweenInvitations, now, kBetweenInvitations) > now)
-        return sendError(call, tooMany, Messages::Invitation);
+    if (cooldownEnd(invitation["at"].integer() + kInvitationPauseMillis, now, kInvitationPauseMillis) > now)
+        return sendError(call, invitedTooOften, Messages::Invitation);
     std::string team = teamOf(call.account);
-    if (!team.empty() && membersOf(call.server, team).size() >= seatsOf(model))
+    if (!team.empty() && membersOf(call.server, team).size() >= maxMembers(mode))
         return sendError(call, full, Messages::Invitation);
     if (team.empty()) team = call.account["founds"].text("t" + call.accid + "_" + std::to_string(now));
     call.account.set("founds", team);
-    const Json inviter = asMember(call, model);
-    guests = {{"at", now}, {"team", team}, {"user", inviter}};
+    const Json inviter = memberInfo(call, mode);
+    invitation = {{"at", now}, {"team", team}, {"user", inviter}};
     call.answer(Messages::Invitation, {{"teamId", team}, {"invitationUser", inviter}});
-    call.push(guest, Messages::BeInvitation, {{"teamId", team}, {"gameModel", model}, {"invitationUser", inviter}});
+    call.push(guest, Messages::BeInvitation, {{"teamId", team}, {"gameModel", mode}, {"invitationUser", inviter}});
 }
 
-// Who invited the caller to this team; "" when nobody did.
+// Returns the id of the player who invited the caller to this team; "" if there is none.
 std::string inviterOf(const Call& call, const std::string& team) {
     if (!call.account.has("invitedBy")) return "";
     for (auto& [accid, invitation] : call.account["invitedBy"].members()) {
@@ -137,127 +148,130 @@ void answerInvitation(Call& call) {
     const std::string team = call.params["teamId"].text(), inviter = inviterOf(call, team);
     if (inviter.empty()) return;
     Json& invitation = call.account.ensure("invitedBy").ensure(inviter);
-    const std::string model = modelIn(call);
-    const Json self = asMember(call, model);
+    const std::string mode = requestedMode(call);
+    const Json self = memberInfo(call, mode);
     if (!call.params["isAgree"].flag()) {
-        invitation = {{"at", invitation["at"]},  // after a no the inviter waits as long as ever
+        invitation = {{"at", invitation["at"]},  // the inviter can't ask again sooner than without the refusal
                       {"shield", call.server.now() + int64_t{1000} * call.number("seconds")}};
-        if (teamOf(call.account) == team) return;  // came aboard by a mate's invitation meanwhile
+        if (teamOf(call.account) == team) return;  // has already joined through another member
         return call.push(inviter, Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({self})}});
     }
-    const Json host = invitation["user"];
+    const Json inviterInfo = invitation["user"];
     call.account.ensure("invitedBy").erase(inviter);
-    const std::string own = teamOf(call.account);
-    if (!own.empty() && own == teamOf(call.server.readAccount(inviter))) return;  // both asked, and both said yes
+    const std::string ownTeam = teamOf(call.account);
+    // both players invited each other and accepted
+    if (!ownTeam.empty() && ownTeam == teamOf(call.server.readAccount(inviter))) return;
     std::vector<std::string> members = membersOf(call.server, team);
-    if (members.size() >= seatsOf(model))
-        return sendError(call, full, Messages::InvitedOperation);  // others were faster
+    if (members.size() >= maxMembers(mode)) return sendError(call, full, Messages::InvitedOperation);
     if (members.empty() && call.server.readAccount(inviter)["founds"].text() != team)
-        return sendError(call, notIdle, Messages::InvitedOperation);  // the inviter has gone elsewhere
-    const std::vector<std::string> crew = members.empty() ? std::vector{inviter} : members;
-    if (std::ranges::any_of(crew, [&](const std::string& one) { return isInMatch(call.server, one); }))
-        return sendError(call, begun, Messages::InvitedOperation, "对方已经开局了，等打完再一起玩吧");
-    for (const std::string& one : {call.accid, inviter})  // the team plays in its new shape, or not at all
-        if (isSearching(call.server, one)) cancelSearch(call, one);
+        return sendError(call, notIdle, Messages::InvitedOperation);  // the inviter has joined or founded another team
+    const std::vector<std::string> currentMembers = members.empty() ? std::vector{inviter} : members;
+    if (std::ranges::any_of(currentMembers, [&](const std::string& member) { return isInMatch(call.server, member); }))
+        return sendError(call, matchBegun, Messages::InvitedOperation, "对方已经开局了，等打完再一起玩吧");
+    for (const std::string& accid : {call.accid, inviter})  // a search ends when the team changes
+        if (isSearching(call.server, accid)) cancelSearch(call, accid);
     leaveMatch(call);
     leaveTeam(call);
     members = membersOf(call.server, team);
     if (members.empty()) {
-        join(call, inviter, team, inviter, host);
+        join(call, inviter, team, inviter, inviterInfo);
         members = {inviter};
     }
     const std::string owner = call.server.readAccount(members[0])["team"]["owner"].text();
     join(call, call.accid, team, owner, self);
     sendToAll(call, members, Messages::JoinTeam, {{"isAgree", true}, {"teamId", team}, {"beInvitiedUser", self}});
     Json users = Json::list();
-    for (const std::string& one : members) users.push(call.server.readAccount(one)["team"]["user"]);
+    for (const std::string& member : members) users.push(call.server.readAccount(member)["team"]["user"]);
     users.push(self);
     call.answer(Messages::InvitedOperation,
-                {{"isAgree", true}, {"gameModel", model}, {"ownerId", owner}, {"teamId", team}, {"teamUsers", users}});
+                {{"isAgree", true}, {"gameModel", mode}, {"ownerId", owner}, {"teamId", team}, {"teamUsers", users}});
 }
 
-// When the owner goes, the longest member follows.
-void remove(Call& call, const std::string& accid, int message, Json told) {
+// Removes a player from their team, and informs its members. If the owner leaves, the team belongs to the member who
+// joined first.
+void remove(Call& call, const std::string& accid, int message, Json body) {
     const std::string team = teamOf(call.server.readAccount(accid));
-    const std::vector<std::string> all = membersOf(call.server, team);
+    const std::vector<std::string> formerMembers = membersOf(call.server, team);
     call.server.account(accid).erase("team");
     call.server.account(accid).erase("founds");
-    std::vector<std::string> left = membersOf(call.server, team);
-    std::string owner = left.empty() ? "" : call.server.readAccount(left[0])["team"]["owner"].text();
-    if (owner == accid) owner = left[0];
-    for (const std::string& one : left) call.server.account(one).ensure("team").set("owner", owner);
-    told.set("accid", accid);
-    told.set("ownerId", owner);
-    sendToAll(call, all, message, told);
+    std::vector<std::string> members = membersOf(call.server, team);
+    std::string owner = members.empty() ? "" : call.server.readAccount(members[0])["team"]["owner"].text();
+    if (owner == accid) owner = members[0];
+    for (const std::string& member : members) call.server.account(member).ensure("team").set("owner", owner);
+    body.set("accid", accid);
+    body.set("ownerId", owner);
+    sendToAll(call, formerMembers, message, body);
 }
 
 void kick(Call& call) {
-    const std::string who = call.params["accid"].text(), team = teamOf(call.account);
-    const bool owner = !team.empty() && call.account["team"]["owner"].text() == call.accid;
+    const std::string target = call.params["accid"].text(), team = teamOf(call.account);
+    const bool isOwner = !team.empty() && call.account["team"]["owner"].text() == call.accid;
     const std::vector<std::string> members = membersOf(call.server, team);
-    if (owner && who != call.accid && std::find(members.begin(), members.end(), who) != members.end()) {
-        if (isSearching(call.server, who)) cancelSearch(call, who);
-        return remove(call, who, Messages::Kickout, {{"success", true}});
+    if (isOwner && target != call.accid && std::find(members.begin(), members.end(), target) != members.end()) {
+        if (isSearching(call.server, target)) cancelSearch(call, target);
+        return remove(call, target, Messages::Kickout, {{"success", true}});
     }
-    call.answer(Messages::Kickout, {{"success", false}, {"accid", who}});
+    call.answer(Messages::Kickout, {{"success", false}, {"accid", target}});
 }
 
-// --- What residents do when they are invited. Most like to come; nobody leaves a team for another.
+// --- Residents. When they are invited, three of four accept. They never leave a team for another one.
 
 void considerInvitation(Call& call) {
-    constexpr int kShield = 60;   // seconds, after a refusal
-    constexpr int kSettles = 10;  // seconds until one who comes has a word to say
-    const Resident who = Resident::byId(call.accid);
+    constexpr int kShieldSeconds = 60;  // after a refusal, the same player can't invite the resident again for so long
+    constexpr int kTalkAfterSeconds = 10;  // then a resident who has joined says something
+    const Resident resident = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
-    const bool comes = call.server.isOnline(call.accid) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
+    const bool accepts =
+        call.server.isOnline(call.accid) && teamOf(call.account).empty() && resident.pick("joins " + team, 4);
     call.server.scheduleResident(
-        call.accid, 2 + who.pick("reads " + team, 4), "#" + std::to_string(Messages::InvitedOperation),
-        {{"teamId", team}, {"gameModel", call.params["gameModel"]}, {"isAgree", comes}, {"seconds", kShield}});
-    if (comes)
-        sayAsResident(call.server, call.accid, kSettles, kFriendsChannel, nextTalkLine(call.server, "team"),
+        call.accid, 2 + resident.pick("reads " + team, 4), "#" + std::to_string(Messages::InvitedOperation),
+        {{"teamId", team}, {"gameModel", call.params["gameModel"]}, {"isAgree", accepts}, {"seconds", kShieldSeconds}});
+    if (accepts)
+        sayAsResident(call.server, call.accid, kTalkAfterSeconds, kFriendsChannel, nextTalkLine(call.server, "team"),
                       call.params["invitationUser"]["accid"].text());
 }
 
-// Friends among them ask a player who has nothing else to do, and lead the team then.
+// A resident invites a friend who is idle. If the friend joins, the resident leads the team.
 void inviteFriend(Call& call) {
     if (!teamOf(call.account).empty()) return;
-    const std::string model = Resident::byId(call.accid).pick(std::to_string(call.server.now()), 2) ? "rank" : "devour";
-    for (const std::string& friendly : call.server.connectedPlayers()) {
-        const Json& account = call.server.readAccount(friendly);
-        const bool friends = call.account["follows"].contains(friendly) && account["follows"].contains(call.accid);
-        if (!friends || onlineStatusOf(call.server, friendly) != idle || refusesInvitation(call, account) ||
-            isLocked(account, model) || needsGuide(account, model))
+    const std::string mode = Resident::byId(call.accid).pick(std::to_string(call.server.now()), 2) ? "rank" : "devour";
+    for (const std::string& player : call.server.connectedPlayers()) {
+        const Json& account = call.server.readAccount(player);
+        const bool areFriends = call.account["follows"].contains(player) && account["follows"].contains(call.accid);
+        if (!areFriends || onlineStatusOf(call.server, player) != idle || refusesInvitation(call, account) ||
+            isLocked(account, mode) || needsGuide(account, mode))
             continue;
-        call.account.set("leads", model);
-        call.params = {{"accid", friendly}, {"gameModel", model}};
+        call.account.set("leads", mode);
+        call.params = {{"accid", player}, {"gameModel", mode}};
         return invite(call);
     }
 }
 
-// Once a player has joined, or is back from the results, it goes on.
+// The resident who leads a team starts a search soon after a player has joined, or has returned from the results.
 void startSearchSoon(Call& call) {
-    constexpr double kSoon = 6;
+    constexpr double kDelaySeconds = 6;
     const std::string player = call.params["accid"].text(call.params["beInvitiedUser"]["accid"].text());
     if (Resident::byId(player) || partyOf(call.server, call.accid)[0] != call.accid) return;
-    call.server.scheduleResident(call.accid, kSoon, "#" + std::to_string(Messages::Matching),
+    call.server.scheduleResident(call.accid, kDelaySeconds, "#" + std::to_string(Messages::Matching),
                                  {{"gameModel", call.account["leads"]}});
 }
 
-// They came for the company of players.
+// Residents leave a team without players.
 void leaveIfAlone(Call& call) {
     const std::string team = teamOf(call.account);
-    const bool alone = !team.empty() && std::ranges::all_of(membersOf(call.server, team), [](const std::string& accid) {
-        return bool(Resident::byId(accid));
-    });
-    if (alone) leaveTeam(call);
+    const bool isAlone =
+        !team.empty() && std::ranges::all_of(membersOf(call.server, team),
+                                             [](const std::string& accid) { return bool(Resident::byId(accid)); });
+    if (isAlone) leaveTeam(call);
 }
 
-// One in three has something else to do just now.
-int pastimeOf(const Resident& who, int64_t now) {
-    constexpr int64_t kLasts = 240'000;
-    constexpr int kPastimes[] = {playing, playing, playing, playing, matching, busy, busyForLong, elsewhere};
-    const int picked = who.pick("does " + std::to_string(now / kLasts + who.number), 3 * int(std::size(kPastimes)));
-    return picked < int(std::size(kPastimes)) ? kPastimes[picked] : idle;
+// Returns what a resident without a team does at the moment. One in three is busy.
+int pastimeOf(const Resident& resident, int64_t now) {
+    constexpr int64_t kPastimeMillis = 240'000;
+    constexpr int kStatuses[] = {playing, playing, playing, playing, matching, busy, busyForLong, elsewhere};
+    const int picked =
+        resident.pick("does " + std::to_string(now / kPastimeMillis + resident.number), 3 * int(std::size(kStatuses)));
+    return picked < int(std::size(kStatuses)) ? kStatuses[picked] : idle;
 }
 
 Json onlineStatuses(Call& call) {
@@ -271,7 +285,7 @@ Json onlineStatuses(Call& call) {
 
 Feature teams("teams", [](Handlers& on) {
     on.enterLists([](const Json& account, const EnterList& enter) {
-        if (account.has("team")) enter(kList + account["team"]["id"].text(), account["team"]["joined"].integer());
+        if (account.has("team")) enter(kListPrefix + account["team"]["id"].text(), account["team"]["joined"].integer());
     });
     on.link("get_online_status", onlineStatuses);
     on.link("match_set_match_shield", [](Call& call) {
@@ -305,9 +319,9 @@ int onlineStatusOf(LocalServer& server, const std::string& accid) {
     if (hasLeftHall(server, accid)) return playing;
     if (isSearching(server, accid)) return matching;
     if (!teamOf(server.readAccount(accid)).empty()) return inTeam;
-    const Resident who = Resident::byId(accid);
-    const bool isFree = !who || server.runtimeState<OnlineAfterMatch>().has(accid, server.steadyNow());
-    return isFree ? idle : pastimeOf(who, server.now());
+    const Resident resident = Resident::byId(accid);
+    const bool isFree = !resident || server.runtimeState<OnlineAfterMatch>().has(accid, server.steadyNow());
+    return isFree ? idle : pastimeOf(resident, server.now());
 }
 
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) {
@@ -320,10 +334,10 @@ std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) 
 }
 
 void returnResidentsToTeam(Call& call) {
-    constexpr int kSoonest = 4, kLatest = 12;  // seconds: they look at the results, too
-    for (const std::string& mate : partyOf(call.server, call.accid))
-        if (const Resident who = Resident::byId(mate))
-            call.server.scheduleResident(mate, kSoonest + who.pick("returns", kLatest - kSoonest),
+    constexpr int kSoonest = 4, kLatest = 12;  // they look at the results, too
+    for (const std::string& member : partyOf(call.server, call.accid))
+        if (const Resident resident = Resident::byId(member))
+            call.server.scheduleResident(member, kSoonest + resident.pick("returns", kLatest - kSoonest),
                                          "#" + std::to_string(Messages::UpdateTeamUserState));
 }
 

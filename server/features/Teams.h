@@ -1,5 +1,5 @@
 #pragma once
-// Teams, as far as other features must know of them.
+// Teams of players, for other features.
 
 #include <string>
 #include <vector>
@@ -7,12 +7,12 @@
 struct Call;
 class LocalServer;
 
-// As those who look for mates see a player: 0 offline, 1 idle, 2 waits for a match, 3 plays, 4 in a team,
-// 99 and 100 busy, 101 on another server.
+// Returns the status that other players see when they invite somebody: 0 offline, 1 idle, 2 searches for a match, 3
+// plays, 4 in a team, 99 and 100 busy, 101 on another server.
 int onlineStatusOf(LocalServer& server, const std::string& accid);
 
-// The team of this player, its owner first; the player alone without one.
+// Returns the members of the player's team, its owner first. Without a team, returns only the player.
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid);
-void leaveTeam(Call& call);  // the caller's own, if there is one; its members are told
-void returnResidentsToTeam(
-    Call& call);  // a match is over: the residents of the caller's team come back to its room, one by one
+void leaveTeam(Call& call);  // the caller's team, if there is one; its members are informed
+// Called when a match is over. The residents of the caller's team return to its room one by one.
+void returnResidentsToTeam(Call& call);

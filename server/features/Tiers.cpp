@@ -6,43 +6,46 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kSeasonsBegan = 2025 * 12 + 8;  // after September 2025
+constexpr int kSeasonsBegan = 2025 * 12 + 8;  // September 2025; the first season began one month later
 constexpr const char* kMetals[] = {"青铜", "白银", "黄金", "铂金", "钻石", "星耀", "大师", "王者"};
 constexpr const char* kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
 constexpr int kFirstTier = 30101, kStepCount = int(std::size(kSteps)), kHighestMetal = int(std::size(kMetals)) - 1,
               kFirstIcon = 101;
+// Stars that fill each step of a metal
 constexpr int kStars[] = {3, 3, 5, 5, 5, 5, 5, 5};
 static_assert(std::size(kStars) == std::size(kMetals));
-// Above all steps: the game knows a king by this place, and shows a number in place of stars.
+// The tier above all steps. The game recognises the king by its position, and shows the number of stars instead of
+// stars.
 constexpr int kKing = kStepCount * (kHighestMetal + 1), kKingStars = 100;
 constexpr const char* kKingName = "至尊王者";
 
-// The tier that so many stars lead to, with those that it holds.
-Json tierAt(const Json& all, int64_t stars) {
+// Returns the tier that this total of stars reaches. Its field `star` is the number of stars within the tier.
+Json tierAt(const Json& allTiers, int64_t stars) {
     int step = 0;
-    for (; step + 1 < int(all.size()) && stars > all[step]["star"].integer(); ++step)
-        stars -= all[step]["star"].integer();
-    return Json(all[step]).set("star", stars);
+    for (; step + 1 < int(allTiers.size()) && stars > allTiers[step]["star"].integer(); ++step)
+        stars -= allTiers[step]["star"].integer();
+    return Json(allTiers[step]).set("star", stars);
 }
 
-// The first star of the tier that the one reached leads to.
-int64_t carriedStars(const Json& all, int64_t stars) {
-    const Json next = tierAt(all, stars)["newRank"];
+// Returns the total of stars with which the next season begins.
+int64_t carriedStars(const Json& allTiers, int64_t stars) {
+    const Json next = tierAt(allTiers, stars)["newRank"];
     int64_t first = 1;
-    for (const Json& tier : all) {
+    for (const Json& tier : allTiers) {
         if (tier["id"] == next) return first;
         first += tier["star"].integer();
     }
     return 1;
 }
 
-const Json& snakes() {
-    static const Json all = [] {
+// The tiers of the black hole
+const Json& blackHoleTiers() {
+    static const Json allTiers = [] {
         Json rows = Json::list();
         for (const auto& [id, row] : table("hd_rank").members()) rows.push(Json(row).set("id", Json(id).integer()));
         return rows;
     }();
-    return all;
+    return allTiers;
 }
 }  // namespace
 
@@ -57,7 +60,7 @@ int64_t migratedTier(int64_t id) {
 }
 
 const Json& tiers() {
-    static const Json all = [] {
+    static const Json allTiers = [] {
         Json rows = Json::list();
         for (int place = 0; place <= kKing; ++place) {
             const bool king = place == kKing;
@@ -70,7 +73,7 @@ const Json& tiers() {
         }
         return rows;
     }();
-    return all;
+    return allTiers;
 }
 
 Json tierOf(int64_t stars) {
@@ -78,21 +81,21 @@ Json tierOf(int64_t stars) {
     return {{"id", tier["id"]}, {"star", tier["star"]}};
 }
 Json tierOf(LocalServer& server, const std::string& accid) {
-    constexpr int kFirstStars = 1;  // also of an account that no longer exists
+    constexpr int kFirstStars = 1;  // also for deleted accounts
     return tierOf(server.knows(accid) ? scoreOf(server, accid, "teamStars") : kFirstStars);
 }
 
-Json blackHoleTierOf(int64_t stars) { return tierAt(snakes(), stars); }
+Json blackHoleTierOf(int64_t stars) { return tierAt(blackHoleTiers(), stars); }
 Json blackHoleTierOf(LocalServer& server, const std::string& accid) {
     return blackHoleTierOf(scoreOf(server, accid, "blackHole"));
 }
 
 int64_t starsAfterSeason(int64_t stars) { return carriedStars(tiers(), stars); }
-int64_t blackHoleStarsAfterSeason(int64_t stars) { return carriedStars(snakes(), stars); }
+int64_t blackHoleStarsAfterSeason(int64_t stars) { return carriedStars(blackHoleTiers(), stars); }
 const SeasonBoard teams("teamStars", starsAfterSeason), blackHole("blackHole", blackHoleStarsAfterSeason);
 
 const Json& tierRewards() {
-    static const Json all = [] {
+    static const Json rewards = [] {
         Json rows = Json::list();
         for (int place = 0; place <= kKing; ++place) {
             const Json& goods = Economy::at("season.team")[place / kStepCount];
@@ -100,12 +103,12 @@ const Json& tierRewards() {
         }
         return rows;
     }();
-    return all;
+    return rewards;
 }
 
 Json blackHoleTierRewards() {
     Json rows = Json::list();
-    for (const Json& tier : snakes()) {
+    for (const Json& tier : blackHoleTiers()) {
         const Json& goods = Economy::at("season.blackHole")[int(rows.size()) / kStepCount];
         rows.push(contentOf(goodsIn(goods.text())).set("rank", tier["id"]));
     }

@@ -1,4 +1,4 @@
-// Days without adverts: 7 or 30, once or by subscription, and the gift of each such day.
+// Ad-free time: packs of 7 or 30 days, bought once or as a subscription, and a gift for each such day.
 
 #include <algorithm>
 #include <utility>
@@ -11,37 +11,39 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kFirstProduct = 241, kNothingDue = 301;
-constexpr int64_t kLastDaySeconds = 24 * 3600, kGraceSeconds = 7 * kLastDaySeconds;  // seconds
+constexpr int kFirstProduct = 241;
+constexpr int kNothingDue = 301;  // error code
+constexpr int64_t kLastDaySeconds = 24 * 3600;
+constexpr int64_t kGraceSeconds = 7 * kLastDaySeconds;  // a subscription can be renewed so long after its end
 
-// As the game lists them: what renews itself, then the same to be bought once.
+// The game lists the subscriptions first, then the packs that are bought once.
 struct Pack {
-    Pack(const char* title, const Json& row, bool renews)
+    Pack(const char* title, const Json& row, bool isSubscription)
         : name(title),
-          price(int(row[renews ? "renewed" : "price"].integer())),
+          price(int(row[isSubscription ? "renewed" : "price"].integer())),
           oldPrice(int(row["before"].integer())),
           chest(int(row["chest"].integer())),
           goods(goodsIn(row["goods"].text())),
-          subscribes(renews) {}
+          isSubscription(isSubscription) {}
     const char* name;
     int price, oldPrice;  // yuan
-    int chest;            // comes by mail; 0: none
+    int chest;            // an item that is sent by mail; 0: none
     Goods goods;
-    bool subscribes;
+    bool isSubscription;
 };
 const std::vector<Pack>& allPacks() {
     static const std::vector<Pack> packs = [] {
-        std::vector<Pack> all;
-        for (bool renews : {true, false}) {
-            all.emplace_back("7天免广告", Economy::at("offers.week"), renews);
-            all.emplace_back("30天免广告", Economy::at("offers.month"), renews);
+        std::vector<Pack> packs;
+        for (bool isSubscription : {true, false}) {
+            packs.emplace_back("7天免广告", Economy::at("offers.week"), isSubscription);
+            packs.emplace_back("30天免广告", Economy::at("offers.month"), isSubscription);
         }
-        return all;
+        return packs;
     }();
     return packs;
 }
 
-// For as long as the ad-free time lasts: who lets it run out may buy it again.
+// Returns true if the player has this subscription. It ends with the ad-free time, and can be bought again then.
 bool subscribed(const Call& call, int id) {
     return vipSeconds(call.account, call.server.now()) != 0 && call.account["vip"]["subscribed"].contains(id);
 }
@@ -52,15 +54,16 @@ Json packs(Call& call) {
     for (const Pack& pack : allPacks()) {
         const int id = kFirstProduct + int(list.size());
         Goods goods = pack.goods;
-        if (pack.chest) goods.props.insert(goods.props.begin(), {pack.chest, 1});  // in the middle of its suitcase
+        // the game shows the first item in the middle of a suitcase
+        if (pack.chest) goods.props.insert(goods.props.begin(), {pack.chest, 1});
         Json row = contentOf(goods);
         row.set("id", id).set("name", pack.name).set("price", pack.price).set("oriPrice", pack.oldPrice);
         row.set("subscribeStatus", subscribed(call, id) ? 1 : 0);
         list.push(row);
     }
-    Json all = contentOf(Economy::goods("offers.adFreeDay"));
-    all.set("isGetReward", claimedToday(call) ? 1 : 0).set("vip_video_times", kVipRevivals).set("list", list);
-    return ok(all);
+    Json reply = contentOf(Economy::goods("offers.adFreeDay"));
+    reply.set("isGetReward", claimedToday(call) ? 1 : 0).set("vip_video_times", kVipRevivals).set("list", list);
+    return ok(reply);
 }
 
 Json dailyGift(Call& call) {
@@ -73,13 +76,13 @@ Json dailyGift(Call& call) {
 void give(Call& call, const Pack& pack, int id) {
     if (vipSeconds(call.account, call.server.now()) == 0) call.account.ensure("vip").set("subscribed", Json::list());
     grantPurchase(call, pack.goods);
-    if (pack.subscribes) call.account.ensure("vip").ensure("subscribed").push(id);
+    if (pack.isSubscription) call.account.ensure("vip").ensure("subscribed").push(id);
     if (pack.chest)
         sendMail(call, "免广告特权礼物", "谢谢你的支持，选一件喜欢的皮肤吧！", {.props = {{pack.chest, 1}}});
 }
 
-// A subscription is paid again on its last day, or when the player comes back within a week after it. What its pack holds
-// beside the time comes by mail.
+// Renews a subscription on its last day, or when the player returns within a week after it. The pack's items come by
+// mail.
 void renew(Call& call) {
     Json& vip = call.account.ensure("vip");
     const int64_t until = vip["until"].integer();
@@ -88,55 +91,58 @@ void renew(Call& call) {
         const Pack& pack = allPacks()[size_t(i)];
         const int64_t now = call.server.now(), left = vipSeconds(call.account, now);
         if (left < 0 || left >= kLastDaySeconds) return;
-        if (!pack.subscribes || !call.account["vip"]["subscribed"].contains(kFirstProduct + i)) continue;
+        if (!pack.isSubscription || !call.account["vip"]["subscribed"].contains(kFirstProduct + i)) continue;
         recordPayment(call, *productById(kFirstProduct + i), pack.price);
-        Goods goods = pack.goods, time;
+        Goods goods = pack.goods, adFreeTime;
         for (const Prop& prop : std::exchange(goods.props, {}))
-            (prop.id == ItemId::vipWeek || prop.id == ItemId::vipMonth ? time : goods).props.push_back(prop);
-        reward(call.account, now, time);
+            (prop.id == ItemId::vipWeek || prop.id == ItemId::vipMonth ? adFreeTime : goods).props.push_back(prop);
+        reward(call.account, now, adFreeTime);
         if (pack.chest) goods.props.push_back({pack.chest, 1});
         sendMail(call, "免广告特权已续费", "谢谢你的支持，这一期的礼物请收好！", goods);
     }
 }
-const OnPeriodEnd ending(renew);
+const OnPeriodEnd renewSubscription(renew);
 int64_t secondsLeft(Call& call) {
     renew(call);
     return vipSeconds(call.account, call.server.now());
 }
-UserInfoPart surplus("vip_surplus_time", [](Call& call) { return Json(secondsLeft(call)); });
+UserInfoPart remainingTime("vip_surplus_time", [](Call& call) { return Json(secondsLeft(call)); });
 
-// Each end of the ad-free time is told twice, at a login: when it is near, and when it has come.
-Json popupOnce(Call& call, const char* told, bool due) {
+// Returns 1 if a window about the end of the ad-free time should open at this login. There is one shortly before the
+// end, and one after it. Each opens once. `shownField`: it stores for which end it has opened.
+Json popupOnce(Call& call, const char* shownField, bool isDue) {
     Json& vip = call.account.ensure("vip");
     const int64_t until = vip["until"].integer();
-    if (!isLogin(call) || !due || until <= 0 || vip[told].integer() == until) return 0;
-    vip.set(told, until);
+    if (!isLogin(call) || !isDue || until <= 0 || vip[shownField].integer() == until) return 0;
+    vip.set(shownField, until);
     return 1;
 }
-UserInfoPart ends("vip_popup_type", [](Call& call) {
+UserInfoPart endingPopup("vip_popup_type", [](Call& call) {
     const int64_t left = secondsLeft(call);
     return popupOnce(call, "toldEnds", left > 0 && left < kLastDaySeconds);
 });
 UserInfoPart expiryPopup("vip_expire_popup",
                          [](Call& call) { return popupOnce(call, "toldOver", secondsLeft(call) == 0); });
 
-HallPart waits("vipRewardTips", [](Call& call) {
+HallPart hasUnclaimedGift("vipRewardTips", [](Call& call) {
     return Json(vipSeconds(call.account, call.server.now()) != 0 && !claimedToday(call));
 });
 
-// The phone's settings end what renews itself; the time that was paid for stays.
+// Ends a subscription, as the phone's settings do. The time that was paid for remains.
 Json unsubscribe(Call& call) {
-    Json& all = call.account.ensure("vip").ensure("subscribed");
-    const auto found = std::ranges::find(all, call.params["id"]);
-    if (found == all.end()) return refused(kNothingDue, "没有这份订阅");
-    all.erase(&*found);
+    Json& subscriptions = call.account.ensure("vip").ensure("subscribed");
+    const auto found = std::ranges::find(subscriptions, call.params["id"]);
+    if (found == subscriptions.end()) return refused(kNothingDue, "没有这份订阅");
+    subscriptions.erase(&*found);
     return ok();
 }
 
 Feature adFree("adFree", [](Handlers& on) {
     int id = kFirstProduct;
     for (const Pack& pack : allPacks()) {
-        auto refuse = [&pack, id](Call& call) { return pack.subscribes && subscribed(call, id) ? "你已经订阅啦" : ""; };
+        auto refuse = [&pack, id](Call& call) {
+            return pack.isSubscription && subscribed(call, id) ? "你已经订阅啦" : "";
+        };
         sell({.id = id,
               .name = pack.name,
               .price = pack.price,

@@ -1,5 +1,5 @@
-// The black hole's season: its tasks, the stars of its matches, what leaving one early costs, and what the tier reached
-// pays at the end. `blackHole.season` of an account is the season that its stars belong to.
+// The season of the black hole: its tasks, the stars won in matches, the penalty for leaving a match early, and the
+// reward at the end. `blackHole.season` in an account is the season to which the player's stars belong.
 
 #include "server/Economy.h"
 #include "server/features/BlackHole.h"
@@ -17,14 +17,15 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr int kNothingDue = 311, kNoTask = 312, kNothingToRestore = 313;
-constexpr int kMostStars = 7;                     // of one match
-constexpr int kLossStars = 1, kLeavingStars = 2;  // by leaving early: as the last one, and on top of that
-constexpr int kRestoresADay = 3;
+constexpr int kNothingDue = 311, kNoTask = 312, kNothingToRestore = 313;  // error codes
+constexpr int kMostStars = 7;                                             // that one match can bring
+// Stars lost by leaving early: for the lost match, and as a penalty
+constexpr int kLostMatchStars = 1, kPenaltyStars = 2;
+constexpr int kMaxRestoresPerDay = 3;
 constexpr int64_t kDayMillis = 24 * 3600'000;
-enum Task : int { toDo, claimable, claimed };
+enum TaskState : int { unfinished, claimable, claimed };
 
-// The rewards' items as this list writes them: "45001-1,45002-1".
+// Returns the rewards of all tiers. The game expects their items as text, too: "45001-1,45002-1".
 Json rewardRows() {
     Json rows = Json::list();
     for (Json row : blackHoleTierRewards()) {
@@ -36,10 +37,15 @@ Json rewardRows() {
     return rows;
 }
 
-// --- Its tasks, by economy.json: what counts, how often, and what it pays
+// --- Tasks. economy.json says what they count, how often, and what they pay.
 
-Json tasks(const Json& account) {
-    const Json& done = account["blackHole"]["tasks"];
+TaskState stateOf(bool isClaimed, bool isFinished) {
+    if (isClaimed) return claimed;
+    return isFinished ? claimable : unfinished;
+}
+
+Json taskRows(const Json& account) {
+    const Json& counts = account["blackHole"]["tasks"];
     Json list = Json::list();
     for (const Json& task : Economy::at("blackHoleTasks")) {
         const int id = int(list.size()) + 1;
@@ -48,52 +54,50 @@ Json tasks(const Json& account) {
         if (goods.gold) reward.push({{"id", int(ItemId::gold)}, {"num", goods.gold}});
         if (goods.diamonds) reward.push({{"id", int(ItemId::diamonds)}, {"num", goods.diamonds}});
         for (const Prop& prop : goods.props) reward.push({{"id", prop.id}, {"num", prop.num}});
-        const int64_t count = done[task["counts"].text()].integer();
-        const bool taken = account["blackHole"]["claimed"].contains(id);
+        const int64_t count = counts[task["counts"].text()].integer();
+        const bool isClaimed = account["blackHole"]["claimed"].contains(id);
         list.push({{"id", id},
                    {"des", task["text"]},
                    {"done", count},
                    {"pram", task["times"]},
-                   {"receive", int(taken                              ? claimed
-                                   : count >= task["times"].integer() ? claimable
-                                                                      : toDo)},
+                   {"receive", int(stateOf(isClaimed, count >= task["times"].integer()))},
                    {"reward", std::move(reward)}});
     }
     return list;
 }
 
 Json claimTask(Call& call) {
-    const Json all = tasks(call.account);
+    const Json rows = taskRows(call.account);
     const int64_t id = call.params["taskId"].integer();
-    for (const Json& task : all) {
+    for (const Json& task : rows) {
         if (task["id"].integer() != id || task["receive"].integer() != claimable) continue;
-        Json& taken = call.account.ensure("blackHole").ensure("claimed");
-        if (!taken.isList()) taken = Json::list();
-        taken.push(id);
+        Json& claimedIds = call.account.ensure("blackHole").ensure("claimed");
+        if (!claimedIds.isList()) claimedIds = Json::list();
+        claimedIds.push(id);
         return ok(reward(call, goodsIn(Economy::at("blackHoleTasks")[int(id) - 1]["goods"].text())));
     }
     return refused(kNoTask, "任务还没有完成");
 }
 
-// --- Its end
+// --- End of the season
 
 bool hasSeasonEnded(Call& call) {
-    const int running = blackHoleSeason(call.server.now());
-    return call.account["blackHole"]["season"].integer(running) < running;
+    const int current = blackHoleSeason(call.server.now());
+    return call.account["blackHole"]["season"].integer(current) < current;
 }
 
-bool hasPlayed(const Json& hole) {
-    return hole.has("tasks") ? hole["tasks"]["matches"].integer() > 0 : hole["stars"].integer() > 0;
+bool hasPlayed(const Json& record) {
+    return record.has("tasks") ? record["tasks"]["matches"].integer() > 0 : record["stars"].integer() > 0;
 }
 
 void startSeason(Call& call) {
     paySeason(call, "blackHole");
-    Goods left;
-    const Json last = tasks(call.account);
-    for (const Json& task : last)
+    Goods unclaimed;
+    const Json rows = taskRows(call.account);
+    for (const Json& task : rows)
         if (task["receive"] == int(claimable))
-            left += goodsIn(Economy::at("blackHoleTasks")[int(task["id"].integer()) - 1]["goods"].text());
-    sendUnclaimed(call, "黑洞任务", left);
+            unclaimed += goodsIn(Economy::at("blackHoleTasks")[int(task["id"].integer()) - 1]["goods"].text());
+    sendUnclaimed(call, "黑洞任务", unclaimed);
     const int64_t stars = blackHoleStarsAfterSeason(call.account["blackHole"]["stars"].integer());
     call.account.ensure("blackHole")
         .set("stars", stars)
@@ -101,12 +105,12 @@ void startSeason(Call& call) {
         .set("tasks", Json::object())
         .set("claimed", Json::list());
 }
-// Who has played no match in it isn't told of its end.
+// Players who haven't played in the season aren't told about its end: the new season begins at once.
 const OnPeriodEnd ending([](Call& call) {
     if (hasSeasonEnded(call) && !hasPlayed(call.account["blackHole"])) startSeason(call);
 });
 
-// The tier that the new season begins with.
+// Returns the tier in which the player begins the new season.
 int64_t nextTier(Call& call) { return blackHoleTierOf(call.server, call.accid)["newRank"].integer(); }
 
 Json rewardOf(Call& call) {
@@ -116,7 +120,8 @@ Json rewardOf(Call& call) {
     return Json::object();
 }
 
-Json settlement(Call& call) {
+// Returns what the hall shows at the end of a season; empty while the season runs.
+Json seasonResult(Call& call) {
     if (!call.account["blackHole"]["season"].exists())
         call.account.ensure("blackHole").set("season", blackHoleSeason(call.server.now()));
     if (!hasSeasonEnded(call)) return Json::object();
@@ -125,15 +130,16 @@ Json settlement(Call& call) {
             {"reward", rewardOf(call)},
             {"newSeason", {{"rankId", nextTier(call)}}}};
 }
-HallPart due("blackHoleMatchSettle", settlement);
+HallPart resultInHall("blackHoleMatchSettle", seasonResult);
 
-// Begins the next one, and tells what the tier reached has earned.
+// Begins the new season. Returns the reward for the tier that the player reached in the old one.
 Goods endSeason(Call& call) {
-    const Json earned = rewardOf(call);
-    Goods goods{.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
-    for (const Json& prop : earned["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
-    noteSeason(call.account, "hole", blackHoleTierOf(call.server, call.accid),
-               call.account["blackHole"]["season"].integer());
+    const Json tierReward = rewardOf(call);
+    Goods goods{.gold = tierReward["gold"].integer(), .diamonds = tierReward["diamonds"].integer()};
+    for (const Json& prop : tierReward["prop"])
+        goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+    storeSeason(call.account, "hole", blackHoleTierOf(call.server, call.accid),
+                call.account["blackHole"]["season"].integer());
     startSeason(call);
     return goods;
 }
@@ -142,57 +148,60 @@ Json claimSeason(Call& call) {
     return ok(reward(call, endSeason(call)));
 }
 
-// --- What the lobby shows
+// --- The lobby
 
-bool hasUnreportedEscape(const Json& account) { return !account["blackHole"]["escape"]["told"].flag(true); }
+// Returns true if the player has left a match early and hasn't been told about the penalty.
+bool hasUnreportedPenalty(const Json& account) { return !account["blackHole"]["escape"]["told"].flag(true); }
 
 int64_t restoredToday(Call& call) {
-    const Json& ads = call.account["blackHole"]["restored"];
-    return ads["day"].integer() == gameDay(call.server.now()) ? ads["times"].integer() : 0;
+    const Json& restored = call.account["blackHole"]["restored"];
+    return restored["day"].integer() == gameDay(call.server.now()) ? restored["times"].integer() : 0;
 }
 
 Json info(Call& call) {
-    const Json last = settlement(call), tier = blackHoleTierOf(call.server, call.accid);
-    const int64_t now = call.server.now(), left = periodEnd(Period::month, now) - dayStart(gameDay(now));
-    const int running = blackHoleSeason(now);
-    Json told{{"seasonId", running},
-              {"seasonInfo", {{"id", tier["id"]}, {"name", tier["name"]}, {"star", tier["star"]}}},
-              {"taskList", tasks(call.account)},
-              {"isEscapee", int(hasUnreportedEscape(call.account))},
-              {"activityInfo",
-               {{"conf",
-                 {{"cycle", Json::list({{{"id", running},
-                                         {"beginTime", firstDayOf(Period::month, now, "%m.%d")},
-                                         {"endTime", lastDayOf(Period::month, now, "%m.%d")},
-                                         {"remainingDays", left / kDayMillis},
-                                         {"rankAward", rewardRows()}}})},
-                  {"base", {{"seeNum", restoredToday(call)}, {"watchAd", kRestoresADay}}}}}}}};
-    if (last.size() > 0) told.set("lastSeasonInfo", last);
-    return ok(std::move(told));
+    const Json lastSeason = seasonResult(call), tier = blackHoleTierOf(call.server, call.accid);
+    const int64_t now = call.server.now(), remainingMillis = periodEnd(Period::month, now) - dayStart(gameDay(now));
+    const int season = blackHoleSeason(now);
+    Json reply{{"seasonId", season},
+               {"seasonInfo", {{"id", tier["id"]}, {"name", tier["name"]}, {"star", tier["star"]}}},
+               {"taskList", taskRows(call.account)},
+               {"isEscapee", int(hasUnreportedPenalty(call.account))},
+               {"activityInfo",
+                {{"conf",
+                  {{"cycle", Json::list({{{"id", season},
+                                          {"beginTime", firstDayOf(Period::month, now, "%m.%d")},
+                                          {"endTime", lastDayOf(Period::month, now, "%m.%d")},
+                                          {"remainingDays", remainingMillis / kDayMillis},
+                                          {"rankAward", rewardRows()}}})},
+                   {"base", {{"seeNum", restoredToday(call)}, {"watchAd", kMaxRestoresPerDay}}}}}}}};
+    if (lastSeason.size() > 0) reply.set("lastSeasonInfo", lastSeason);
+    return ok(std::move(reply));
 }
 
 // --- Leaving early
 
-// The game asks in the lobby; its report of the match may still be on its way. Once the player has read it, it says so.
+// Returns the penalty for leaving early. First leaves the match, because the game's report about that may still be on
+// its way. `told`: the player has seen the penalty.
 Json settleEscape(Call& call) {
     abandonBlackHoleMatch(call);
     Json& escape = call.account.ensure("blackHole").ensure("escape");
     if (call.params["told"].flag()) escape.set("told", true);
-    const bool told = !hasUnreportedEscape(call.account);
-    const Json cost{{"runStar", told ? 0 : -escape["forLeaving"].integer()},
-                    {"addStar", told ? 0 : -escape["lost"].integer()}};
+    const bool isReported = !hasUnreportedPenalty(call.account);
+    const Json cost{{"runStar", isReported ? 0 : -escape["forLeaving"].integer()},
+                    {"addStar", isReported ? 0 : -escape["lost"].integer()}};
     return ok(Json::list({cost}));
 }
 
+// Gives the penalty's stars back after an ad.
 Json restore(Call& call) {
-    Json& hole = call.account.ensure("blackHole");
-    const int64_t stars = hole["escape"]["forLeaving"].integer();
+    Json& record = call.account.ensure("blackHole");
+    const int64_t stars = record["escape"]["forLeaving"].integer();
     if (stars <= 0) return refused(kNothingToRestore, "没有可以恢复的积分");
     const int64_t times = restoredToday(call);
-    if (times >= kRestoresADay) return refused(kNothingToRestore, "今日次数已用完");
-    hole.ensure("escape").set("forLeaving", 0);
-    hole.set("restored", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
-    hole.addTo("stars", stars);
+    if (times >= kMaxRestoresPerDay) return refused(kNothingToRestore, "今日次数已用完");
+    record.ensure("escape").set("forLeaving", 0);
+    record.set("restored", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
+    record.addTo("stars", stars);
     return ok();
 }
 
@@ -218,16 +227,16 @@ void endBlackHoleSeason(Call& call) {
 
 void settleBlackHoleMatch(Call& call, bool together) {
     const int64_t place = std::max<int64_t>(1, call.params["place"].integer(1));
-    Json& hole = call.account.ensure("blackHole");
-    hole.addTo("stars", std::clamp<int64_t>(call.params["stars"].integer(), 0, kMostStars));
-    hole.ensure("tasks")
+    Json& record = call.account.ensure("blackHole");
+    record.addTo("stars", std::clamp<int64_t>(call.params["stars"].integer(), 0, kMostStars));
+    record.ensure("tasks")
         .addTo("kills", std::max<int64_t>(0, call.params["kill"].integer()))
         .addTo("matches", 1)
         .addTo("together", int(together));
     if (!hasPaidMatchLeft(call)) return;
     countPaidMatch(call);
-    for (const auto& [upTo, goods] : Economy::at("match.blackHole").members()) {
-        if (place > Json(upTo).integer()) continue;
+    for (const auto& [lastPlace, goods] : Economy::at("match.blackHole").members()) {
+        if (place > Json(lastPlace).integer()) continue;
         return addToMail(call, "黑洞大战奖金", "每一局都有奖金，攒在这封信里，随时来领。", goodsIn(goods.text()));
     }
 }
@@ -237,8 +246,8 @@ void abandonBlackHoleMatch(Call& call) {
     Matches::of(call.server).leave(call.accid);
     call.account.erase("room");
     endBlackHoleSeason(call);
-    Json& hole = call.account.ensure("blackHole");
-    const int64_t stars = hole["stars"].integer(), lost = std::min<int64_t>(stars, kLossStars + kLeavingStars);
-    hole.set("stars", stars - lost);
-    hole.set("escape", {{"lost", lost}, {"forLeaving", std::min<int64_t>(lost, kLeavingStars)}, {"told", false}});
+    Json& record = call.account.ensure("blackHole");
+    const int64_t stars = record["stars"].integer(), lost = std::min<int64_t>(stars, kLostMatchStars + kPenaltyStars);
+    record.set("stars", stars - lost);
+    record.set("escape", {{"lost", lost}, {"forLeaving", std::min<int64_t>(lost, kPenaltyStars)}, {"told", false}});
 }

@@ -1,5 +1,5 @@
-// Screen domination and the pipe: won or lost, and an advert doubles what that brings. Who loses is paid for the time that it
-// took, up to two minutes.
+// Screen domination and its variant, the pipe. An ad doubles the reward. The reward for a lost match grows with its
+// duration, up to two minutes.
 
 #include <algorithm>
 
@@ -12,9 +12,9 @@
 
 namespace {
 constexpr const char* kMode = "domination";
-constexpr int kNoMorePay = -6008;
-constexpr int kRevivals = 5;
-constexpr int64_t kFullPaySeconds = 120;  // seconds
+constexpr int kNoMorePay = -6008;  // error code
+constexpr int kMaxRevivals = 5;
+constexpr int64_t kFullRewardSeconds = 120;  // a lost match brings the full reward after this time
 const int64_t kAdDiamondsWhenWon = Economy::amount("match.domination.wonAdvert"),
               kAdDiamondsWhenLost = Economy::amount("match.domination.lostAdvert");
 
@@ -34,53 +34,54 @@ Json rules(Call& call) {
                    {"fail", {{"extraDiamond", kAdDiamondsWhenLost}}}}}}}});
 }
 
-Goods paidFor(bool won, int64_t seconds) {
+Goods rewardFor(bool won, int64_t seconds) {
     if (won) return Economy::goods("match.domination.won");
     Goods goods = Economy::goods("match.domination.lost");
-    goods.gold = goods.gold * std::min(seconds, kFullPaySeconds) / kFullPaySeconds;
+    goods.gold = goods.gold * std::min(seconds, kFullRewardSeconds) / kFullRewardSeconds;
     return goods;
 }
 
-int64_t adDiamonds(bool won, int64_t seconds) {  // with the advert
-    return won ? kAdDiamondsWhenWon : kAdDiamondsWhenLost * std::min(seconds, kFullPaySeconds) / kFullPaySeconds;
+// Returns the additional diamonds for an ad.
+int64_t adDiamonds(bool won, int64_t seconds) {
+    return won ? kAdDiamondsWhenWon : kAdDiamondsWhenLost * std::min(seconds, kFullRewardSeconds) / kFullRewardSeconds;
 }
 
-// The game sends a settlement again when it heard no answer.
+// Settles a match once. If the game repeats the request, it gets the same reply.
 Json settle(Call& call) {
-    const Json& told = call.params;
+    const Json& report = call.params;
     Json* match = SoloMatches::find(call, kMode);
     if (!match) return refused(kNoMorePay, "没有进行中的对局");
     if (match->has("settled")) return SoloMatches::asRepeated((*match)["settled"]);
-    const MatchResult played = SoloMatches::plausibleResult(call, *match,
+    const MatchResult result = SoloMatches::plausibleResult(call, *match,
                                                             {.mode = arena::domination,
-                                                             .seconds = told["gameTime"].integer(),
-                                                             .length = told["len"].integer(),
-                                                             .kills = told["kill"].integer(),
-                                                             .won = told["isWin"].integer() == 1});
+                                                             .seconds = report["gameTime"].integer(),
+                                                             .length = report["len"].integer(),
+                                                             .kills = report["kill"].integer(),
+                                                             .won = report["isWin"].integer() == 1});
     const bool paid = hasPaidMatchLeft(call);
-    countMatch(call, played);
+    countMatch(call, result);
     countPaidMatch(call);
-    if (played.won && played.credible)
-        addScore(call.account, boardOf((*match)["model"]), speedOf(played.seconds), call.server.now());
-    Json earned = paid ? reward(call, paidFor(played.won, played.seconds)) : Json::object();
-    earned.set("gameTime", played.seconds).set("extraDiamond", adDiamonds(played.won, played.seconds));
-    Json answer = paid ? ok(earned) : refused(kNoMorePay, "今日奖励次数已达上限");
-    answer.set("data", earned);
-    match->set("settled", answer).set("won", played.won).set("claimed", !paid);
-    return answer;
+    if (result.won && result.credible)
+        addScore(call.account, boardOf((*match)["model"]), speedOf(result.seconds), call.server.now());
+    Json data = paid ? reward(call, rewardFor(result.won, result.seconds)) : Json::object();
+    data.set("gameTime", result.seconds).set("extraDiamond", adDiamonds(result.won, result.seconds));
+    Json reply = paid ? ok(data) : refused(kNoMorePay, "今日奖励次数已达上限");
+    reply.set("data", data);
+    match->set("settled", reply).set("won", result.won).set("claimed", !paid);
+    return reply;
 }
 
-// What the match has brought in all: that twice, and some diamonds. The first part is paid already.
+// Pays the reward once more after an ad, with additional diamonds. The reply contains the totals.
 Json grantAdReward(Call& call, const Json& match) {
     const bool won = match["won"] == true;
-    const Json paid = match["settled"]["data"];
-    const int64_t seconds = paid["gameTime"].integer();
-    Goods more = paidFor(won, seconds);
-    more.diamonds += adDiamonds(won, seconds);
-    Json told = reward(call, more);
-    told.set("gold", told["gold"].integer() + paid["gold"].integer());
-    told.set("diamonds", told["diamonds"].integer() + paid["diamonds"].integer());
-    return told;
+    const Json firstReward = match["settled"]["data"];
+    const int64_t seconds = firstReward["gameTime"].integer();
+    Goods adReward = rewardFor(won, seconds);
+    adReward.diamonds += adDiamonds(won, seconds);
+    Json reply = reward(call, adReward);
+    reply.set("gold", reply["gold"].integer() + firstReward["gold"].integer());
+    reply.set("diamonds", reply["diamonds"].integer() + firstReward["diamonds"].integer());
+    return reply;
 }
 
 Feature domination("domination", [](Handlers& on) {
@@ -88,11 +89,11 @@ Feature domination("domination", [](Handlers& on) {
     on.link("more_model_start", start);
     on.link("baping_fight_activityInfo", rules);
     on.link("fight_ai_config_bp", [](Call&) { return ok(); });
-    on.link("more_model_resurrection_popup", [](Call& call) {  // one that is played again has no start
-        return reviveCost(kRevivals,
+    on.link("more_model_resurrection_popup", [](Call& call) {  // a match that is played again has no "more_model_start"
+        return reviveCost(kMaxRevivals,
                           SoloMatches::beginOrContinue(call, kMode).set("model", boardOf(call.params["model"])));
     });
-    on.link("more_model_resurrection", [](Call& call) { return payRevival(call, kMode, kRevivals); });
+    on.link("more_model_resurrection", [](Call& call) { return payRevival(call, kMode, kMaxRevivals); });
     on.link("more_model_settle", settle);
     on.link("more_model_adSettle", [](Call& call) { return SoloMatches::claimAdReward(call, kMode, grantAdReward); });
 });

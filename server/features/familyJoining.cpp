@@ -1,4 +1,5 @@
-// How one gets into a family: looking for one, knocking, founding one's own, being invited.
+// The ways into a family: finding one, applying, founding one, and being invited. Also lets residents join and leave
+// families.
 
 #include <algorithm>
 
@@ -15,40 +16,42 @@
 namespace {
 using namespace FamilyPosition;
 enum JoinStatus { inReview, access };
-constexpr int64_t kMinuteMillis = 60'000, kBetweenFastApplies = 10 * kMinuteMillis,
-                  kBetweenInvitations = 30 * kMinuteMillis;
-constexpr int kFastApplies = 5, kGuests = 10, kGuestPages = 3, kRestless = 6;
-constexpr int kFamilyFunction = 26;  // of the functions
-constexpr size_t kMostFound = 50,
-                 kMostLooked = 300;  // families that a search shows, and that are asked whether they read
-constexpr size_t kMostRequests = 100, kMostApplied = 50;  // open ones of a family, and of a player
-constexpr size_t kMostInvited = 30;                       // in one message
+constexpr int64_t kMinuteMillis = 60'000, kFastApplyMillis = 10 * kMinuteMillis, kInviteAllMillis = 30 * kMinuteMillis;
+constexpr int kFastApplies = 5;  // families that a fast application goes to
+constexpr int kGuestsPerPage = 10, kGuestPages = 3;
+constexpr int kRestlessOneIn = 6;       // one in so many residents would leave their family for another one
+constexpr int kFamilyFunction = 26;     // the families' number among the functions that unlock (Locks.h)
+constexpr size_t kMaxFound = 50;        // families that a search shows
+constexpr size_t kMaxCandidates = 300;  // families that are checked for a fast application
+constexpr size_t kMaxRequests = 100, kMaxApplications = 50;  // open requests of a family and of a player
+constexpr size_t kMaxInvited = 30;                           // players whom one request can invite
 
-// Until when the player, or the family, has to wait before the next one.
+// Times before which the caller can't join a family, apply to several, or invite everybody again.
 int64_t nextJoin(const Call& call) {
     return cooldownEnd(call.account["family"]["nextJoin"].integer(), call.server.now(),
                        kHoursBetweenFamilies * 60 * kMinuteMillis);
 }
 int64_t nextFastApply(const Call& call) {
-    return cooldownEnd(call.account["family"]["nextFastApply"].integer(), call.server.now(), kBetweenFastApplies);
+    return cooldownEnd(call.account["family"]["nextFastApply"].integer(), call.server.now(), kFastApplyMillis);
 }
 int64_t nextInviteAll(Call& call) {
-    return cooldownEnd(ownFamily(call)["nextInviteAll"].integer(), call.server.now(), kBetweenInvitations);
+    return cooldownEnd(ownFamily(call)["nextInviteAll"].integer(), call.server.now(), kInviteAllMillis);
 }
 
+// The numbers of chat messages that show a family's card.
 constexpr const char *kInvitation = "1010", *kFounded = "1011";
 
-// A card in the chat that leads to the caller's family.
+// Sends a card of the caller's family to the chat. A tap on it opens the family.
 void sendFamilyCard(Call& call, const std::string& channel, const std::string& kind, const std::string& to = {}) {
     const std::string id = familyIdOf(call.account);
     const Json& family = ownFamily(call);
     Json styles = Json::object();
     for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
-    const bool founded = kind == kFounded;
+    const bool isNew = kind == kFounded;
     const std::string text =
-        "<font color='#0E8F6A'>“" + family["name"].text() + "”</font>" + (founded ? "开张啦，快来！" : "喊你做家人！");
+        "<font color='#0E8F6A'>“" + family["name"].text() + "”</font>" + (isNew ? "开张啦，快来！" : "喊你做家人！");
     sendChatMessage(call.server, channel, call.accid, kind,
-                    Json::list({founded ? "新家开张" : "家族邀请", text, styles.dump(), id, family["name"]}), to);
+                    Json::list({isNew ? "新家开张" : "家族邀请", text, styles.dump(), id, family["name"]}), to);
 }
 
 // --- Finding one
@@ -58,7 +61,7 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
-// An application to many goes to families that ask before they let anybody in, so that the player can still choose.
+// A fast application goes only to families that review requests, so that the player can still choose among them.
 bool acceptsFastApply(Call& call, const std::string& id) {
     const Json& family = readFamily(call.server, id);
     return family["isAgree"].flag() && !isFull(family) &&
@@ -67,23 +70,24 @@ bool acceptsFastApply(Call& call, const std::string& id) {
 }
 
 Json list(Call& call) {
-    if (!familyIdOf(call.account).empty()) {  // the answer was lost, and the game looks on
+    if (!familyIdOf(call.account).empty()) {  // the reply to joining or founding was lost
         sendFamilyJoined(call, call.accid, Json::list());
         sendDiamondBalance(call);
     }
     const int64_t size = std::clamp<int64_t>(call.params["pageSize"].integer(20), 1, 50);
     const int64_t page = std::max<int64_t>(1, call.params["pageNum"].integer(1));
-    const std::vector<FamilyScore> all = familiesByActivity(call.server);
+    const std::vector<FamilyScore> families = familiesByActivity(call.server);
     Json rows = Json::list();
-    const RowsOfPage here(page, size, int64_t(all.size()));
-    for (int64_t i = here.first; i < here.end; ++i) rows.push(familyInfo(call, all[size_t(i)], i + 1));
-    Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(all.size()) + size - 1) / size}}},
+    const RowsOfPage here(page, size, int64_t(families.size()));
+    for (int64_t i = here.first; i < here.end; ++i) rows.push(familyInfo(call, families[size_t(i)], i + 1));
+    Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(families.size()) + size - 1) / size}}},
                {"families", std::move(rows)},
                {"nextFamilyJoinEnableTime", nextJoin(call)}};
     if (page > 1) return reply;
-    const bool some = std::any_of(all.begin(), all.begin() + int(std::min(all.size(), kMostLooked)),
-                                  [&](const FamilyScore& one) { return acceptsFastApply(call, one.id); });
-    reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
+    const bool canFastApply =
+        std::any_of(families.begin(), families.begin() + int(std::min(families.size(), kMaxCandidates)),
+                    [&](const FamilyScore& one) { return acceptsFastApply(call, one.id); });
+    reply.set("fastApply", {{"fastApplyStatus", canFastApply ? 1 : 2},
                             {"nextAvailableTs", nextFastApply(call)},
                             {"fastJoinText", "第一次加入家族，送你见面礼！"},
                             {"firstTimeRewards", firstJoinGoods(call)}});
@@ -92,17 +96,18 @@ Json list(Call& call) {
 
 Json search(Call& call) {
     const std::string words = call.params["keywords"].text(), id = call.params["familyIndex"].text();
-    const std::vector<FamilyScore> all = familiesByActivity(call.server);
+    const std::vector<FamilyScore> families = familiesByActivity(call.server);
     const std::map<std::string, std::string>& names = familyNames(call.server);
     Json found = Json::list();
-    for (size_t i = 0; i < all.size() && found.size() < kMostFound; ++i) {
-        const bool meant =
-            id.empty() ? all[i].id == words || names.at(all[i].id).find(words) != words.npos : all[i].id == id;
-        if (meant) found.push(familyInfo(call, all[i], int64_t(i) + 1));
+    for (size_t i = 0; i < families.size() && found.size() < kMaxFound; ++i) {
+        const bool matches = id.empty() ? families[i].id == words || names.at(families[i].id).find(words) != words.npos
+                                        : families[i].id == id;
+        if (matches) found.push(familyInfo(call, families[i], int64_t(i) + 1));
     }
     return {{"families", found}};
 }
 
+// Lets the caller join the family, or adds a request if the family reviews them.
 int apply(Call& call, const std::string& id) {
     if (!isFamily(call.server, id)) throw Refusal{"这个家族已经解散了"};
     Json& family = writableFamily(call.server, id);
@@ -115,8 +120,8 @@ int apply(Call& call, const std::string& id) {
         return access;
     }
     if (!family.ensure("requests").find("accid", call.accid)) {
-        if (family["requests"].size() >= kMostRequests) throw Refusal{"这个家族还有很多申请没看，晚点再来吧"};
-        if (call.account["family"]["applied"].size() >= kMostApplied) throw Refusal{"先等等其他家族的回信吧"};
+        if (family["requests"].size() >= kMaxRequests) throw Refusal{"这个家族还有很多申请没看，晚点再来吧"};
+        if (call.account["family"]["applied"].size() >= kMaxApplications) throw Refusal{"先等等其他家族的回信吧"};
         const int64_t number = call.server.shared("families").addTo("requests", 1)["requests"].integer();
         family.ensure("requests").push({{"id", number}, {"accid", call.accid}});
         call.account.ensure("family").ensure("applied").push(id);
@@ -126,14 +131,15 @@ int apply(Call& call, const std::string& id) {
     return inReview;
 }
 
-// Some leave theirs for another one.
+// Returns whether a resident would join. A few would leave their family for another one, unless they have a position
+// there.
 bool wouldJoin(Call& call, const Resident& who) {
     const std::string id = familyIdOf(call.server.readAccount(who.accid()));
-    return id.empty() ||
-           (who.pick("restless", kRestless) == 0 && positionOf(readFamily(call.server, id), who.accid()) == member);
+    return id.empty() || (who.pick("restless", kRestlessOneIn) == 0 &&
+                          positionOf(readFamily(call.server, id), who.accid()) == member);
 }
 
-// A resident who was invited comes from wherever they are.
+// A resident who accepts an invitation first leaves the old family.
 void leaveForAnother(Call& call) {
     const Resident who = Resident::byId(call.accid);
     if (!who || familyIdOf(call.account).empty() || !wouldJoin(call, who)) return;
@@ -150,13 +156,15 @@ Json join(Call& call) {
 Json fastApply(Call& call) {
     if (nextFastApply(call) > call.server.now()) throw Refusal{"一键申请冷却中"};
     int sent = 0;
-    std::vector<FamilyScore> all = familiesByActivity(call.server);
-    if (all.size() > kMostLooked) all.resize(kMostLooked);
-    for (const FamilyScore& one : all) {
+    std::vector<FamilyScore> families = familiesByActivity(call.server);
+    if (families.size() > kMaxCandidates) families.resize(kMaxCandidates);
+    for (const FamilyScore& family : families) {
         if (sent >= kFastApplies) break;
-        if (acceptsFastApply(call, one.id)) apply(call, one.id), ++sent;
+        if (!acceptsFastApply(call, family.id)) continue;
+        apply(call, family.id);
+        ++sent;
     }
-    const int64_t next = call.server.now() + kBetweenFastApplies;
+    const int64_t next = call.server.now() + kFastApplyMillis;
     call.account.ensure("family").set("nextFastApply", next);
     return {{"nextAvailableTs", next}};
 }
@@ -164,12 +172,12 @@ Json fastApply(Call& call) {
 // --- Founding one
 
 Json precheck(Call& call) {
-    const std::string why = familyNameProblem(call, familyNameIn(call));
+    const std::string why = familyNameProblem(call, requestedFamilyName(call));
     return {{"validated", why.empty()}, {"reason", why}};
 }
 
 Json create(Call& call) {
-    const std::string name = familyNameIn(call);
+    const std::string name = requestedFamilyName(call);
     if (!familyIdOf(call.account).empty()) throw Refusal{"你已经有家族了"};
     if (nextJoin(call) > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再创建吧"};
     if (std::string why = unlockHint(call.account, kFamilyFunction); !why.empty() && !call.account["veteran"].flag())
@@ -192,37 +200,39 @@ Json create(Call& call) {
 
 // --- Invitations
 
-// Whom the caller has invited today.
-Json& invitedBy(Call& call) {
+// Returns the players whom the caller has invited today.
+Json& invitedToday(Call& call) {
     Json& invited = call.account.ensure("family").ensure("invited");
     const int64_t today = gameDay(call.server.now());
     if (invited["day"].integer() != today) invited = {{"day", today}, {"who", Json::list()}};
     return invited.ensure("who");
 }
 
-// Three pages; who stands last on one opens the next, as happens while people come and go. Who is there comes first.
+// Returns players and residents who can be invited, those who are online first. Pages may overlap when players come and
+// go, so each page begins with the last row of the page before.
 Json guests(Call& call, const Json& asked) {
     const int64_t page = asked["batchNo"].text().empty() ? 0 : asked["batchNo"].integer();
-    std::vector<std::string> free;
+    std::vector<std::string> candidates;
     for (const std::string& accid : call.server.connectedPlayers())
-        if (accid != call.accid && familyIdOf(call.server.readAccount(accid)).empty()) free.push_back(accid);
-    for (const bool there : {true, false})
-        for (Resident who{1}; who.number <= kResidents && int(free.size()) < kGuests * kGuestPages; ++who.number)
-            if (who.isOnline(call.server.now()) == there && wouldJoin(call, who) &&
+        if (accid != call.accid && familyIdOf(call.server.readAccount(accid)).empty()) candidates.push_back(accid);
+    for (const bool online : {true, false})
+        for (Resident who{1}; who.number <= kResidents && int(candidates.size()) < kGuestsPerPage * kGuestPages;
+             ++who.number)
+            if (who.isOnline(call.server.now()) == online && wouldJoin(call, who) &&
                 familyIdOf(call.server.readAccount(who.accid())) != familyIdOf(call.account))
-                free.push_back(who.accid());
-    const Json invited = invitedBy(call);
+                candidates.push_back(who.accid());
+    const Json invited = invitedToday(call);
     Json users = Json::list();
-    const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuests;
-    for (size_t i = from ? from - 1 : 0; i < std::min(free.size(), from + kGuests); ++i) {
-        const Json card = cardOf(call.server, free[i]);
-        users.push({{"accid", free[i]},
+    const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuestsPerPage;
+    for (size_t i = from ? from - 1 : 0; i < std::min(candidates.size(), from + kGuestsPerPage); ++i) {
+        const Json card = cardOf(call.server, candidates[i]);
+        users.push({{"accid", candidates[i]},
                     {"nickname", card["nickname"]},
                     {"figureUrl", card["figure_url"]},
                     {"pic", card["picFrameId"]},
                     {"dressUpLv", card["dress_lv"]},
-                    {"inviteStatus", invited.contains(free[i]) ? "1" : "0"},
-                    {"onlineStatus", call.server.isOnline(free[i]) ? "1" : "0"}});
+                    {"inviteStatus", invited.contains(candidates[i]) ? "1" : "0"},
+                    {"onlineStatus", call.server.isOnline(candidates[i]) ? "1" : "0"}});
     }
     if (users.size() == 1 && from) users = Json::list();
     return {{"users", users},
@@ -231,7 +241,7 @@ Json guests(Call& call, const Json& asked) {
             {"serverInviteCosts", messageItems({.diamonds = Economy::amount("family.inviteAll")})}};
 }
 
-// Residents make up their mind, and knock.
+// A resident may ask to join after a few seconds. A player gets a card in the chat.
 void inviteOne(Call& call, const std::string& accid) {
     if (!call.server.knows(accid)) throw Refusal{"该玩家不存在"};
     const std::string id = familyIdOf(call.account);
@@ -246,30 +256,32 @@ void inviteOne(Call& call, const std::string& accid) {
 }
 
 Json invite(Call& call, const Json& asked) {
-    enum Kind { everybody = 1, some };
+    enum Kind { all = 1, selected };
     Json& family = ownFamily(call);
     if (isFull(family)) throw Refusal{"家族已经满员"};
-    if (asked["type"].integer() == some) {
-        size_t left = kMostInvited;
+    if (asked["type"].integer() == selected) {
+        size_t left = kMaxInvited;
         for (const Json& one : asked["userIds"]) {
             if (left-- == 0) break;
-            if (invitedBy(call).contains(one.text())) continue;
+            if (invitedToday(call).contains(one.text())) continue;
             inviteOne(call, one.text());
-            invitedBy(call).push(one.text());
+            invitedToday(call).push(one.text());
         }
         return Json::object();
     }
     if (nextInviteAll(call) > call.server.now()) throw Refusal{"功能冷却中"};
     if (std::string why = charge(call.account, {.diamonds = Economy::amount("family.inviteAll")}); !why.empty())
         throw Refusal{why};
-    const int64_t next = call.server.now() + kBetweenInvitations;
+    const int64_t next = call.server.now() + kInviteAllMillis;
     family.set("nextInviteAll", next);
     sendFamilyCard(call, kServerChannel, kInvitation);
-    constexpr int kCurious = 4;
-    int called = 0;
-    for (Resident who{1}; who.number <= kResidents && called < kCurious; ++who.number)
-        if (!initialFamilyOf(who) && who.isOnline(call.server.now()) && wouldJoin(call, who))
-            inviteOne(call, who.accid()), ++called;
+    constexpr int kMaxResidents = 4;  // residents who react to the card
+    int invitedResidents = 0;
+    for (Resident who{1}; who.number <= kResidents && invitedResidents < kMaxResidents; ++who.number) {
+        if (initialFamilyOf(who) || !who.isOnline(call.server.now()) || !wouldJoin(call, who)) continue;
+        inviteOne(call, who.accid());
+        ++invitedResidents;
+    }
     return {{"inviteAllNextTs", next}};
 }
 
@@ -277,7 +289,7 @@ BusinessPart parts[] = {{"family_invite_list", guests}, {"family_invite", invite
 
 // --- What residents do
 
-// A player's family that has room: one that is there now.
+// Returns the family of an online player if it has room, or "".
 std::string playersFamily(Call& call) {
     for (const std::string& accid : call.server.connectedPlayers()) {
         const std::string id = familyIdOf(call.server.readAccount(accid));
@@ -286,14 +298,14 @@ std::string playersFamily(Call& call) {
     return {};
 }
 
-// Players without a family read now and then of one that has room.
+// A resident invites a player without a family by sending a card to the server's channel.
 void invitePlayer(Call& call) {
-    constexpr int kSeldom = 8;
+    constexpr int kOneIn = 8;  // one in so many times
     const std::string player = pickOnlinePlayer(call);
     if (player.empty() || !familyIdOf(call.server.readAccount(player)).empty() || familyIdOf(call.account).empty())
         return;
     if (isFull(ownFamily(call)) ||
-        Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kSeldom))
+        Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kOneIn))
         return;
     sendFamilyCard(call, kServerChannel, kInvitation);
 }
@@ -305,7 +317,7 @@ void joinAsResident(Call& call) {
     leaveForAnother(call);
     try {
         apply(call, id);
-    } catch (const Refusal&) {  // another time
+    } catch (const Refusal&) {  // the resident tries again later
     }
 }
 

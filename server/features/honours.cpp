@@ -1,4 +1,4 @@
-// What a player has done in the matches of each mode, as the profile's hall of honours tells it.
+// Counts what players do in the matches of each mode, for the hall of honours in their profile.
 
 #include "server/features/Honours.h"
 
@@ -17,22 +17,22 @@ constexpr int kNoSuchPlayer = 404;
 constexpr int64_t kMinuteSeconds = 60;
 constexpr size_t kSeasonsKept = 20;
 
-// The two modes with seasons.
+// One of the two modes with seasons
 struct RoomMode {
-    const char* name;   // of its record in an account's `honours`
-    const char* board;  // on which its stars count
+    const char* name;   // of its record in `honours`, which has one for each mode
+    const char* board;  // the board for its stars
     Json (*tierAt)(int64_t stars);
     int (*season)(int64_t now);
 };
 constexpr RoomMode kTeams{"team", "teamStars", tierOf, rankedSeason},
     kBlackHole{"hole", "blackHole", blackHoleTierOf, blackHoleSeason};
 
-// `honours` of an account has a record a mode.
+// Raises a field of a record to this value, unless it is higher already.
 Json& raiseTo(Json& record, const char* field, int64_t value) {
     return record.set(field, std::max(record[field].integer(), value));
 }
 
-// As the server's own field tells it (Matches.h).
+// Adds a match of a room. The call's parameters are the result from the server's own simulation (Matches.h).
 void addRoomMatch(Call& call, Json& record, const Json& tier) {
     const Json& match = call.params;
     const int64_t kills = match["kill"].integer();
@@ -44,7 +44,7 @@ void addRoomMatch(Call& call, Json& record, const Json& tier) {
     for (const Json& title : match["titles"]) record.ensure("titles").addTo(title.text(), 1);
 }
 
-OnMatch settled([](Call& call, const MatchResult& match) {
+OnMatch countHonours([](Call& call, const MatchResult& match) {
     Json& honours = call.account.ensure("honours");
     const int64_t now = call.server.now();
     if (match.mode == arena::endless) {
@@ -62,36 +62,36 @@ OnMatch settled([](Call& call, const MatchResult& match) {
     }
 });
 
-Json earned(const Json& record) {
+Json titleRows(const Json& record) {
     Json list = Json::list();
     for (const auto& [title, count] : record["titles"].members())
         list.push({{"id", std::atoi(title.c_str())}, {"num", count}});
     return list;
 }
 
-// Returns a resident's last two seasons as noteSeason writes them for a player. They follow from the board.
-Json seasonsOf(const Resident& who, const RoomMode& mode, int64_t now) {
+// Returns a resident's last two seasons as storeSeason writes them for a player. They follow from the board.
+Json seasonsOf(const Resident& resident, const RoomMode& mode, int64_t now) {
     Json record = Json::object();
-    const int running = mode.season(now);
-    for (int season = std::max(1, running - 2); season < running; ++season) {
-        const std::vector<int64_t> all = simulatedScores(mode.board, Period::all, seasonEnd(now, running - season));
-        const int64_t stars = all[size_t(who.number) - 1],
-                      better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
-        noteSeason(record, mode.name, mode.tierAt(stars).set("rank", better + 1), season);
+    const int current = mode.season(now);
+    for (int season = std::max(1, current - 2); season < current; ++season) {
+        const std::vector<int64_t> scores = simulatedScores(mode.board, Period::all, seasonEnd(now, current - season));
+        const int64_t stars = scores[size_t(resident.number) - 1],
+                      betterCount = std::ranges::count_if(scores, [stars](int64_t score) { return score > stars; });
+        storeSeason(record, mode.name, mode.tierAt(stars).set("rank", betterCount + 1), season);
     }
     return record["honours"][mode.name];
 }
 
-// Each with the fields that its page reads.
-Json ladder(Call& call, const Json& account, const RoomMode& mode) {
+// Returns the honours of a mode with seasons. The pages of both modes read different fields of it.
+Json seasonHonours(Call& call, const Json& account, const RoomMode& mode) {
     const std::string accid = account["accid"].text();
-    const Resident who = Resident::byId(accid);
+    const Resident resident = Resident::byId(accid);
     const Json& record = account["honours"][mode.name];
-    const Json past = who ? seasonsOf(who, mode, call.server.now()) : record;
+    const Json past = resident ? seasonsOf(resident, mode, call.server.now()) : record;
     const Json tier = mode.tierAt(scoreOf(call.server, accid, mode.board));
-    const int64_t now = tier["id"].integer(), mvp = record["mvp"].integer();
+    const int64_t currentTier = tier["id"].integer(), mvp = record["mvp"].integer();
     return {{"matchInfo",
-             {{"id", now},
+             {{"id", currentTier},
               {"icon", tier["icon"]},
               {"name", tier["name"]},
               {"totalPlay", record["played"].integer()},
@@ -101,14 +101,14 @@ Json ladder(Call& call, const Json& account, const RoomMode& mode) {
               {"maxLen", record["longest"].integer()},
               {"maxWeight", record["heaviest"].integer()},
               {"maxKill", record["mostKills"].integer()}}},
-            {"highestMatch", {{"id", std::max(now, past["tier"].integer())}}},
-            {"honorList", earned(record)},
+            {"highestMatch", {{"id", std::max(currentTier, past["tier"].integer())}}},
+            {"honorList", titleRows(record)},
             {"historySeason", past.has("seasons") ? past["seasons"] : Json::list()}};
 }
-Json team(Call& call, const Json& account) { return ladder(call, account, kTeams); }
-Json hole(Call& call, const Json& account) { return ladder(call, account, kBlackHole); }
+Json team(Call& call, const Json& account) { return seasonHonours(call, account, kTeams); }
+Json blackHole(Call& call, const Json& account) { return seasonHonours(call, account, kBlackHole); }
 
-// -1: not on the board.
+// Returns the player's place on a board; -1: not on it.
 int64_t placeOn(Call& call, const char* board) {
     const int64_t place = standings(call.server, board).placeOf(call.params["_accid"].text(call.accid));
     return place > 0 ? place : -1;
@@ -136,39 +136,39 @@ Json survival(Call& call, const Json& account) {
             {"maxKillRank", placeOn(call, "survivalKills")}};
 }
 
-std::function<Json(Call&)> honourReply(Json (*record)(Call& call, const Json& account)) {
-    return [record](Call& call) {
+std::function<Json(Call&)> honourReply(Json (*honoursOf)(Call& call, const Json& account)) {
+    return [honoursOf](Call& call) {
         const std::string accid = call.params["_accid"].text(call.accid);
         if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
-        return ok(record(call, accid == call.accid ? call.account : call.server.readAccount(accid)));
+        return ok(honoursOf(call, accid == call.accid ? call.account : call.server.readAccount(accid)));
     };
 }
 
-// Who stands high has played more.
-void fillHonours(Json& account, const Resident& who) {
+// Invents the honours of a resident. Those with more stars have played more matches.
+void fillHonours(Json& account, const Resident& resident) {
     Json& honours = account.ensure("honours");
     for (const auto& [mode, board, firstTitle] : {std::tuple{"team", "teamStars", 1}, {"hole", "blackHole", 6}}) {
-        const int64_t played = 10 + who.allTimeScore(board) * 3 + who.pick(mode, 40);
+        const int64_t played = 10 + resident.allTimeScore(board) * 3 + resident.pick(mode, 40);
         Json& record = honours.ensure(mode);
         record.set("played", played)
-            .set("kills", played * (4 + who.pick("kills", 6)))
-            .set("mvp", played / (5 + who.pick("mvp", 20)))
-            .set("mostKills", 8 + who.pick("most kills", 20))
-            .set("longest", 900 + 40 * who.pick("longest", 90))
-            .set("heaviest", 200000 + 9000 * who.pick("heaviest", 300));
+            .set("kills", played * (4 + resident.pick("kills", 6)))
+            .set("mvp", played / (5 + resident.pick("mvp", 20)))
+            .set("mostKills", 8 + resident.pick("most kills", 20))
+            .set("longest", 900 + 40 * resident.pick("longest", 90))
+            .set("heaviest", 200000 + 9000 * resident.pick("heaviest", 300));
         for (int title = firstTitle; title < firstTitle + 4; ++title)
             record.ensure("titles").set(std::to_string(title),
-                                        played / (6 + who.pick("title " + std::to_string(title), 12)));
+                                        played / (6 + resident.pick("title " + std::to_string(title), 12)));
     }
     const int64_t endless = account["endless"]["played"].integer();
-    account.ensure("honours").set("endless", {{"first", endless / (5 + who.pick("first", 20))},
-                                              {"third", endless / (4 + who.pick("third", 12))}});
-    const int64_t survival = 12 + who.allTimeScore("survival") / 40;
+    account.ensure("honours").set("endless", {{"first", endless / (5 + resident.pick("first", 20))},
+                                              {"third", endless / (4 + resident.pick("third", 12))}});
+    const int64_t survival = 12 + resident.allTimeScore("survival") / 40;
     account.ensure("survival").set("played", survival);
     account.ensure("honours").set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
 }
 
-Migration teamTiers([](Json& account) {
+Migration migrateTeamTiers([](Json& account) {
     if (!account["honours"]["team"].exists()) return;
     Json& team = account.ensure("honours").ensure("team");
     if (team.has("tier")) team.set("tier", migratedTier(team["tier"].integer()));
@@ -181,13 +181,13 @@ Migration teamTiers([](Json& account) {
 Feature honours("honours", [](Handlers& on) {
     on.finishResident(fillHonours);
     on.link("team_pattern", honourReply(team));
-    on.link("devour_pattern", honourReply(hole));
+    on.link("devour_pattern", honourReply(blackHole));
     on.link("endless_pattern", honourReply(endless));
     on.link("survival_pattern", honourReply(survival));
 });
 }  // namespace
 
-void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
+void storeSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
     Json& record = account.ensure("honours").ensure(mode);
     raiseTo(record, "tier", tier["id"].integer());
     Json seasons = Json::list({{{"id", tier["id"]},
@@ -195,7 +195,7 @@ void noteSeason(Json& account, const char* mode, const Json& tier, int64_t seaso
                                 {"stage", season},
                                 {"season", season},
                                 {"rank", tier["rank"].integer()}}});
-    for (const Json& one : record["seasons"])
-        if (seasons.size() < kSeasonsKept) seasons.push(one);
+    for (const Json& old : record["seasons"])
+        if (seasons.size() < kSeasonsKept) seasons.push(old);
     record.set("seasons", seasons);
 }

@@ -1,4 +1,5 @@
-// Melee: three difficulties, each opened by a win in the one before; a win is paid, and the best time is kept.
+// The melee mode has three difficulties. A win unlocks the next one and is paid, and the best time of all players is
+// kept.
 
 #include "server/Economy.h"
 #include "server/features/Revivals.h"
@@ -9,34 +10,35 @@
 
 namespace {
 constexpr const char* kMode = "melee";
-constexpr int kNoMorePay = -6008, kUnknown = -1002;
+constexpr int kNoMorePay = -6008, kUnknown = -1002;  // error codes
 const int64_t kPaidADay = Economy::amount("match.melee.paidADay");
 
 struct Difficulty {
-    int target, revivals, seconds;         // kills; the time to beat
-    Resident holder;                       // who has left it
-    const char *tempers, *reinforcements;  // of the crowd: timid 1, greedy 2, hunters 3
+    int target;                  // kills to win
+    int revivals, seconds;       // `seconds`: the record to beat
+    Resident holder;             // the resident who holds the record until a player beats it
+    const char* tempers;         // of the computer snakes: "1,30;2,60;3,10" are 30 % timid, 60 % greedy, 10 % hunters
+    const char* reinforcements;  // "25,4": 4 more snakes after 25 kills
 };
 constexpr Difficulty kDifficulties[] = {{10, 5, 68, {12}, "1,30;2,70", ""},
                                         {25, 6, 122, {27}, "1,10;2,60;3,30", ""},
                                         {50, 6, 196, {41}, "2,40;3,60", "25,4"}};
 
 const Difficulty* difficultyOf(const Json& number) {
-    const int64_t gear = number.integer(-1);
-    return gear >= 0 && gear < int64_t(std::size(kDifficulties)) ? &kDifficulties[gear] : nullptr;
+    const int64_t index = number.integer(-1);
+    return index >= 0 && index < int64_t(std::size(kDifficulties)) ? &kDifficulties[index] : nullptr;
 }
-const Json& rewardOf(const Json& gear) { return Economy::at("match.melee.won")[int(gear.integer())]; }
-const Json& extraOf(const Json& gear) {
-    return Economy::at("match.melee.advert")[int(gear.integer())];
-}  // what an advert adds
+const Json& rewardOf(const Json& number) { return Economy::at("match.melee.won")[int(number.integer())]; }
+// Returns what an ad adds to the reward.
+const Json& extraOf(const Json& number) { return Economy::at("match.melee.advert")[int(number.integer())]; }
 
 int revivalsOf(Call& call) {
-    const Difficulty* gear = difficultyOf(call.params["gear"]);
-    return (gear ? gear : kDifficulties)->revivals;
+    const Difficulty* difficulty = difficultyOf(call.params["gear"]);
+    return (difficulty ? difficulty : kDifficulties)->revivals;
 }
 
-// Of the rewards of a day.
-int64_t takenToday(Call& call) {
+// Returns how many wins were paid today.
+int64_t paidToday(Call& call) {
     Json& melee = call.account.ensure("melee");
     const int64_t today = gameDay(call.server.now());
     if (melee["day"].integer() != today) melee.set("day", today).set("taken", 0);
@@ -45,14 +47,14 @@ int64_t takenToday(Call& call) {
 
 Json configuration(Call&) {
     Json rows = Json::list();
-    for (const Difficulty& gear : kDifficulties) {
-        const int64_t number = &gear - kDifficulties;
+    for (const Difficulty& difficulty : kDifficulties) {
+        const int64_t number = &difficulty - kDifficulties;
         rows.push({{"gear", number},
-                   {"target", gear.target},
+                   {"target", difficulty.target},
                    {"rewardLimit", kPaidADay},
                    {"reward", rewardOf(number)},
-                   {"levelConfig", gear.tempers},
-                   {"aiAutoAddConf", gear.reinforcements},
+                   {"levelConfig", difficulty.tempers},
+                   {"aiAutoAddConf", difficulty.reinforcements},
                    {"adExtraReward", extraOf(number)},
                    {"uiCloud", ""},
                    {"settleAd", 1}});
@@ -63,15 +65,15 @@ Json configuration(Call&) {
 Json activity(Call& call) {
     Json rows = Json::list();
     const int64_t won = call.account["melee"]["won"].integer();
-    for (const Difficulty& gear : kDifficulties) {
-        const int64_t number = &gear - kDifficulties;
-        const Json best = call.server.sharedRecord("melee")["best"][std::to_string(number)];
+    for (const Difficulty& difficulty : kDifficulties) {
+        const int64_t number = &difficulty - kDifficulties;
+        const Json record = call.server.sharedRecord("melee")["best"][std::to_string(number)];
         rows.push({{"gear", number},
                    {"unlock", number <= won},
-                   {"bestScore", best["seconds"].integer(gear.seconds)},
-                   {"nickname", best.exists() ? best["nickname"] : Json(gear.holder.nickname())}});
+                   {"bestScore", record["seconds"].integer(difficulty.seconds)},
+                   {"nickname", record.exists() ? record["nickname"] : Json(difficulty.holder.nickname())}});
     }
-    return ok({{"rewardNum", takenToday(call)}, {"activityInfo", rows}});
+    return ok({{"rewardNum", paidToday(call)}, {"activityInfo", rows}});
 }
 
 Json room(Call& call) {
@@ -82,27 +84,30 @@ Json room(Call& call) {
     return ok({{"roomId", number}, {"aiIds", ids}});
 }
 
-// The match that the game speaks of, counted once, by the first word of how it ended: a win opens the next difficulty.
+// Returns the request's match; null if there is none. At the first report, counts the match: a win unlocks the next
+// difficulty.
 Json* endedMatch(Call& call) {
-    const Json& told = call.params;
+    const Json& report = call.params;
     Json* match = SoloMatches::find(call, kMode);
-    if (!match || (match->has("roomId") && (*match)["roomId"] != told["roomId"])) return nullptr;
+    if (!match || (match->has("roomId") && (*match)["roomId"] != report["roomId"])) return nullptr;
     if (match->has("won")) return match;
-    const MatchResult played = SoloMatches::plausibleResult(
-        call, *match, {.mode = arena::melee, .seconds = told["gameTime"].integer(), .kills = told["score"].integer()});
-    countMatch(call, played);
+    const MatchResult result = SoloMatches::plausibleResult(
+        call, *match,
+        {.mode = arena::melee, .seconds = report["gameTime"].integer(), .kills = report["score"].integer()});
+    countMatch(call, result);
     Json& melee = call.account.ensure("melee");
-    const int64_t number = told["gear"].integer();
-    const Difficulty* gear = difficultyOf(told["gear"]);
-    const bool won = gear && number <= melee["won"].integer() && played.credible && played.kills >= gear->target;
+    const int64_t number = report["gear"].integer();
+    const Difficulty* difficulty = difficultyOf(report["gear"]);
+    const bool won =
+        difficulty && number <= melee["won"].integer() && result.credible && result.kills >= difficulty->target;
     match->set("won", won).set("gear", number);
     if (!won) return match;
     melee.set("won", std::max(melee["won"].integer(), number + 1));
     const std::string board = std::to_string(number);
-    addScore(call.account, "melee" + board, speedOf(played.seconds), call.server.now());
-    Json& best = call.server.shared("melee").ensure("best");
-    if (played.seconds < best[board]["seconds"].integer(gear->seconds))
-        best.set(board, {{"seconds", played.seconds}, {"nickname", call.account["user"]["nickname"]}});
+    addScore(call.account, "melee" + board, speedOf(result.seconds), call.server.now());
+    Json& records = call.server.shared("melee").ensure("best");
+    if (result.seconds < records[board]["seconds"].integer(difficulty->seconds))
+        records.set(board, {{"seconds", result.seconds}, {"nickname", call.account["user"]["nickname"]}});
     return match;
 }
 
@@ -110,24 +115,24 @@ Json settle(Call& call) {
     Json* match = endedMatch(call);
     if (!match || (*match)["won"] != true) return refused(kUnknown, "本局没有奖励");
     if (match->has("settled")) return SoloMatches::asRepeated((*match)["settled"]);
-    const bool paid = takenToday(call) < kPaidADay && hasPaidMatchLeft(call);
-    Json told = paid ? reward(call, goodsIn(rewardOf((*match)["gear"]).text())) : Json::object();
+    const bool paid = paidToday(call) < kPaidADay && hasPaidMatchLeft(call);
+    Json data = paid ? reward(call, goodsIn(rewardOf((*match)["gear"]).text())) : Json::object();
     if (paid) {
         call.account.ensure("melee").addTo("taken", 1);
         countPaidMatch(call);
     }
-    told.set("gameTime", call.params["gameTime"].number());
-    Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
-    answer.set("data", told);
-    match->set("settled", answer).set("claimed", !paid);
-    return answer;
+    data.set("gameTime", call.params["gameTime"].number());
+    Json reply = paid ? ok(data) : refused(kNoMorePay, "今日奖励次数已达上限");
+    reply.set("data", data);
+    match->set("settled", reply).set("claimed", !paid);
+    return reply;
 }
 
-// The same again, and some diamonds.
+// Pays the reward once more after an ad, with additional diamonds.
 Json grantAdReward(Call& call, const Json& match) {
-    const Json& gear = match["gear"];
-    Goods goods = goodsIn(rewardOf(gear).text());
-    goods.diamonds = goodsIn(extraOf(gear).text()).diamonds;
+    const Json& number = match["gear"];
+    Goods goods = goodsIn(rewardOf(number).text());
+    goods.diamonds = goodsIn(extraOf(number).text()).diamonds;
     return reward(call, goods);
 }
 
@@ -140,7 +145,7 @@ Feature melee("melee", [](Handlers& on) {
     on.link("big_fight_resurrection_popup",
             [](Call& call) { return reviveCost(revivalsOf(call), SoloMatches::beginOrContinue(call, kMode)); });
     on.link("big_fight_resurrection", [](Call& call) { return payRevival(call, kMode, revivalsOf(call)); });
-    on.link("big_fight_settleInfo", [](Call& call) {  // each match ends with this, won or lost
+    on.link("big_fight_settleInfo", [](Call& call) {  // the game sends this at the end of each match, won or lost
         endedMatch(call);
         return ok();
     });

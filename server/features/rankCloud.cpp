@@ -1,4 +1,4 @@
-// The recharge ranking of a week. Its first places are paid by letter when the week is over.
+// The event with the weekly recharge ranking. The first places are paid by mail when the week is over.
 
 #include <algorithm>
 
@@ -10,15 +10,15 @@
 
 namespace {
 constexpr const char* kBoard = "recharge";
-constexpr int64_t kShown = 50;
+constexpr int64_t kMaxRows = 50;
 
 const Json& tiers() { return Economy::at("activities.rankCloud"); }
 
-// The score stands in the player's record until that of another week takes its place: by then it has been paid.
-void payLast(Call& call, const Json& record) {
-    const int64_t over = record["until"].integer(), value = record["score"].integer();
+// Pays the player for the last round. The player's record keeps its score until the score of a new round replaces it.
+void payLastRound(Call& call, const Json& record) {
+    const int64_t end = record["until"].integer(), value = record["score"].integer();
     if (value <= 0) return;
-    const int64_t place = placeAtMoment(call.server, kBoard, Period::week, over - 1, value);
+    const int64_t place = placeAtMoment(call.server, kBoard, Period::week, end - 1, value);
     for (const Json& tier : tiers()) {
         if (place > tier["to"].integer()) continue;
         return sendMail(call, "充值排行奖励", "上周你排在第" + std::to_string(place) + "名，奖励请查收！",
@@ -26,7 +26,7 @@ void payLast(Call& call, const Json& record) {
     }
 }
 
-const CentreEvent event({.type = 22, .title = "充值排行", .place = 60, .fromDay = 3, .settle = payLast});
+const CentreEvent event({.type = 22, .title = "充值排行", .place = 60, .fromDay = 3, .settle = payLastRound});
 
 void recordScore(Call& call) {
     if (!event.isRunning(call)) return;
@@ -34,13 +34,13 @@ void recordScore(Call& call) {
         .set("score", scoreOf(call.server, call.accid, kBoard, Period::week))
         .set("until", event.end(call.server.now()));
 }
-OnPayment paid(recordScore);
+OnPayment updateScore(recordScore);
 
 Json page(Call& call) {
     recordScore(call);
     const Standings all = standings(call.server, kBoard, Period::week);
     Json list = Json::list();
-    for (int64_t i = 0; i < std::min(kShown, all.size()); ++i)
+    for (int64_t i = 0; i < std::min(kMaxRows, all.size()); ++i)
         list.push(cardOf(call.server, all[i].accid).set("rank", i + 1).set("score", all[i].value));
     Json rewards = Json::list();
     int64_t first = 1;
@@ -51,10 +51,10 @@ Json page(Call& call) {
              {"props", itemsOf(goodsIn(tier["goods"].text()))}});
         first = last + 1;
     }
-    const int64_t own = all.placeOf(call.accid);
+    const int64_t ownPlace = all.placeOf(call.accid);
     return ok({{"list", list},
                {"rewards", rewards},
-               {"rank", own > 0 ? own : -1},
+               {"rank", ownPlace > 0 ? ownPlace : -1},
                {"score", scoreOf(call.server, call.accid, kBoard, Period::week)}});
 }
 

@@ -17,8 +17,8 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int64_t kPage = 50;
-constexpr int kUnknownPlace = 404;
+constexpr int64_t kPageRows = 50;
+constexpr int kUnknownPlace = 404;  // error code
 
 Period periodOf(const std::string& name) {
     constexpr std::pair<const char*, Period> kNames[] = {{"daily", Period::day},
@@ -30,22 +30,23 @@ Period periodOf(const std::string& name) {
     return found == std::end(kNames) ? Period::all : found->second;
 }
 
-// --- Rewards: for a day, a week and a month, or for a season. Places in steps, the best first.
+// --- Rewards of boards: for places in a day, a week, a month or a season.
 
+// Places that get the same reward
 struct Step {
     int64_t first, last;
     Goods goods;
 };
 std::vector<Step> stepsOf(std::string_view board, Period period) {
-    const int64_t times = period == Period::week    ? Economy::amount("rank.week")
-                          : period == Period::month ? Economy::amount("rank.month")
-                                                    : 1;
+    int64_t factor = 1;
+    if (period == Period::week) factor = Economy::amount("rank.week");
+    if (period == Period::month) factor = Economy::amount("rank.month");
     std::vector<Step> steps;
     int64_t first = 1;
-    for (const Json& paid : Economy::at(period == Period::all ? "rank.season" : "rank.day")[board]) {
-        Goods goods = goodsIn(paid.text());
-        goods.gold *= times;
-        goods.diamonds *= times;
+    for (const Json& text : Economy::at(period == Period::all ? "rank.season" : "rank.day")[board]) {
+        Goods goods = goodsIn(text.text());
+        goods.gold *= factor;
+        goods.diamonds *= factor;
         const int64_t last = Economy::at("rank.places")[int(steps.size())].integer();
         steps.push_back({first, last, goods});
         first = last + 1;
@@ -59,7 +60,7 @@ const Step* stepAt(const std::vector<Step>& steps, int64_t place) {
     return found == steps.end() ? nullptr : &*found;
 }
 
-// Provinces are for the honour.
+// Boards of a province don't pay rewards.
 Json rewardConfig(Call& call, std::string_view board, Period period) {
     Json rows = Json::list();
     if (call.params["is_province"].integer() != 1)
@@ -70,40 +71,41 @@ Json rewardConfig(Call& call, std::string_view board, Period period) {
 
 // --- Boards
 
-// How a link names the rows, and what it tells of the player.
+// The names of a link's fields: the list of rows, the player's place, and the level of the player's dress
 struct FieldNames {
     const char *rows, *place, *level;
 };
 constexpr FieldNames kUsualFields{"rank", "cur_rank", "cur_dress_lv"},
     kPlainFields{"rank_list", "current_rank", "dress_lv"};
 
-// `show` adds what a row has besides who it is. The player's own comes as "own".
+// Adds a board's own fields to a row.
 using RowFiller = std::function<void(Json& row, const Json& account, int64_t value)>;
 
-Json page(Call& call, const std::string& board, Period period, const FieldNames& names, const RowFiller& show) {
+// Returns a page of a board. The player's own row has the key "own".
+Json page(Call& call, const std::string& board, Period period, const FieldNames& names, const RowFiller& fillRow) {
     const std::string home = regionOf(call.account);
-    const bool regional = call.params["is_province"].integer() == 1;
-    const Standings all = standings(call.server, board, period, regional ? home : "");
-    const std::vector<Step> steps = regional ? std::vector<Step>{} : stepsOf(board, period);
+    const bool isRegional = call.params["is_province"].integer() == 1;
+    const Standings all = standings(call.server, board, period, isRegional ? home : "");
+    const std::vector<Step> steps = isRegional ? std::vector<Step>{} : stepsOf(board, period);
     auto rowAt = [&](int64_t place) {
-        const Standing one = all[place - 1];
-        Json row = cardOf(call.server, one.accid);
+        const Standing standing = all[place - 1];
+        Json row = cardOf(call.server, standing.accid);
         const Step* step = stepAt(steps, place);
         row.set("figureurl", row["figure_url"])
             .set("rank", place)
             .set("reward", step ? contentOf(step->goods) : Json::object());
-        show(row, call.server.readAccount(one.accid), one.value);
+        fillRow(row, call.server.readAccount(standing.accid), standing.value);
         return row;
     };
-    const int64_t asked = std::max(call.params["page"].integer(), call.params["page_num"].integer());
-    const RowsOfPage here(asked, kPage, all.size());
+    const int64_t requestedPage = std::max(call.params["page"].integer(), call.params["page_num"].integer());
+    const RowsOfPage rowRange(requestedPage, kPageRows, all.size());
     Json rows = Json::list();
-    for (int64_t i = here.first; i < here.end; ++i) rows.push(rowAt(i + 1));
+    for (int64_t i = rowRange.first; i < rowRange.end; ++i) rows.push(rowAt(i + 1));
 
     const int64_t place = all.placeOf(call.accid);
     Json own{{"reward", Json::object()}};
     if (place > 0) own = rowAt(place);
-    else show(own, call.account, 0);
+    else fillRow(own, call.account, 0);
     return {{names.rows, std::move(rows)},
             {names.place, place},
             {names.level, call.account["user"]["dress_lv"]},
@@ -119,7 +121,8 @@ Json endless(Call& call, Period period) {
     return ok(std::move(data.set("max_len", data["own"]["len"])));
 }
 
-const char* valueBoard(Call& call) {  // by `list_type`
+// Returns the board that `list_type` names.
+const char* valueBoard(Call& call) {
     constexpr const char* kBoards[] = {"charm", "guard", "survival"};
     return kBoards[std::clamp<int64_t>(call.params["list_type"].integer(1), 1, std::size(kBoards)) - 1];
 }
@@ -133,7 +136,7 @@ std::string meleeBoard(Call& call) {
     return "melee" + std::to_string(std::clamp<int64_t>(call.params["gear"].integer(), 0, 2));
 }
 
-// Boards of times.
+// For boards of the fastest wins.
 Json fastest(Call& call, const std::string& board) {
     Json data = page(call, board, periodOf(call.params["type"].text()), kUsualFields,
                      [](Json& row, const Json&, int64_t value) {
@@ -181,47 +184,51 @@ Json clothes(Call& call) {
 
 int64_t endOfLastMonth(int64_t now) { return periodStart(Period::month, now) - 1; }
 
-// What their members have done together.
+std::vector<FamilyScore> familyScores(Call& call, const std::string& period) {
+    if (period == "DAILY") return familiesByActivity(call.server, Period::day);
+    if (period == "WEEKLY") return familiesByActivity(call.server);
+    const int64_t now = call.server.now();
+    return familiesBySeasonWork(call.server, call.params["lastSeason"].integer() == 1 ? endOfLastMonth(now) : now);
+}
+
+// Ranks families by what their members have done together.
 Json families(Call& call) {
-    const std::string time = call.params["timeType"].text();
-    std::vector<FamilyScore> all = time == "DAILY"    ? familiesByActivity(call.server, Period::day)
-                                   : time == "WEEKLY" ? familiesByActivity(call.server)
-                                   : call.params["lastSeason"].integer() == 1
-                                       ? familiesBySeasonWork(call.server, endOfLastMonth(call.server.now()))
-                                       : familiesBySeasonWork(call.server, call.server.now());
+    const std::string period = call.params["timeType"].text();
+    std::vector<FamilyScore> all = familyScores(call, period);
     std::erase_if(all, [](const FamilyScore& one) { return one.score <= 0; });
 
-    const RowsOfPage page(call.params["page"].integer(1), kPage, int64_t(all.size()));
-    const std::string own = familyIdOf(call.account);
+    const RowsOfPage page(call.params["page"].integer(1), kPageRows, int64_t(all.size()));
+    const std::string ownFamily = familyIdOf(call.account);
     Json rows = Json::list(), data = Json::object();
     for (int64_t i = 0; i < int64_t(all.size()); ++i) {
         const auto& [family, value] = all[size_t(i)];
-        const bool here = i >= page.first && i < page.end;
-        if (!here && family != own) continue;
+        const bool isOnPage = i >= page.first && i < page.end;
+        if (!isOnPage && family != ownFamily) continue;
         Json row{{"rank", i + 1}, {"family", familyCard(call.server, family)}, {"val", value}};
-        if (time == "SEASON")
+        if (period == "SEASON")
             row.set("rewards", messageItems(goodsIn(ladderStep(Economy::at("familySeason")["places"], i + 1).text())));
-        if (here) rows.push(row);
-        if (family == own) data.set("myRankInfo", row);
+        if (isOnPage) rows.push(row);
+        if (family == ownFamily) data.set("myRankInfo", row);
     }
-    if (!own.empty() && !data.has("myRankInfo"))
-        data.set("myRankInfo", {{"rank", 0}, {"family", familyCard(call.server, own)}, {"val", 0}});
+    if (!ownFamily.empty() && !data.has("myRankInfo"))
+        data.set("myRankInfo", {{"rank", 0}, {"family", familyCard(call.server, ownFamily)}, {"val", 0}});
     return ok(std::move(data.set("list", std::move(rows))));
 }
 
-Json move(Call& call) {
+Json changeRegion(Call& call) {
     const Json province = call.params["new_province"];
     if (!table("residents")["provinces"].contains(province)) return refused(kUnknownPlace, "没有找到这个地区");
     call.account.set("region", province);
     return ok();
 }
 
-// --- What a period or a season has brought comes with the first login or hall after it, mostly by mail
+// --- Rewards at the end of a period or season. They are paid at the first login or visit of the hall after it, mostly
+// by mail.
 
-// What the endless mode pays opens by itself in the hall.
-constexpr std::string_view kToldInHall = "endless";
+// The hall shows the rewards of this board in a window. Other rewards come by mail.
+constexpr std::string_view kBoardShownInHall = "endless";
 
-// All that comes at the same time lies in one letter.
+// Collects rewards that are due at the same time in one mail.
 struct RankMail {
     Goods goods;
     std::string text;
@@ -240,19 +247,19 @@ std::vector<void (*)(Call&, std::string_view, int64_t)>& listeners() {
     return all;
 }
 
-void payOut(Call& call, RankMail& places, std::string_view board, const char* name, Period period, const char* key,
-            const char* word) {
+void payOut(Call& call, RankMail& mail, std::string_view board, const char* boardName, Period period, const char* key,
+            const char* periodName) {
     const int64_t now = call.server.now();
     const auto [number, value] = endedScore(call.account, board, period, now);
-    const std::string paid = std::string(board) + " " + key;
-    if (value <= 0 || call.account["rankPaid"][paid].integer(-1) >= number) return;
-    call.account.ensure("rankPaid").set(paid, number);
+    const std::string paidField = std::string(board) + " " + key;
+    if (value <= 0 || call.account["rankPaid"][paidField].integer(-1) >= number) return;
+    call.account.ensure("rankPaid").set(paidField, number);
     const int64_t place = placeAtMoment(call.server, board, period, lastMomentOf(period, number), value);
     if (period == Period::week)
         for (auto fn : listeners()) fn(call, board, place);
     const std::vector<Step> steps = stepsOf(board, period);
     const Step* step = stepAt(steps, place);
-    if (board != kToldInHall) places.add(std::string(name) + word, place, step);
+    if (board != kBoardShownInHall) mail.add(std::string(boardName) + periodName, place, step);
     else if (step)
         call.account.ensure("rankWon").set(period == Period::day ? "daily" : key,
                                            reward(call, step->goods).set("of", number));
@@ -261,33 +268,35 @@ void payOut(Call& call, RankMail& places, std::string_view board, const char* na
 constexpr struct {
     const char *board, *name;
     bool monthly;
-} kPaid[] = {{"endless", "无尽", true},     {"survival", "生存", true},    {"charm", "魅力", true},
-             {"guard", "守护", true},       {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
-             {"melee2", "天翻地覆", false}, {"baping", "霸屏", false},     {"pipeline", "管道", false}};
+} kPaidBoards[] = {{"endless", "无尽", true},     {"survival", "生存", true},    {"charm", "魅力", true},
+                   {"guard", "守护", true},       {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
+                   {"melee2", "天翻地覆", false}, {"baping", "霸屏", false},     {"pipeline", "管道", false}};
 
-const OnPeriodEnd periods([](Call& call) {
+const OnPeriodEnd payPeriods([](Call& call) {
     payRankRewards(call);
     paySeason(call, "rank");
     paySeason(call, "blackHole");
 });
 
-// Told until the game names it as seen: an answer may get lost. An older game, which names nothing, hears it once.
-HallPart won("endless_rank_rewad", [](Call& call) {
-    const Json won = call.account["rankWon"], &seen = call.params["rankSeen"];
-    Json left = Json::object();
-    for (const auto& [period, prize] : won.members())
-        if (!prize.has("of") || !(prize["of"] == seen[period])) left.set(period, prize);
-    if (left.empty() || !seen.exists()) call.account.erase("rankWon");
-    else call.account.set("rankWon", left);
-    return left.empty() ? Json() : left;
+// Sent until the game confirms it in `rankSeen`, because a reply may get lost. Older games confirm nothing and get it
+// once.
+HallPart rewardsForHall("endless_rank_rewad", [](Call& call) {
+    const Json rewards = call.account["rankWon"], &seen = call.params["rankSeen"];
+    Json unseen = Json::object();
+    for (const auto& [period, prize] : rewards.members())
+        if (!prize.has("of") || !(prize["of"] == seen[period])) unseen.set(period, prize);
+    if (unseen.empty() || !seen.exists()) call.account.erase("rankWon");
+    else call.account.set("rankWon", unseen);
+    return unseen.empty() ? Json() : unseen;
 });
 
-// The season before this one is shown to families that did something in it.
+// True if the player's family has a score in last month's season. The hall then shows it.
 UserInfoPart lastSeason("familyLastSeason", [](Call& call) {
     const std::string family = familyIdOf(call.account);
     if (family.empty()) return Json(false);
-    const std::vector<FamilyScore> last = familiesBySeasonWork(call.server, endOfLastMonth(call.server.now()));
-    return Json(std::ranges::any_of(last, [&](const FamilyScore& one) { return one.id == family && one.score > 0; }));
+    const std::vector<FamilyScore> scores = familiesBySeasonWork(call.server, endOfLastMonth(call.server.now()));
+    return Json(
+        std::ranges::any_of(scores, [&](const FamilyScore& score) { return score.id == family && score.score > 0; }));
 });
 
 Feature ranks("ranks", [](Handlers& on) {
@@ -313,38 +322,38 @@ Feature ranks("ranks", [](Handlers& on) {
     on.link("team_rank_reward", [](Call& call) { return rewardConfig(call, "teamStars", Period::all); });
     on.link("big_fight_rewardConfig", [](Call& call) { return ok(rankRewards(meleeBoard(call))); });
     on.link("familyRankList", families);
-    on.link("change_location", move);
+    on.link("change_location", changeRegion);
 });
 }  // namespace
 
 OnWeekEnd::OnWeekEnd(void (*fn)(Call&, std::string_view, int64_t)) { listeners().push_back(fn); }
 
 void payRankRewards(Call& call) {
-    RankMail places;
-    for (const auto& [board, name, monthly] : kPaid) {
-        payOut(call, places, board, name, Period::day, "day", "日榜");
-        payOut(call, places, board, name, Period::week, "week", "周榜");
-        if (monthly) payOut(call, places, board, name, Period::month, "month", "月榜");
+    RankMail mail;
+    for (const auto& [board, name, monthly] : kPaidBoards) {
+        payOut(call, mail, board, name, Period::day, "day", "日榜");
+        payOut(call, mail, board, name, Period::week, "week", "周榜");
+        if (monthly) payOut(call, mail, board, name, Period::month, "month", "月榜");
     }
-    places.send(call, "排行榜奖励");
+    mail.send(call, "排行榜奖励");
 }
 
 int64_t paySeason(Call& call, std::string_view part) {
     const bool teams = part == "rank";
-    const std::string board = teams ? "teamStars" : "blackHole", placePaid = board + " place";
+    const std::string board = teams ? "teamStars" : "blackHole", placeField = board + " place";
     const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : blackHoleSeason(now),
                   season = call.account[part]["season"].integer(running);
     if (season >= running) return 0;
     const int64_t place = placeAtMoment(call.server, board, Period::all, seasonEnd(now, running - season),
                                         scoreOf(call.server, call.accid, board));
     Json& paid = call.account.ensure("rankPaid");
-    if (paid[board].integer() >= season) return paid[placePaid].integer(place);
-    paid.set(board, season).set(placePaid, place);
+    if (paid[board].integer() >= season) return paid[placeField].integer(place);
+    paid.set(board, season).set(placeField, place);
     const std::string name = teams ? "排位赛季榜" : "黑洞赛季榜";
     const std::vector<Step> steps = stepsOf(board, Period::all);
-    RankMail prize;
-    prize.add(name, place, stepAt(steps, place));
-    prize.send(call, name + "奖励");
+    RankMail mail;
+    mail.add(name, place, stepAt(steps, place));
+    mail.send(call, name + "奖励");
     return place;
 }
 

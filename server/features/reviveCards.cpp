@@ -1,4 +1,5 @@
-// The shop of revive cards, and of stones for recasting: some for an advert each day, with an hour between them, others for diamonds or money.
+// The shop for revive cards and recasting stones. Some are free for an ad, a few times a day and with a pause of an
+// hour. Others cost diamonds or money.
 
 #include <algorithm>
 
@@ -7,41 +8,45 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kNotNow = 1, kTooPoor = 402, kProduct = 291;
+constexpr int kNotNow = 1, kTooPoor = 402;  // error codes
+constexpr int kProduct = 291;
 constexpr int64_t kHourSeconds = 3600;
 
 struct Offer {
     int id;
     enum { advert = 1, diamonds, money } type;
-    int64_t limit;  // a day; -1: none
-    int64_t price;
-    Prop goods;
+    int64_t limit = -1;  // per day; -1: no limit
+    int64_t price = 0;
+    Prop goods = {};
 };
 const std::vector<Offer> kOffers = [] {
     std::vector<Offer> offers;
-    for (const Json& row : Economy::at("reviveCards"))
-        offers.push_back({int(offers.size()) + 1,
-                          row.has("yuan")       ? Offer::money
-                          : row.has("diamonds") ? Offer::diamonds
-                                                : Offer::advert,
-                          row["aDay"].integer(-1), row["diamonds"].integer(row["yuan"].integer()),
-                          goodsIn(row["goods"].text()).props.front()});
+    for (const Json& row : Economy::at("reviveCards")) {
+        Offer offer{.id = int(offers.size()) + 1, .type = Offer::advert};
+        if (row.has("diamonds")) offer.type = Offer::diamonds;
+        if (row.has("yuan")) offer.type = Offer::money;
+        offer.limit = row["aDay"].integer(-1);
+        offer.price = row["diamonds"].integer(row["yuan"].integer());
+        offer.goods = goodsIn(row["goods"].text()).props.front();
+        offers.push_back(offer);
+    }
     return offers;
 }();
 
-Json& takenToday(Call& call) {
-    Json& taken = call.account.ensure("reviveCards");
+// Returns how often the player has taken each offer today, and the time of the last ad.
+Json& todaysRecord(Call& call) {
+    Json& record = call.account.ensure("reviveCards");
     const int64_t today = gameDay(call.server.now());
-    if (taken["day"].integer() != today) taken = {{"day", today}, {"last", 0}};
-    return taken;
+    if (record["day"].integer() != today) record = {{"day", today}, {"last", 0}};
+    return record;
 }
-int64_t countOf(const Json& taken, const Offer& offer) { return taken[std::to_string(offer.id)].integer(); }
+int64_t countOf(const Json& record, const Offer& offer) { return record[std::to_string(offer.id)].integer(); }
 
 int64_t secondsLeft(Call& call, const Offer& offer) {
     if (offer.type != Offer::advert) return 0;
     const int64_t now = call.server.now() / 1000;
     return std::max<int64_t>(0,
-                             cooldownEnd(takenToday(call)["last"].integer() + kHourSeconds, now, kHourSeconds) - now);
+                             cooldownEnd(todaysRecord(call)["last"].integer() + kHourSeconds, now, kHourSeconds) - now);
 }
 
 Json offers(Call& call) {
@@ -51,7 +56,7 @@ Json offers(Call& call) {
                  {"type", int(offer.type)},
                  {"isOpen", "1"},
                  {"limit", std::to_string(offer.limit)},
-                 {"exchangeNum", countOf(takenToday(call), offer)},
+                 {"exchangeNum", countOf(todaysRecord(call), offer)},
                  {"exchangeTime", secondsLeft(call, offer)},
                  {"cd", std::to_string(kHourSeconds)},
                  {"cost", offer.price},
@@ -67,18 +72,18 @@ Json offers(Call& call) {
     return ok(list);
 }
 
-// `type`: what the link hands out.
+// Gives an offer's goods. `type`: the kind of offer that the link handles.
 Json take(Call& call, int type) {
     for (const Offer& offer : kOffers) {
         if (offer.id != call.params["id"].integer() || offer.type != type) continue;
-        Json& taken = takenToday(call);
-        if ((offer.limit >= 0 && countOf(taken, offer) >= offer.limit) || secondsLeft(call, offer) > 0)
+        Json& record = todaysRecord(call);
+        if ((offer.limit >= 0 && countOf(record, offer) >= offer.limit) || secondsLeft(call, offer) > 0)
             return refused(kNotNow, "今日次数已用完");
         const int64_t diamonds = type == Offer::diamonds ? offer.price : 0;
         if (std::string why = charge(call.account, {.diamonds = diamonds}); !why.empty()) return refused(kTooPoor, why);
         if (diamonds > 0) sendDiamondBalance(call);
-        taken.addTo(std::to_string(offer.id), 1);
-        if (type == Offer::advert) taken.set("last", call.server.now() / 1000);
+        record.addTo(std::to_string(offer.id), 1);
+        if (type == Offer::advert) record.set("last", call.server.now() / 1000);
         return ok(reward(call, {.props = {offer.goods}}));
     }
     return refused(kNotNow, "活动已结束");

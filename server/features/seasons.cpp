@@ -1,6 +1,6 @@
-// The ranked teams' seasons. Who has played in one is paid once for the tier reached in it, and everybody begins the new one with
-// the first star of a lower metal. `rank.season` of an account is the season that its stars belong to, `rank.from` how
-// many matches there were before it.
+// The seasons of the ranked teams. At its end, a season pays each player who has played in it for the tier reached. The
+// new season begins with the first star of a lower metal. In an account, `rank.season` is the season to which the
+// player's stars belong, and `rank.from` is the number of matches played before it.
 
 #include "server/features/Seasons.h"
 
@@ -12,23 +12,26 @@
 #include "server/Money.h"
 
 namespace {
-constexpr int kNothingDue = 311;
-constexpr int64_t kSettles = 10 * 60'000;  // so long before a season ends, nobody plays for it any more
+constexpr int kNothingDue = 311;  // error code
+// Matchmaking closes so long before the end of a season, so that running matches still count for it.
+constexpr int64_t kClosedMillis = 10 * 60'000;
 
 bool hasSeasonEnded(Call& call) {
-    const int running = rankedSeason(call.server.now());
-    return call.account["rank"]["season"].integer(running) < running;
+    const int current = rankedSeason(call.server.now());
+    return call.account["rank"]["season"].integer(current) < current;
 }
 
 int64_t teamMatches(const Json& account) { return account["progress"]["teamMatches"].integer(); }
 bool hasPlayed(const Json& account) {
     const Json& rank = account["rank"];
-    const int64_t unknown = rank["stars"].integer() > 1 ? -1 : 0;  // stars come from matches
-    return teamMatches(account) > rank["from"].integer(unknown);
+    // Old accounts have no `from`. Only matches bring stars, so more than one star shows that the player has played.
+    const int64_t defaultFrom = rank["stars"].integer() > 1 ? -1 : 0;
+    return teamMatches(account) > rank["from"].integer(defaultFrom);
 }
 
-// Of the new season's, before it has begun: an older server let who played on win them for the old one.
-int64_t wonEarly(Call& call) {
+// Returns stars that the player won in the new season before it had begun for them. Old servers added them to the old
+// season.
+int64_t starsWonEarly(Call& call) {
     const Json& won = call.account["starWelfare"]["season"];
     return won["period"].integer() == periodAt(Period::month, call.server.now()) ? won["stars"].integer() : 0;
 }
@@ -37,11 +40,12 @@ void startSeason(Call& call) {
     paySeason(call, "rank");
     const int64_t stars = starsAfterSeason(call.account["rank"]["stars"].integer());
     call.account.ensure("rank")
-        .set("stars", stars + wonEarly(call))
+        .set("stars", stars + starsWonEarly(call))
         .set("season", rankedSeason(call.server.now()))
         .set("from", teamMatches(call.account));
 }
-const OnPeriodEnd season([](Call& call) {
+// Players who haven't played in the season aren't told about its end: the new season begins at once.
+const OnPeriodEnd startMissedSeason([](Call& call) {
     if (hasSeasonEnded(call) && !hasPlayed(call.account)) startSeason(call);
 });
 
@@ -51,25 +55,26 @@ Json rewardOf(int64_t tier) {
     return Json::object();
 }
 
-Json settlement(Call& call) {
+// Returns what the hall shows at the end of a season; empty while the season runs.
+Json seasonResult(Call& call) {
     if (!call.account["rank"]["season"].exists())
         call.account.ensure("rank").set("season", rankedSeason(call.server.now()));
     if (!hasSeasonEnded(call)) return Json::object();
-    Json due = rewardOf(tierOf(call.server, call.accid)["id"].integer());
-    due.set("lastSeasonId", call.account["rank"]["season"]).set("lastDanId", due["rankId"].integer());
-    return due;
+    Json result = rewardOf(tierOf(call.server, call.accid)["id"].integer());
+    result.set("lastSeasonId", call.account["rank"]["season"]).set("lastDanId", result["rankId"].integer());
+    return result;
 }
-HallPart due("matchSettle", settlement);
-HallPart running("matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); });
+HallPart resultInHall("matchSettle", seasonResult);
+HallPart currentSeason("matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); });
 
-// Begins the next one, and tells what the tier reached has earned.
+// Begins the new season. Returns the reward for the tier that the player reached in the old one.
 Goods endSeason(Call& call) {
     Json tier = tierOf(call.server, call.accid);
-    const Json earned = rewardOf(tier["id"].integer());
-    noteSeason(call.account, "team", tier.set("rank", paySeason(call, "rank")),
-               call.account["rank"]["season"].integer());
+    const Json tierReward = rewardOf(tier["id"].integer());
+    storeSeason(call.account, "team", tier.set("rank", paySeason(call, "rank")),
+                call.account["rank"]["season"].integer());
     startSeason(call);
-    return {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
+    return {.gold = tierReward["gold"].integer(), .diamonds = tierReward["diamonds"].integer()};
 }
 Json claim(Call& call) {
     if (!hasSeasonEnded(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
@@ -80,7 +85,7 @@ Feature seasons("seasons", [](Handlers& on) {
     on.link("match_get", [](Call& call) {
         const int64_t now = call.server.now(), end = periodEnd(Period::month, now);
         return ok({{"seasonId", rankedSeason(now)},
-                   {"switch", end - now > kSettles},
+                   {"switch", end - now > kClosedMillis},
                    {"endTime", end / 1000},
                    {"rank", tierOf(call.server, call.accid)}});
     });

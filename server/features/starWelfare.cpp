@@ -1,5 +1,5 @@
-// Stars that were won in ranked team matches pay: for the day's and for the season's, which is a month, there are steps with
-// a plain and a luxury reward each.
+// Rewards for the stars that a player wins in ranked teams. There are steps for a day's stars and for those of a
+// season, which is a month. Each step has a plain and a luxury reward.
 
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -9,32 +9,32 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr int kNotYet = 1, kAlreadyClaimed = 2;
+constexpr int kNotYet = 1, kAlreadyClaimed = 2;  // error codes
 
 struct Span {
-    const char* name;  // in the economy and in the record
+    const char* name;  // in economy.json and in the player's record
     Period period;
 };
-constexpr Span kSpans[] = {{"day", Period::day}, {"season", Period::month}};  // by the `type` of a claim
+constexpr Span kSpans[] = {{"day", Period::day}, {"season", Period::month}};  // index: the `type` of a claim
 
 const Json& steps(const Span& span) { return Economy::at("stars").at(span.name); }
 
 void endSpans(Call& call) {
-    Goods left;
+    Goods unclaimed;
     for (const Span& span : kSpans) {
         Json& record = call.account.ensure("starWelfare").ensure(span.name);
-        const int64_t now = periodAt(span.period, call.server.now());
-        if (record["period"].integer() == now) continue;
+        const int64_t current = periodAt(span.period, call.server.now());
+        if (record["period"].integer() == current) continue;
         for (const Json& step : steps(span))
             if (record["stars"].integer() >= step["stars"].integer() && !record["plain"].contains(step["stars"]))
-                left += goodsIn(step["plain"].text());
-        record = {{"period", now}, {"stars", 0}, {"plain", Json::list()}, {"luxury", Json::list()}};
+                unclaimed += goodsIn(step["plain"].text());
+        record = {{"period", current}, {"stars", 0}, {"plain", Json::list()}, {"luxury", Json::list()}};
     }
-    sendUnclaimed(call, "升星福利", left);
+    sendUnclaimed(call, "升星福利", unclaimed);
 }
-const OnPeriodEnd spans(endSpans);
+const OnPeriodEnd startSpans(endSpans);
 
-// What was won and claimed in it; begins anew with each.
+// Returns the stars and claimed rewards of the current day or season.
 Json& recordOf(Call& call, const Span& span) {
     endSpans(call);
     return call.account.ensure("starWelfare").ensure(span.name);
@@ -64,24 +64,24 @@ Json index(Call& call) {
 
 Json claim(Call& call) {
     const Span& span = kSpans[call.params["type"].integer() == 1];
-    const char* kind = call.params["special"].integer() == 1 ? "luxury" : "plain";
+    const char* rewardKind = call.params["special"].integer() == 1 ? "luxury" : "plain";
     Json& record = recordOf(call, span);
     for (const Json& step : steps(span)) {
         if (step["stars"].integer() != call.params["num"].integer()) continue;
         if (record["stars"].integer() < step["stars"].integer()) return refused(kNotYet, "星星还不够");
-        if (record[kind].contains(step["stars"])) return refused(kAlreadyClaimed, "奖励已领取");
-        record.ensure(kind).push(step["stars"]);
-        return ok(reward(call, goodsIn(step[kind].text())));
+        if (record[rewardKind].contains(step["stars"])) return refused(kAlreadyClaimed, "奖励已领取");
+        record.ensure(rewardKind).push(step["stars"]);
+        return ok(reward(call, goodsIn(step[rewardKind].text())));
     }
     return refused(kNotYet, "没有这个奖励");
 }
 
-OnMatch won([](Call& call, const MatchResult& match) {
+OnMatch addStar([](Call& call, const MatchResult& match) {
     if (match.mode != arena::team || match.stars <= 0) return;
     for (const Span& span : kSpans) recordOf(call, span).addTo("stars", 1);
 });
 
-HallPart dot("star_status", [](Call& call) {
+HallPart redDot("star_status", [](Call& call) {
     for (const Span& span : kSpans)
         for (const Json& step : stepRows(call, span))
             if (step["status"] == 1 && (step["rewardStatus"] == 0 || step["specialRewardStatus"] == 0)) return Json(1);

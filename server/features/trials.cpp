@@ -1,5 +1,5 @@
-// What may be tried out in a match played alone: a skin with two potentials, others of them for a price,
-// or a skin with helpers.
+// Skins and bonuses that players can try in a match that is played alone. The endless mode offers a skin and two
+// potentials, and other ones for a price. The survival mode offers a skin with a helmet and skill packs.
 
 #include <algorithm>
 
@@ -10,39 +10,41 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kMoneyMissing = -6001, kNoOffer = 1;
+constexpr int kMoneyMissing = -6001, kNoOffer = 1;  // error codes
 constexpr int kSkins[] = {10, 16, 13, 11, 15}, kPotentials[] = {1, 2, 3, 4};
-const Json& kGoldPrices = Economy::at("trial.gold");              // for the first changes
-const int64_t kDiamondPrice = Economy::amount("trial.diamonds");  // and for all others
+const Json& kGoldPrices = Economy::at("trial.gold");              // one for each of the first changes of an offer
+const int64_t kDiamondPrice = Economy::amount("trial.diamonds");  // for all later changes
 
-// Most matches begin at once.
-bool offersNow(const Json& account) {
-    constexpr int kFirstAfter = 5, kEvery = 3;
+// Returns true if the next match begins with an offer. Most matches begin without one.
+bool hasOffer(const Json& account) {
+    constexpr int kMinMatches = 5, kMatchesPerOffer = 3;
     const int64_t played = matchesOf(account);
-    return played >= kFirstAfter && played % kEvery == 0;
+    return played >= kMinMatches && played % kMatchesPerOffer == 0;
 }
 
-std::vector<int> skinsFor(const Json& account) {
+// Returns the skins that the player doesn't own yet.
+std::vector<int> missingSkins(const Json& account) {
     std::vector<int> missing;
     std::ranges::copy_if(kSkins, std::back_inserter(missing), [&](int skin) { return !hasAlready(account, skin); });
     return missing;
 }
 
-// The next ones each time, so that nobody sees the same offer twice in a row.
-Json picks(Json& account) {
+// Returns an offer. Each one differs from the last.
+Json nextOffer(Json& account) {
     const int64_t turn = account.ensure("trial").addTo("turn", 1)["turn"].integer();
-    const std::vector<int> skins = skinsFor(account);
-    auto next = [turn](const auto& all, int64_t more = 0) { return all[size_t(turn + more) % std::size(all)]; };
-    Json attrs = Json::list({next(kPotentials)});
-    if (turn % 3 != 0) attrs.push(next(kPotentials, 1));  // sometimes the second place stays empty
-    return {{"trialSkinId", skins.empty() ? 0 : next(skins)}, {"attrIds", attrs}, {"trialAdd", Json::list()}};
+    const std::vector<int> skins = missingSkins(account);
+    auto pick = [turn](const auto& all, int64_t offset = 0) { return all[size_t(turn + offset) % std::size(all)]; };
+    Json attrs = Json::list({pick(kPotentials)});
+    if (turn % 3 != 0) attrs.push(pick(kPotentials, 1));  // sometimes there is only one potential
+    return {{"trialSkinId", skins.empty() ? 0 : pick(skins)}, {"attrIds", attrs}, {"trialAdd", Json::list()}};
 }
 
-void addPrice(const Json& trial, Json& told) {
+// Adds the price for changing the offer.
+void addPrice(const Json& trial, Json& reply) {
     const Json& price = kGoldPrices[int(trial["changes"].integer())];
     const bool gold = price.exists();
-    told.set("refreshGold", price.integer());
-    told.set("refreshDiamonds", gold ? 0 : kDiamondPrice);
+    reply.set("refreshGold", price.integer());
+    reply.set("refreshDiamonds", gold ? 0 : kDiamondPrice);
 }
 
 std::string newMatch(Call& call) {
@@ -58,16 +60,16 @@ int wornLevel(Call& call) {
 
 Json offer(Call& call) {
     const std::string matchId = newMatch(call);
-    Json told = offersNow(call.account) ? picks(call.account) : Json{{"trialSkinId", 0}};
-    addPrice(call.account["trial"], told);
-    told.set("matchId", matchId).set("model", call.params["model"].text());
-    told.set("skinIds", skinsFor(call.account)).set("attrs", kPotentials);
-    told.set("skinLv", wornLevel(call)).set("skinAdd", Skins::matchBonuses(Skins::wornBonuses(call)));
-    std::vector<Skins::BonusSource> sets = Skins::skinSetSources(call);
-    std::ranges::move(Skins::themedSkinSources(call), std::back_inserter(sets));
-    told.set("themeAdd", Skins::matchBonuses(sets));
-    told.set("familyAdd", familyBonuses(call));
-    return ok(told);
+    Json reply = hasOffer(call.account) ? nextOffer(call.account) : Json{{"trialSkinId", 0}};
+    addPrice(call.account["trial"], reply);
+    reply.set("matchId", matchId).set("model", call.params["model"].text());
+    reply.set("skinIds", missingSkins(call.account)).set("attrs", kPotentials);
+    reply.set("skinLv", wornLevel(call)).set("skinAdd", Skins::matchBonuses(Skins::wornBonuses(call)));
+    std::vector<Skins::BonusSource> sources = Skins::skinSetSources(call);
+    std::ranges::move(Skins::themedSkinSources(call), std::back_inserter(sources));
+    reply.set("themeAdd", Skins::matchBonuses(sources));
+    reply.set("familyAdd", familyBonuses(call));
+    return ok(reply);
 }
 
 Json change(Call& call) {
@@ -80,16 +82,16 @@ Json change(Call& call) {
     if (std::string why = charge(call.account, {.gold = gold, .diamonds = diamonds}); !why.empty())
         return refused(kMoneyMissing, why);
     trial.addTo("changes", 1);
-    Json told = picks(call.account);
-    addPrice(trial, told);
-    told.set("costGold", gold);
-    told.set("costDiamonds", diamonds);
-    return ok(told);
+    Json reply = nextOffer(call.account);
+    addPrice(trial, reply);
+    reply.set("costGold", gold);
+    reply.set("costDiamonds", diamonds);
+    return ok(reply);
 }
 
 Json survivalOffer(Call& call) {
     const std::string matchId = newMatch(call);
-    const Json skin = offersNow(call.account) ? picks(call.account)["trialSkinId"] : Json(0);
+    const Json skin = hasOffer(call.account) ? nextOffer(call.account)["trialSkinId"] : Json(0);
     return ok({{"matchId", matchId},
                {"isTrialPopup", int(skin != 0)},
                {"trialSkinId", 0},

@@ -1,5 +1,5 @@
-// What stars bring: steps of the day and of the season, each with a plain reward and one more for an advert. Stars are won
-// in ranked team matches.
+// The rewards for stars, which players win in ranked team matches. Each step has a plain reward, and a luxury reward
+// for which the player watches an ad.
 
 #include <algorithm>
 #include <vector>
@@ -39,32 +39,32 @@ constexpr Words tip = "看个视频，星星还能换豪华奖励";
 
 namespace {
 constexpr int kPage = 1600601, kNotRunning = -40004;
-constexpr int kMaxItems = 4;
-constexpr double kTapGapSeconds = 0.5, kGuideDelay = 0.3, kTipAbove = 40, kVipMarkScale = 0.7;
-constexpr Vec2 kClaimBesideLuxury{707, 62}, kClaimAlone{832, 62};  // the plain claim: with the luxury one, or alone
+constexpr int kItemsPerReward = 4;
+constexpr double kTapGapSeconds = 0.5, kGuideDelaySeconds = 0.3, kTipOffsetY = 40, kVipMarkScale = 0.7;
+constexpr Vec2 kPlainBesideLuxury{707, 62}, kPlainAlone{832, 62};  // positions of the button for the plain reward
 constexpr double kHopSeconds = 0.35;
 
-// What was tapped, as it is counted with the step's stars.
-enum ClickCode { go = 1, plainTapped, luxuryTapped, adWatched, adSkipped };
+// Codes of taps in the analytics; `Step::material` adds the stars.
+enum ClickCode { openModeTapped = 1, plainTapped, luxuryTapped, adWatched, adSkipped };
 
 struct Step {
     Step(const Json& record, bool ofSeason)
         : season(ofSeason),
-          num(record["num"].integer()),
+          stars(record["num"].integer()),
           reached(record["status"].integer() == 1),
           canClaimPlain(reached && record["rewardStatus"].integer() == 0),
           canClaimLuxury(reached && record["specialRewardStatus"].integer() == 0),
           plain(record["reward"]),
           luxury(record["specialReward"]) {}
-    std::string material(ClickCode what) const { return std::to_string(num + what * (season ? 10000 : 1000)); }
+    std::string material(ClickCode code) const { return std::to_string(stars + code * (season ? 10000 : 1000)); }
 
     bool season;
-    int64_t num;  // of stars
+    int64_t stars;  // needed for the rewards
     bool reached, canClaimPlain, canClaimLuxury;
     Json plain, luxury;
 };
 
-// "2026-12-01 00:00:00" as 2026.12.01
+// Returns "2026.12.01" for "2026-12-01 00:00:00".
 std::string dayOf(const Json& time) {
     const std::string text = time.text();
     return AM::replaceStr(text.substr(0, text.find(' ')), "-", ".");
@@ -100,7 +100,7 @@ private:
         AM::setPos(node("valance"), {0, 1});
         AM::setPos(node("marquee"), {0, 1});
         AM::setPos(node("closeBtn"), {1, 1});
-        auto list = node("scroll");  // down to the lower edge
+        auto list = node("scroll");  // fills the height of a taller screen
         list->setY(list->y() - gap.height);
         list->setSize({list->width(), list->height() + gap.height * 2});
     }
@@ -140,14 +140,14 @@ private:
         cell.setPicture("stub", "stars/" + kind + "-stub" + (step.canClaimPlain || step.canClaimLuxury ? "-lit" : ""));
         cell.setPicture("star", step.reached ? "stars/star-on" : "stars/star-" + kind);
         cell.setText("span", step.season ? "赛\n季" : "今\n日");
-        cell.setText("Text_star", std::to_string(step.num) + LG::addstarAwardTip::kexing);
-        const bool done = step.reached && !step.canClaimPlain && !step.canClaimLuxury;
-        cell.node("stub")->setRotation(done ? -5 : 0);  // torn off
+        cell.setText("Text_star", std::to_string(step.stars) + LG::addstarAwardTip::kexing);
+        const bool allClaimed = step.reached && !step.canClaimPlain && !step.canClaimLuxury;
+        cell.node("stub")->setRotation(allClaimed ? -5 : 0);  // looks torn off
         cell.setVisible("lq_btn", step.canClaimPlain);
-        cell.node("lq_btn")->setPosition(step.canClaimLuxury ? kClaimBesideLuxury : kClaimAlone);
+        cell.node("lq_btn")->setPosition(step.canClaimLuxury ? kPlainBesideLuxury : kPlainAlone);
         cell.setVisible("hh_btn", step.canClaimLuxury);
         cell.setVisible("qwc_btn", !step.reached);
-        cell.setVisible("ywc_btn", done);
+        cell.setVisible("ywc_btn", allClaimed);
         showItems(cell, "Image_normal/item_", step.plain);
         showItems(cell, "Image_double/item_", step.luxury);
         AM::checkAdState(cell.node("Image_2"), [button = cell.node("hh_btn/line").get()](Node* icon) {
@@ -160,22 +160,22 @@ private:
             "hh_btn", [this, &cell, step] { claim(cell, step, true); }, kTapGapSeconds);
         cell.onTap(
             "qwc_btn", [this, step] { openTeamMode(step); }, kTapGapSeconds);
-        if (showFirstInGuide_ && step.canClaimLuxury && steps_.records().front().num == step.num &&
+        if (showFirstInGuide_ && step.canClaimLuxury && steps_.records().front().stars == step.stars &&
             steps_.records().front().season == step.season)
-            guide(cell.node("hh_btn"));
+            showClaimGuide(cell.node("hh_btn"));
     }
 
-    void showItems(const ListCell& cell, const std::string& name, const Json& goods) {
-        for (int i = 0; i < kMaxItems; ++i) {
+    void showItems(const ListCell& cell, const std::string& name, const Json& items) {
+        for (int i = 0; i < kItemsPerReward; ++i) {
             auto icon = cell.node(name + std::to_string(i + 1));
-            icon->setVisible(i < int(goods.size()));
-            if (i < int(goods.size())) AM::setItemDataSimple(icon, goods[i]["id"].integer(), goods[i]["num"]);
+            icon->setVisible(i < int(items.size()));
+            if (i < int(items.size())) AM::setItemDataSimple(icon, items[i]["id"].integer(), items[i]["num"]);
         }
     }
 
-    void guide(Node* button) {
+    void showClaimGuide(Node* button) {
         cancel(guideTimer_);
-        guideTimer_ = after(kGuideDelay, [this, button = Weak<Node>(button)] {
+        guideTimer_ = after(kGuideDelaySeconds, [this, button = Weak<Node>(button)] {
             if (!::isValid(button)) return;
             if (Node* old = child("FirstInGuidePanel")) old->remove();
             const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
@@ -185,39 +185,43 @@ private:
                                  .createWidget = [button] { return ::isValid(button) ? button->clone() : nullptr; },
                                  .closeCallback = ifValid(this, [this](bool) { showFirstInGuide_ = false; }),
                                  .tipStr = LG::addStarData::tip,
-                                 .tipPos = middle + Vec2{0, kTipAbove}});
+                                 .tipPos = middle + Vec2{0, kTipOffsetY}});
             if (guide) guide->setName("FirstInGuidePanel");
         });
     }
 
     void openTeamMode(const Step& step) {
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, step.material(go));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, step.material(openModeTapped));
         if (HallPanel::current() && Hall::mayEnter(PD::funcEnums::GameTeam)) Hall::openGroupPanel();
         close();
     }
 
     void claim(const ListCell& cell, const Step& step, bool luxury) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, step.material(luxury ? luxuryTapped : plainTapped));
-        auto booked = [step, luxury](const Json&) {
+        auto onGranted = [step, luxury](const Json&) {
             if (luxury)
                 Machine::trackPage(kPage, GPD::TYPE_CLICK, step.material(PD::user.isVip ? adSkipped : adWatched));
         };
-        auto shown = [this] {
-            hop();
+        auto onSuccess = [this] {
+            hopStar();
             requestSteps();
         };
         AM::claimAward(cell.node(luxury ? "hh_btn" : "lq_btn"), "star_reward",
-                       {{"num", step.num}, {"type", int(step.season)}, {"special", int(luxury)}},
-                       {.onGranted = booked,
-                        .onSuccess = shown,
+                       {{"num", step.stars}, {"type", int(step.season)}, {"special", int(luxury)}},
+                       {.onGranted = onGranted,
+                        .onSuccess = onSuccess,
                         .reload = [this] { requestSteps(); },
-                        .onRefused = [this](const Reply& reply) { return handleRefusal(reply), true; },
+                        .onRefused =
+                            [this](const Reply& reply) {
+                                handleRefusal(reply);
+                                return true;
+                            },
                         .others = node("scroll"),
                         .ad = luxury ? TM::AD_VIDTZSXFL : ""});
     }
 
-    // The star of the evening is glad.
-    void hop() {
+    // Lets the star in the background hop.
+    void hopStar() {
         auto star = node("star");
         if (star->hasActions()) return;
         star->run(Act::sequence({Act::ease(Ease::out2, Act::moveBy(kHopSeconds / 2, {0, 24})),

@@ -26,12 +26,12 @@
 #include "src/screens/backPack/Texts.h"
 
 namespace {
-constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // pages
+constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // analytics pages
 constexpr double kDescriptionWidth = 840, kDescriptionSize = 24, kCountWidth = 590, kCountSize = 26;
-constexpr Color kTextColor{106, 108, 165}, kNumbers{10, 198, 22};
+constexpr Color kTextColor{106, 108, 165}, kNumberColor{10, 198, 22};
 
-void track(int page, const std::string& action, const std::string& what = {}) {
-    Machine::uploadDot(GPD::ID(page), GPD::ENTRYTYPE_PAGE, {}, {}, what, action);
+void track(int page, const std::string& action, const std::string& material = {}) {
+    Machine::uploadDot(GPD::ID(page), GPD::ENTRYTYPE_PAGE, {}, {}, material, action);
 }
 
 void reqOpen(int64_t chest, int64_t count, Json choice) {
@@ -50,10 +50,10 @@ void showSkin(const ByName& view, int64_t id) {
                    view.node<Text>("SkinName/name"), id);
 }
 
-// What both panels have in common: the strip of what is in the chest, the best first.
+// The base class of both windows. Shows the chest's contents, the best first.
 class ChestPanel : public BaseGame {
 public:
-    explicit ChestPanel(int64_t chest) : chest_(chest), owned_(BD::GetBackpackCountByItemId(chest)) {
+    explicit ChestPanel(int64_t chest) : chestId_(chest), ownedCount_(BD::GetBackpackCountByItemId(chest)) {
         if (const Item* item = GD::items[chest]) contents_ = ItemTools::splitPram(*item);
         std::sort(contents_.begin(), contents_.end(),
                   [](const auto& a, const auto& b) { return ItemTools::sortQuality(a.id, b.id); });
@@ -66,11 +66,11 @@ protected:
         showStrip(node<ListView>("scroll_tl"), node("bg/item"), contents_.size(), fill);
     }
 
-    int64_t chest_, owned_;
+    int64_t chestId_, ownedCount_;
     std::vector<Content> contents_;
 };
 
-// What a player takes out of a self-selected chest: one chest a pick.
+// Lets the player choose the contents. Each pick opens one chest.
 class CommonChestPanel : public ChestPanel {
 public:
     explicit CommonChestPanel(int64_t chest) : ChestPanel(chest), picks_(contents_.size()) {}
@@ -89,15 +89,15 @@ private:
         const Content& content = contents_[index];
         showChoice(this, cell, content.id, content.num, BD::ownsPermanently(content.id));
         const ByName view(cell);
-        view.onTap("addBtn", [this, cell, index] { change(cell, index, 1); });
-        view.onTap("removeBtn", [this, cell, index] { change(cell, index, -1); });
+        view.onTap("addBtn", [this, cell, index] { changePick(cell, index, 1); });
+        view.onTap("removeBtn", [this, cell, index] { changePick(cell, index, -1); });
         view.node("removeBtn")->setEnabled(false);
     }
 
-    void change(Node* cell, size_t index, int by) {
+    void changePick(Node* cell, size_t index, int delta) {
         int64_t& pick = picks_[index];
-        if (total() + by > owned_) return TipMg::showTip(LG::backPack::noMore);
-        pick = std::max<int64_t>(0, pick + by);
+        if (total() + delta > ownedCount_) return TipMg::showTip(LG::backPack::noMore);
+        pick = std::max<int64_t>(0, pick + delta);
         const ByName view(cell);
         view.setText("selectNumText", std::to_string(pick));
         view.node("removeBtn")->setEnabled(pick > 0);
@@ -112,9 +112,9 @@ private:
         line->removeChildren();
         RichText* text =
             AM::addRichText(line, {.width = kCountWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-        const std::string count = std::to_string(total()) + "/" + std::to_string(owned_);
+        const std::string count = std::to_string(total()) + "/" + std::to_string(ownedCount_);
         text->push({.color = kTextColor, .text = LG::backPack::chooseAmong, .size = kCountSize});
-        text->push({.color = kNumbers, .text = count, .size = kCountSize});
+        text->push({.color = kNumberColor, .text = count, .size = kCountSize});
         text->push({.color = kTextColor, .text = LG::backPack::pieces, .size = kCountSize});
     }
 
@@ -124,14 +124,14 @@ private:
             if (picks_[i] > 0) choice.push({{"id", contents_[i].id}, {"num", picks_[i]}});
         if (choice.size() == 0) return TipMg::showTip(LG::backPack::chooseOne);
         track(kPicker, GPD::TYPE_CLICK, choice[0]["id"].text());
-        reqOpen(chest_, total(), choice.dump());
+        reqOpen(chestId_, total(), choice.dump());
         close();
     }
 
-    std::vector<int64_t> picks_;  // for each content
+    std::vector<int64_t> picks_;  // for each of `contents_`
 };
 
-// The chest, what may be in it, and how many to open.
+// Shows a chest. The player chooses how many to open.
 class CommonSelectChestPanel : public ChestPanel {
 public:
     explicit CommonSelectChestPanel(int64_t chest) : ChestPanel(chest) {
@@ -141,42 +141,42 @@ public:
 
     void onEnter() override {
         load("backPack/commonSelectChestPanel.csb");
-        for (const char* out : {"touch", "btn_close"}) onTap(out, [this] { close(); });
-        setText("text_count", std::to_string(owned_));
+        for (const char* button : {"touch", "btn_close"}) onTap(button, [this] { close(); });
+        setText("text_count", std::to_string(ownedCount_));
         showChest();
-        track(page(), GPD::TYPE_SHOW, std::to_string(chest_));
+        track(page(), GPD::TYPE_SHOW, std::to_string(chestId_));
         showContents([this](Node* cell, size_t i) { ItemTools::setItemData(cell, contents_[i].id, contents_[i].num); });
         setVisible("input", !selfSelected_);
-        onTap("addBtn", [this] { choose(count_ + 1); });
-        onTap("removeBtn", [this] { choose(count_ - 1); });
-        onTap("maxBtn", [this] { choose(owned_); });
+        onTap("addBtn", [this] { setCount(count_ + 1); });
+        onTap("removeBtn", [this] { setCount(count_ - 1); });
+        onTap("maxBtn", [this] { setCount(ownedCount_); });
         onTap("Button_Open", [this] { open(); });
-        choose(0);
+        setCount(0);
     }
 
 private:
     int page() const { return selfSelected_ ? kSelfSelected : kChest; }
 
     void showChest() {
-        ItemTools::setItemData(node("titleItem"), chest_, 0);
-        const Item* item = GD::items[chest_];
+        ItemTools::setItemData(node("titleItem"), chestId_, 0);
+        const Item* item = GD::items[chestId_];
         auto description = node<ListView>("ListView_1");
         if (!item || !description) return;
         AM::addRichText(description, {.width = kDescriptionWidth})
             ->push({.color = kTextColor, .text = item->itemDes, .size = kDescriptionSize});
     }
 
-    void choose(int64_t count) {
-        count_ = std::clamp<int64_t>(count, 0, owned_);
+    void setCount(int64_t count) {
+        count_ = std::clamp<int64_t>(count, 0, ownedCount_);
         setText("selectNumText", std::to_string(count_));
-        for (const char* more : {"addBtn", "maxBtn"}) node(more)->setEnabled(count_ < owned_);
+        for (const char* button : {"addBtn", "maxBtn"}) node(button)->setEnabled(count_ < ownedCount_);
         node("removeBtn")->setEnabled(count_ > 0);
         node("Button_Open")->setEnabled(count_ > 0 || selfSelected_);
     }
 
     void open() {
-        if (selfSelected_) Panels::layer()->addChild(make<CommonChestPanel>(chest_));
-        else reqOpen(chest_, count_, Json::object());
+        if (selfSelected_) Panels::layer()->addChild(make<CommonChestPanel>(chestId_));
+        else reqOpen(chestId_, count_, Json::object());
         track(page(), GPD::TYPE_CLICK, std::to_string(count_));
         close();
     }
@@ -193,30 +193,30 @@ void openChest(int64_t itemId) { Panels::layer()->addChild(make<CommonSelectChes
 
 void showStrip(ListView* strip, Node* sample, size_t count, const std::function<void(Node* cell, size_t index)>& fill) {
     if (!strip || !sample) return;
-    const Ref<Node> look = sample->detach();
+    const Ref<Node> original = sample->detach();
     for (size_t i = 0; i < count; ++i) {
-        Ref<Node> cell = look->clone();
+        Ref<Node> cell = original->clone();
         cell->setName("cell" + std::to_string(i + 1));
         strip->push(cell);
         fill(cell, i);
     }
     strip->arrange();
     const Rect last = count == 0 ? Rect{} : strip->row(int(count) - 1)->box();
-    const double spare = strip->width() - (last.x + last.width);
-    if (spare > 0) strip->setMargins(spare / 2, spare / 2);
-    strip->setDraggable(spare < 0);
+    const double freeWidth = strip->width() - (last.x + last.width);
+    if (freeWidth > 0) strip->setMargins(freeWidth / 2, freeWidth / 2);
+    strip->setDraggable(freeWidth < 0);
 }
 
 void showChoice(Node* screen, Node* card, int64_t itemId, int64_t num, bool owned) {
     const Item* item = GD::items[itemId];
     const ByName view(card);
-    const bool skin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
-    for (const char* part : {"icon", "title"}) view.setVisible(part, !skin);
-    for (const char* part : {"icon2", "SkinName"}) view.setVisible(part, skin);
-    if (skin) showSkin(view, itemId);
-    else if (const auto look = AM::getItemIcon(itemId)) {
-        view.setPicture("icon", look->itemBg);
-        AM::showItemIcon(view.node<Image>("icon/picture"), *look);
+    const bool isSkin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
+    for (const char* part : {"icon", "title"}) view.setVisible(part, !isSkin);
+    for (const char* part : {"icon2", "SkinName"}) view.setVisible(part, isSkin);
+    if (isSkin) showSkin(view, itemId);
+    else if (const auto icon = AM::getItemIcon(itemId)) {
+        view.setPicture("icon", icon->itemBg);
+        AM::showItemIcon(view.node<Image>("icon/picture"), *icon);
     }
     view.setText("title", item ? AM::plainName(item->itemName) : "");
     view.setVisible("img_has", owned);

@@ -1,6 +1,6 @@
 #pragma once
-// Opening a chest of the bag: how many, and for some chests, what to take. The contents are booked when the answer
-// comes, whatever screen is open then.
+// Opens chests from the bag. The player chooses how many and, for self-selected chests, what to take. The contents are
+// credited even if the windows have closed.
 
 #include <cstdint>
 #include <functional>
@@ -8,10 +8,11 @@
 class ListView;
 class Node;
 
-// Shows the chest and what may be in it, above the screen that is open.
 void openChest(int64_t itemId);
 
-// Copies of `sample`, each filled by its index. A few stand in the middle; more of them scroll.
+// Fills the strip with `count` copies of `sample`, which is removed. They are centred if they fit, and scroll
+// otherwise.
 void showStrip(ListView* strip, Node* sample, size_t count, const std::function<void(Node* cell, size_t index)>& fill);
-// A card of the layout backPack/choice: the item or skin, and how many a pick brings. Details come up over `screen`.
+// Fills a card of the layout backPack/choice. `num`: what the player gets for each pick. A tap on an item shows its
+// details over `screen`.
 void showChoice(Node* screen, Node* card, int64_t itemId, int64_t num, bool owned);

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the backpack and its chests say.
+// LG: texts of the backpack and of its chests.
 
 #include "src/base/texts/Languages.h"
 

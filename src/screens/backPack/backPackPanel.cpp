@@ -1,5 +1,4 @@
-// The backpack: what the player holds, by kind, with the time that is left to it. A tap shows an item's details; chests
-// open here.
+// The backpack. Shows the player's items by kind, with the time until they expire. Chests are opened here.
 
 #include <algorithm>
 
@@ -22,11 +21,11 @@
 #include "src/screens/backPack/Texts.h"
 
 namespace {
-constexpr int kFirstTab = 1640002, kOtherTab = 1640006;  // pages
+constexpr int kFirstTab = 1640002, kOtherTab = 1640006;  // analytics pages
 constexpr size_t kColumns = 4;
 constexpr double kRowGap = 20, kLargeShift = 30, kLargeScale = 1.2;
-constexpr int64_t kSoon = 12 * 3600;
-constexpr double kDuckSeconds = 0.2, kHideSeconds = 0.9, kDuckDepth = 130;  // the guest
+constexpr int64_t kExpiresSoonSeconds = 12 * 3600;
+constexpr double kDuckSeconds = 0.2, kHideSeconds = 0.9, kDuckDepth = 130;  // of the snake in the first free pocket
 
 struct BagTab {
     BagTab(const Json& row, int64_t) : name(row["Name"].text()) {
@@ -51,7 +50,7 @@ std::string timeLeft(int64_t seconds) {
 class BackPackPanel : public BaseGame {
 public:
     BackPackPanel() : BaseGame(BackKey::asksToExit) {}
-    // Its rows of items ask; an empty bag ignores the key.
+    // The back key does nothing while the list is empty.
     bool keyReleased(bool isSup) override { return !rows_.records().empty() && BaseGame::keyReleased(isSup); }
 
     void onEnter() override {
@@ -81,12 +80,12 @@ private:
 
     void showLeft() {
         Ref<Node> sample = node("itemLeft")->detach();
-        auto column = node<ListView>("scrollLeft");
+        auto tabList = node<ListView>("scrollLeft");
         int index = 0;
         for (const BagTab& tab : BagType.rows()) {
             Ref<Node> button = sample->clone();
             button->setName("tab_" + std::to_string(index + 1));
-            column->push(button);
+            tabList->push(button);
             const ByName view(button);
             view.setText("Text", tab.name);
             view.setText("TextSel", tab.name);
@@ -115,13 +114,13 @@ private:
         refreshBackPackList(true);
     }
 
-    // A dot where something runs out within twelve hours.
+    // Shows a dot on each tab with an item that expires within twelve hours.
     void updateLeftRed() {
         for (size_t i = 0; i < tabs_.size(); ++i) {
             const BagItems items = BD::GetBackpackDataByType(BagType.rows()[i].kinds);
             const bool soon = std::any_of(items.begin(), items.end(), [](const BD::BagItem& item) {
                 const int64_t left = BD::Islimit(item).value_or(0);
-                return left > 0 && left < kSoon;
+                return left > 0 && left < kExpiresSoonSeconds;
             });
             ByName(tabs_[i]).setVisible("reddot", soon);
         }
@@ -136,7 +135,7 @@ private:
         realRefreshBackPackList(BD::GetBackpackDataByType(tab()->kinds), fromTop);
     }
 
-    // What has just run out stays in sight, and says so, until the bag or the tab changes.
+    // Also keeps items in the list that have just expired, marked as expired, until the bag or the tab changes.
     void updateBackPackList() {
         if (!tab()) return;
         BagItems items = BD::GetBackpackDataByType(tab()->kinds);
@@ -155,9 +154,9 @@ private:
             if (i % kColumns == 0) rows.emplace_back();
             rows.back().push_back(items[i]);
         }
-        // The bag goes on below them with pockets that are free.
+        // Rows of free pockets fill the rest of the view.
         while (!items.empty() && double(rows.size()) < rowsInView_) rows.emplace_back();
-        free_ = items.size();
+        firstFreePocket_ = items.size();
         rows_.show(std::move(rows), {.jumpTo = fromTop ? std::optional(0) : std::nullopt});
     }
 
@@ -170,15 +169,15 @@ private:
             row.setVisible("free_" + std::to_string(i + 1), i >= items.size());
             if (i < items.size()) fillCell(cell, items[i]);
         }
-        showGuest(row);
+        showSnakeInPocket(row);
     }
 
-    // The snake lives in the first free pocket, and ducks when it is tapped.
-    void showGuest(ListCell& row) const {
+    // Shows the snake in the first free pocket. It ducks when it is tapped.
+    void showSnakeInPocket(ListCell& row) const {
         Node* guest = row.node("guest");
-        guest->setVisible(size_t(row.idx) == free_ / kColumns);
+        guest->setVisible(size_t(row.idx) == firstFreePocket_ / kColumns);
         if (!guest->visible()) return;
-        Node* pocket = row.node("free_" + std::to_string(free_ % kColumns + 1));
+        Node* pocket = row.node("free_" + std::to_string(firstFreePocket_ % kColumns + 1));
         guest->setPosition(pocket->position());
         pocket->setVisible(false);
         row.onTap("guest", [snake = row.node("guest/snake").get()] {
@@ -195,9 +194,9 @@ private:
         const ByName view(cell);
         const bool limited = item.limit > 0, opens = !limited && BD::isBox(config->itemTpye);
         ItemTools::setItemData(cell, item.id, item.num, this);
-        view.node<Image>("item")->setPicture(FrameRef());  // the pocket is its frame
+        view.node<Image>("item")->setPicture(FrameRef());  // the pocket replaces the item's frame
         view.setPicture("pocket", "bag/pocket-" + std::to_string(config->quality));
-        showLarge(view, config->fields["IsNiChang"].integer() != 0);
+        showThemedSkin(view, config->fields["IsNiChang"].integer() != 0);
         ItemTools::setItemMark(cell, config->itemTpye, limited);
         view.setVisible("Button_Open", opens);
         view.onTap("Button_Open", [id = item.id] { openChest(id); });
@@ -206,11 +205,12 @@ private:
         view.setText("textDec", limited ? timeLeft(*BD::Islimit(item)) : LG::backPack::details);
     }
 
-    static void showLarge(const ByName& view, bool large) {
-        view.setVisible("box", large);
+    // A themed skin has a larger icon, with a glow behind it.
+    static void showThemedSkin(const ByName& view, bool isThemed) {
+        view.setVisible("box", isThemed);
         auto icon = view.node("icon");
-        icon->setX(icon->parent()->width() / 2 + (large ? kLargeShift : 0));
-        if (large) icon->setScale(icon->scaleX() * kLargeScale);
+        icon->setX(icon->parent()->width() / 2 + (isThemed ? kLargeShift : 0));
+        if (isThemed) icon->setScale(icon->scaleX() * kLargeScale);
     }
 
     void updateTimeLeft() {
@@ -224,7 +224,7 @@ private:
     }
 
     int tab_ = -1;
-    size_t free_ = 0;  // the first free pocket
+    size_t firstFreePocket_ = 0;
     double rowsInView_ = 0;
     std::vector<Ref<Node>> tabs_;
     ListOf<BagItems> rows_;

@@ -1,5 +1,5 @@
 #pragma once
-// What players have broadcast with a bugle, the newest on top. It fills the chat's window while that is on this channel.
+// Lists the players' broadcasts, the newest on top. It fills the chat window on their tab.
 
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/windows/BaseGame.h"
@@ -9,12 +9,12 @@ public:
     void onEnter() override;
 
 private:
-    void fill(ListCell& cell, size_t place);
+    void fill(ListCell& cell, size_t index);
     void onNewBroadcast();
     void showNewest();
-    double hiddenAbove() const;  // what is hidden above the view
+    double hiddenAbove() const;  // height in points
     void showNewTip(bool on);
 
-    ListOf<size_t> rows_;  // by their place in the conversation, which may be long
+    ListOf<size_t> rows_;  // indices of the entries in the conversation, which may be too long to copy
     int scrollTimer_ = 0;
 };

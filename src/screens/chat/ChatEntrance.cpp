@@ -1,4 +1,4 @@
-// The hall's chat corner: the way in, with its red point, and the latest broadcast beside it.
+// The chat corner of the hall: a button that opens the chat, with its badges, and the latest broadcast beside it.
 
 #include <algorithm>
 
@@ -13,14 +13,14 @@
 
 namespace {
 using Group = ChatHistory::chatGroupType;
-constexpr double kFirstUpdateSeconds = 0.5, kTapGapSeconds = 0.5;
+constexpr double kFirstUpdateDelaySeconds = 0.5, kTapGapSeconds = 0.5;
 constexpr double kFontSize = 22, kLineHeight = 30;
-constexpr double kRestSeconds = 3, kScrollSpeed = 6;  // of a long broadcast: seconds, points a second
-constexpr Color kNameColor{255, 255, 255}, kNewsColor{255, 243, 184};
+constexpr double kPauseSeconds = 3, kScrollSpeed = 6;  // of a long broadcast; the speed in points per second
+constexpr Color kNameColor{255, 255, 255}, kBroadcastColor{255, 243, 184};
 
-bool unread(int channel) {
-    return std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
-        return talk.first.first == channel && talk.second.unread.count > 0;
+bool hasUnread(int channel) {
+    return std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& conversation) {
+        return conversation.first.first == channel && conversation.second.unread.count > 0;
     });
 }
 
@@ -28,13 +28,13 @@ bool hasOpenEnvelopes(int channel) { return ChatHistory::getNewRedEnvelopeCount(
 
 int preferredChannel() {
     if (hasOpenEnvelopes(Group::Server)) return Group::Server;
-    return hasOpenEnvelopes(Group::Private) || unread(Group::Private) ? Group::Private : Group::Server;
+    return hasOpenEnvelopes(Group::Private) || hasUnread(Group::Private) ? Group::Private : Group::Server;
 }
 
 class ChatEntrance : public BaseGame {
 public:
     void onEnter() override {
-        load("chat/broadcast/chatEntrance.csb")->setPosition({0, 0});  // the hall's corner is where it stands
+        load("chat/broadcast/chatEntrance.csb")->setPosition({0, 0});  // the hall positions the whole panel
         onTap(
             "chatBtn", [] { AM::openChatPanel(preferredChannel()); }, kTapGapSeconds);
         onTap(
@@ -44,7 +44,7 @@ public:
             showBadges();
             if (updated_ && event.value["chatGroupType"].integer() == Group::Notice) showNewNoticeText();
         });
-        after(kFirstUpdateSeconds, [this] {
+        after(kFirstUpdateDelaySeconds, [this] {
             updated_ = true;
             showBadges();
             showNewNoticeText();
@@ -53,11 +53,11 @@ public:
 
 private:
     void showBadges() {
-        setVisible("redPoint", unread(Group::Private) || unread(Group::Notice));
+        setVisible("redPoint", hasUnread(Group::Private) || hasUnread(Group::Notice));
         setVisible("redEnvelope", hasOpenEnvelopes(Group::Server) || hasOpenEnvelopes(Group::Private));
     }
 
-    // The latest broadcast. A long one stands a while, moves up to its end, rests there and begins again.
+    // Shows the latest broadcast. A long one pauses, scrolls up to its end, pauses again, and starts over.
     void showNewNoticeText() {
         const auto& broadcasts = ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
         if (broadcasts.empty()) return;
@@ -65,29 +65,30 @@ private:
         auto text = node<RichText>("news");
         text->stopActions();
         text->clear();
-        auto say = [&](const std::string& words, Color color) {
+        auto append = [&](const std::string& part, Color color) {
             text->push(
-                {.color = color, .text = words, .size = kFontSize, .flags = RichText::outline, .outlineColor = color});
+                {.color = color, .text = part, .size = kFontSize, .flags = RichText::outline, .outlineColor = color});
         };
-        say(AM::fmtStrByte(ChatHistory::getPlayerInfo(latest.id).nickname) + "：", kNameColor);
-        say(latest.content, kNewsColor);
+        append(AM::fmtStrByte(ChatHistory::getPlayerInfo(latest.id).nickname) + "：", kNameColor);
+        append(latest.content, kBroadcastColor);
 
-        // What is a little too long for one line makes two of like length, unless a long word then needs a third.
-        const double wide = node("bugleScroll")->width(), view = node("bugleScroll")->height();
+        // A text that is slightly too long for one line is split into two lines of similar length, unless a long word
+        // would then cause a third line.
+        const double maxWidth = node("bugleScroll")->width(), viewHeight = node("bugleScroll")->height();
         text->setBox({});
-        const double all = text->width();
-        text->setBox({all > wide ? std::min(wide, all / 2 + kFontSize) : wide, 0});
-        if (text->height() > view) text->setBox({wide, 0});
-        const double high = text->height();
-        const bool oneLine = high < kLineHeight;
-        const Vec2 top{0, oneLine ? (view + high) / 2 : view}, end{0, high};
-        text->setPosition(top);
-        node("bugle")->setY(node("buglebg")->height() / 2 + (oneLine ? 0 : (view - kLineHeight) / 2));
-        if (high <= view) return;
-        const auto pass = Act::sequence(
-            {Act::moveTo((high - view) / kScrollSpeed, end), Act::wait(kRestSeconds), Act::moveTo(0, top)});
-        text->run(Act::sequence(
-            {Act::wait(kRestSeconds), Act::call([text = text.get(), pass] { text->run(Act::forever(pass)); })}));
+        const double lineWidth = text->width();
+        text->setBox({lineWidth > maxWidth ? std::min(maxWidth, lineWidth / 2 + kFontSize) : maxWidth, 0});
+        if (text->height() > viewHeight) text->setBox({maxWidth, 0});
+        const double textHeight = text->height();
+        const bool oneLine = textHeight < kLineHeight;
+        const Vec2 start{0, oneLine ? (viewHeight + textHeight) / 2 : viewHeight}, end{0, textHeight};
+        text->setPosition(start);
+        node("bugle")->setY(node("buglebg")->height() / 2 + (oneLine ? 0 : (viewHeight - kLineHeight) / 2));
+        if (textHeight <= viewHeight) return;
+        const auto scrollOnce = Act::sequence({Act::moveTo((textHeight - viewHeight) / kScrollSpeed, end),
+                                               Act::wait(kPauseSeconds), Act::moveTo(0, start)});
+        text->run(Act::sequence({Act::wait(kPauseSeconds),
+                                 Act::call([text = text.get(), scrollOnce] { text->run(Act::forever(scrollOnce)); })}));
     }
 
     bool updated_ = false;

@@ -6,22 +6,23 @@
 #include "src/features/chat/ChatCards.h"
 
 namespace {
-constexpr double kMinWidth = 248, kMaxWidth = 748;  // of a bubble; the part that stretches counts off the first
+constexpr double kMinWidth = 248, kMaxWidth = 748;  // of a bubble; the minimum doesn't count the part that stretches
 
-double part(const Json& written, size_t index) {
-    const auto parts = AM::splitStrI(written.text());
-    return index < parts.size() ? parts[index].value_or(0) : 0;
+double numberAt(const Json& list, size_t index) {
+    const auto numbers = AM::splitStrI(list.text());
+    return index < numbers.size() ? numbers[index].value_or(0) : 0;
 }
 }  // namespace
 
 TalkBox::TalkBox(const Json& row, int64_t id)
     : id(id),
       icon(row["icon"].text() + ".png"),
-      color{uint8_t(part(row["color"], 0)), uint8_t(part(row["color"], 1)), uint8_t(part(row["color"], 2))},
-      middle{part(row["bgClip"], 0), part(row["bgClip"], 1), part(row["bgClip"], 2), part(row["bgClip"], 3)},
-      before(part(row["textOffset"], 0)),
-      after(part(row["textOffset"], 1)),
-      lift(row["textOffsetY"].number()) {}
+      color{uint8_t(numberAt(row["color"], 0)), uint8_t(numberAt(row["color"], 1)), uint8_t(numberAt(row["color"], 2))},
+      middle{numberAt(row["bgClip"], 0), numberAt(row["bgClip"], 1), numberAt(row["bgClip"], 2),
+             numberAt(row["bgClip"], 3)},
+      tailMargin(numberAt(row["textOffset"], 0)),
+      endMargin(numberAt(row["textOffset"], 1)),
+      textOffsetY(row["textOffsetY"].number()) {}
 
 namespace GD {
 Table<TalkBox> talkbox("talkbox");
@@ -33,14 +34,14 @@ const TalkBox* talkBoxOf(int64_t id) {
     return box ? box : GD::talkbox[ChatHistory::defaultTalkBoxId];
 }
 
-BubblePlan planBubble(const TalkBox& box, double text, double face, bool own, bool limited) {
-    const double around = box.before + box.after + face;
+BubblePlan planBubble(const TalkBox& box, double textWidth, double faceWidth, bool own, bool limited) {
+    const double otherWidth = box.tailMargin + box.endMargin + faceWidth;
     BubblePlan plan;
-    plan.width = std::max(text + around, kMinWidth - box.middle.width);
-    plan.slides = limited && plan.width > kMaxWidth;
-    if (plan.slides) plan.width = kMaxWidth;
-    plan.strip = plan.slides ? kMaxWidth - around : text;
-    plan.text = own ? plan.width - box.before - plan.strip : box.before + face;
-    plan.face = own ? box.after + face / 2 : box.before + face / 2;
+    plan.width = std::max(textWidth + otherWidth, kMinWidth - box.middle.width);
+    plan.scrolls = limited && plan.width > kMaxWidth;
+    if (plan.scrolls) plan.width = kMaxWidth;
+    plan.textRoom = plan.scrolls ? kMaxWidth - otherWidth : textWidth;
+    plan.textX = own ? plan.width - box.tailMargin - plan.textRoom : box.tailMargin + faceWidth;
+    plan.faceX = own ? box.endMargin + faceWidth / 2 : box.tailMargin + faceWidth / 2;
     return plan;
 }

@@ -1,5 +1,5 @@
-// The chat: broadcasts, the whole server, the family and friends. Whatever composes a message, here or in a window over it,
-// raises UPDATE_CHAT_SEND_MSG, and it goes to the conversation that is open.
+// The chat window: broadcasts, the whole server, the family and friends. To send a message to the open conversation,
+// other windows dispatch UPDATE_CHAT_SEND_MSG.
 
 #include <algorithm>
 #include <map>
@@ -41,26 +41,27 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
-constexpr int kMaxTextWidth = 50;      // width; a Chinese character counts 2
-constexpr int kOnlineBatchSize = 200;  // the server tells of no more
-constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kWritingCheckDelay = 0.5, kGuideDelay = 1;
+constexpr int kTabs = 4, kNoFamilyTextId = 10037, kGiftPage = 1601900;
+constexpr int kMaxTextWidth = 50;      // a Chinese character counts 2
+constexpr int kOnlineBatchSize = 200;  // the server answers for no more players at once
+constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kTypingCheckDelaySeconds = 0.5, kGuideDelaySeconds = 1;
 constexpr int kChatPage = 1630016;
 constexpr double kTabHeight = 80;
-constexpr double kRules = 826, kRulesBeside = 1140;  // where the button stands; beside the one for broadcasts
+// The x of the rules button.
+constexpr double kRulesX = 826, kRulesBesideBroadcastX = 1140;
 constexpr const char* kGreetGuide = "familyGuide_7_";
-constexpr int kGreetStep = 7, kGreetTip = 10052, kGreeting = 10057, kDim = 70;
-constexpr double kCopyStaySeconds = 2, kCopyAppearSeconds = 0.3,
-                 kCopyVanishSeconds = 0.2;  // a face that the snake has copied, in seconds
-constexpr Vec2 kStringCurve[] = {
-    {1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};  // as the picture bends it, from below
-constexpr double kCarrySeconds = 1.2;
-constexpr double kDuckDepth = 132;  // the snake under the friends, in points
-constexpr double kHeadSize = 2.25;  // as many times as large as the face
-constexpr int kBelow = -1;          // the broadcasts' night, below what the window has on top of it
+constexpr int kGreetGuideStep = 7, kGreetTipTextId = 10052, kGreetingTextId = 10057, kGuideDimming = 70;
+// For the face on the player's snake.
+constexpr double kCopyStaySeconds = 2, kCopyAppearSeconds = 0.3, kCopyVanishSeconds = 0.2;
+// The Bézier curve of the string in the picture, from the player's snake to the other one.
+constexpr Vec2 kStringCurve[] = {{1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};
+constexpr double kWordSeconds = 1.2;
+constexpr double kDuckDepth = 132;  // of the player's snake below the list of friends
+constexpr double kCopiedFaceScale = 2.25;
+constexpr int kBroadcastsOrder = -1;  // below the other nodes of the window
 
-struct Refusal {  // why a friend can't be reached
-    LG::Words offline, black;
+struct UnreachableTips {  // toasts for a friend who can't be reached
+    LG::Words offline, blacklisted;
 };
 
 class ChatPanel : public BaseGame {
@@ -97,7 +98,7 @@ public:
         requestOnlineStates();
         every(kOnlineCheckSeconds, [this](double) { requestOnlineStates(); });
         onTap("Image_hello", [this] { greetFamily(); });
-        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelay, [this] { guide(); });
+        if (isFamilyGuideDue(kGreetGuide)) after(kGuideDelaySeconds, [this] { showGreetGuide(); });
     }
 
 private:
@@ -114,32 +115,33 @@ private:
             messages_.redraw();
             friends_.refresh();
         });
-        listen(TM::UPDATE_CHAT_INFO_SHOW,
-               [this](const Event& event) { messages_.showSenderAgain(event.value.text()); });
+        listen(TM::UPDATE_CHAT_INFO_SHOW, [this](const Event& event) { messages_.refreshSender(event.value.text()); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) { onNewMessage(event.value); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
             const int64_t channel = event.value["chatGroupType"].integer();
             if (channel == tab_) markRead();
-            channel == Group::Family ? showFamilyDot() : showRedDots();
+            if (channel == Group::Family) showFamilyDot();
+            else showRedDots();
             if (channel == Group::Private) friends_.refresh();
         });
-        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaitingEnvelopes(); });
+        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showUnopenedEnvelopes(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this](const Event& event) {
             showFriends();
-            // Who has come to the top may be online only since a moment ago.
+            // The partner at the top may just have come online.
             if (!event.value.has("preIndex")) return;
-            const std::string first = ChatHistory::privateChatList.front();
-            if (event.value["preIndex"].integer() < 0 || !ChatHistory::checkOnline(first)) requestOnlineStates({first});
+            const std::string partner = ChatHistory::privateChatList.front();
+            if (event.value["preIndex"].integer() < 0 || !ChatHistory::checkOnline(partner))
+                requestOnlineStates({partner});
         });
         listen(FM::FAMILY_OUT, [this] {
             if (tab_ == Group::Family) choose(Group::Server);
-            drafts_.erase({Group::Family, ChatHistory::chatDefaultId});  // the next family isn't this one
+            drafts_.erase({Group::Family, ChatHistory::chatDefaultId});  // the draft isn't for the next family
         });
     }
 
-    // Not by the tap that only ends writing.
+    // Ignores the tap that only ends typing.
     void closeFromOutside() {
         if (writing_) return;
         AM::playSound(TM::CLICK_BUT);
@@ -149,7 +151,7 @@ private:
     // --- The channels
 
     void clickTop(int tab) {
-        if (tab == Group::Family && !PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kNoFamily));
+        if (tab == Group::Family && !PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kNoFamilyTextId));
         choose(tab);
     }
 
@@ -158,7 +160,7 @@ private:
         tabs_.choose(tab);
         showFriendList(tab == Group::Private);
         showBroadcasts(tab == Group::Notice);
-        showWaitingEnvelopes();
+        showUnopenedEnvelopes();
         setVisible("chatBoxBtn", tab == Group::Server && !meetsDressLevel());
         showConversation();
         startSendCountdown();
@@ -167,35 +169,35 @@ private:
         for (const std::string& dot : {GPD::TYPE_SHOW, GPD::TYPE_CLICK}) Machine::trackPage(kChatPage, dot);
     }
 
-    // It stands in the sky, and the snake on the meadow looks up to it.
-    void showFriendList(bool on) {
-        setVisible("friends", on);
-        for (const char* name : {"scene/friend", "scene/string", "scene/word"}) setVisible(name, !on);
-        for (const auto& [name, home] : {std::pair{"scene/hero", heroHome_}, {"copied", copiedHome_}})
-            node(name)->setPosition(home - Vec2{0, on ? kDuckDepth : 0});
+    // The player's snake makes room for the list.
+    void showFriendList(bool shown) {
+        setVisible("friends", shown);
+        for (const char* name : {"scene/friend", "scene/string", "scene/word"}) setVisible(name, !shown);
+        for (const auto& [name, position] : {std::pair{"scene/hero", heroHome_}, {"copied", copiedHome_}})
+            node(name)->setPosition(position - Vec2{0, shown ? kDuckDepth : 0});
     }
 
-    // Their list has the whole window.
-    void showBroadcasts(bool on) {
-        for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"}) setVisible(name, !on);
-        setVisible("night", on);
-        node("btn_rule")->setX(on ? kRulesBeside : kRules);
-        if (on && !(broadcasts_ && broadcasts_->isValid())) {
+    // The broadcasts fill the whole window.
+    void showBroadcasts(bool shown) {
+        for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"})
+            setVisible(name, !shown);
+        setVisible("night", shown);
+        node("btn_rule")->setX(shown ? kRulesBesideBroadcastX : kRulesX);
+        if (shown && !(broadcasts_ && broadcasts_->isValid())) {
             auto list = make<BroadcastPanel>();
             broadcasts_ = list.get();
-            addChild(list, kBelow);
+            addChild(list, kBroadcastsOrder);
         }
-        if (broadcasts_ && broadcasts_->isValid()) broadcasts_->setVisible(on);
+        if (broadcasts_ && broadcasts_->isValid()) broadcasts_->setVisible(shown);
         showBugles();
     }
     void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
 
-    // The whole server's red envelopes that the player can still open.
-    void showWaitingEnvelopes() {
+    void showUnopenedEnvelopes() {
         const int count = ChatHistory::getNewRedEnvelopeCount(Group::Server, ChatHistory::chatDefaultId);
-        const bool waits = tab_ == Group::Server && count > 0;
-        setVisible("newRedEnvelope", waits);
-        messages_.keepCornerFree(waits);
+        const bool isVisible = tab_ == Group::Server && count > 0;
+        setVisible("newRedEnvelope", isVisible);
+        messages_.keepCornerFree(isVisible);
         showBadge(node("newRedEnvelope/badge"), count);
     }
 
@@ -216,15 +218,15 @@ private:
     void onNewMessage(const Json& news) {
         if (news["chatGroupType"].integer() != tab_ || news["id"].text() != conversation()) return;
         const std::string envelope = news["updateRedEnvelopeId"].text();
-        if (envelope == "-1") {
+        if (envelope == "-1") {  // a new message, not a changed envelope
             const auto& entries = ChatHistory::chatContentData[{tab_, conversation()}].entries;
-            carryWord(!entries.empty() && entries.back().id == PD::user.accid);
-            return messages_.add();
+            moveWord(!entries.empty() && entries.back().id == PD::user.accid);
+            return messages_.showAdded();
         }
-        messages_.redraw([&](const ChatEntry& one) { return one.redEnvelopeId == envelope; });
+        messages_.redraw([&](const ChatEntry& entry) { return entry.redEnvelopeId == envelope; });
     }
 
-    // --- Red points. The whole server's talk has none; the family's counts what came since the window last looked.
+    // --- Red dots. The whole server's channel has none. The family's shows messages since its last update.
 
     void markRead() {
         if (tab_ == Group::Notice || tab_ == Group::Private)
@@ -232,8 +234,9 @@ private:
     }
     void showRedDots() {
         for (int tab : {Group::Notice, Group::Private})
-            tabs_[tab].setVisible("redpoint", std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
-                                      return talk.first.first == tab && talk.second.unread.count > 0;
+            tabs_[tab].setVisible("redpoint",
+                                  std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& conversation) {
+                                      return conversation.first.first == tab && conversation.second.unread.count > 0;
                                   }));
     }
     void showFamilyDot() {
@@ -244,31 +247,31 @@ private:
 
     // --- Friends
 
-    void requestOnlineStates(const std::vector<std::string>& all = ChatHistory::privateChatList) {
-        if (all.empty()) return;
-        for (auto from = all.begin(); from != all.end();) {
-            const auto to = from + std::min<ptrdiff_t>(kOnlineBatchSize, all.end() - from);
+    void requestOnlineStates(const std::vector<std::string>& accids = ChatHistory::privateChatList) {
+        if (accids.empty()) return;
+        for (auto begin = accids.begin(); begin != accids.end();) {
+            const auto end = begin + std::min<ptrdiff_t>(kOnlineBatchSize, accids.end() - begin);
             SocketChatClient::sendData(
-                {.key = Messages::OnlineStatus, .value = Json(std::vector(from, to)), .noLoad = true});
-            from = to;
+                {.key = Messages::OnlineStatus, .value = Json(std::vector(begin, end)), .noLoad = true});
+            begin = end;
         }
-        AM::getUserInfos(all);
+        AM::getUserInfos(accids);
     }
 
-    // --- Hello to a family that the player has just joined
+    // --- Greeting a new family
 
-    void guide() {
+    void showGreetGuide() {
         if (tab_ != Group::Family || !FM::Model::hasFirstJoinRewards() || isFamilyGuideDue("familyGuide_4_")) return;
         setVisible("Node_family_guide", true);
         GuidePara para = pointingAt(node("Image_hello"), true, {0, 40});
-        para.alphaBgNum = kDim;
+        para.alphaBgNum = kGuideDimming;
         showFamilyGuide(this,
                         {.key = kGreetGuide,
-                         .text = AM::setLanguage(kGreetTip),
+                         .text = AM::setLanguage(kGreetTipTextId),
                          .voice = "family_join_guide7",
                          .ended =
                              [] {
-                                 FamilyService::finishGuide(kGreetStep);
+                                 FamilyService::finishGuide(kGreetGuideStep);
                                  endFamilyGuide("has_familyGuide_");
                              }},
                         std::move(para));
@@ -279,41 +282,18 @@ private:
         setVisible("Node_family_guide", false);
         Events::dispatch(
             TM::UPDATE_CHAT_SEND_MSG,
-            Json{{"msgType", Type::Emogi_Text}, {"animiId", "123"}, {"content", AM::setLanguage(kGreeting)}});
+            Json{{"msgType", Type::Emogi_Text}, {"animiId", "123"}, {"content", AM::setLanguage(kGreetingTextId)}});
     }
 
     // --- Writing
 
     void buildBar() {
-        node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) {
-            auto box = node<TextField>("TextField_chat");
-            if (event == TextField::Event::began) beginWriting();
-            if (const std::string kept = AM::fmtStrByte(box->text(), kMaxTextWidth, true); kept != box->text())
-                box->setText(kept);
-            // On a phone's keyboard the key only ends the writing.
-            if (event == TextField::Event::returned && !box->text().empty() && !Keyboard::isOnScreen()) {
-                trySendText();
-                box->edit();
-            }
-            if (event != TextField::Event::ended) return;
-            after(kWritingCheckDelay, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
-        });
+        node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) { onFieldEvent(event); });
         onTap("chatBoxBtn", [this] { runIfAllowed({}, [] {}); });
         onTap("sendBtn", [this] { trySendText(); });
-        onTap("emojiBtn", [this] {
-            runIfAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
-                Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
-            });
-        });
-        onTap("giftBtn", [this] {
-            runIfAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
-                if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
-                Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
-            });
-        });
-        onTap("redbaoBtn", [this] {
-            runIfReachable({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
-        });
+        onTap("emojiBtn", [this] { openFaces(); });
+        onTap("giftBtn", [this] { openGifts(); });
+        onTap("redbaoBtn", [this] { openEnvelopes(); });
         onTap("voiceBtn", [this] { showVoiceInput(true); });
         onTap("writeBtn", [this] { showVoiceInput(false); });
         onTap("speakBtn", [] { TipMg::showTip(LG::chat::noMicrophone); });
@@ -326,43 +306,80 @@ private:
         showVoiceInput(false);
     }
 
-    // What is half written stays with those it was meant for.
+    void onFieldEvent(TextField::Event event) {
+        auto field = node<TextField>("TextField_chat");
+        if (event == TextField::Event::began) beginWriting();
+        const std::string shortened = AM::fmtStrByte(field->text(), kMaxTextWidth, true);
+        if (shortened != field->text()) field->setText(shortened);
+        // With a phone's on-screen keyboard, the return key only ends the typing.
+        if (event == TextField::Event::returned && !field->text().empty() && !Keyboard::isOnScreen()) {
+            trySendText();
+            field->edit();
+        }
+        if (event != TextField::Event::ended) return;
+        after(kTypingCheckDelaySeconds, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
+    }
+
+    void openFaces() {
+        runIfAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
+            Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
+        });
+    }
+
+    void openGifts() {
+        runIfAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
+            if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
+            Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
+        });
+    }
+
+    void openEnvelopes() {
+        runIfReachable({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
+    }
+
+    // Each conversation has its own draft.
     void changeDraft() {
-        const ChatHistory::Key nobody{Group::Private, ChatHistory::chatDefaultId}, now{tab_, conversation()},
-            before = std::exchange(draftKey_, now);
-        if (before == now) return;
-        auto box = node<TextField>("TextField_chat");
-        box->finish();  // where the game itself leads away, the next letters aren't for the others
-        if (before == nobody && tab_ == Group::Private && !box->text().empty()) return;  // goes along to the friend
-        if (!box->text().empty()) drafts_[before] = box->text();  // else one that such a line has covered is left
-        box->setText(std::exchange(drafts_[now], ""));
+        const ChatHistory::Key noPartner{Group::Private, ChatHistory::chatDefaultId};
+        const ChatHistory::Key current{tab_, conversation()};
+        const ChatHistory::Key previous = std::exchange(draftKey_, current);
+        if (previous == current) return;
+        auto field = node<TextField>("TextField_chat");
+        // What is typed next must not go to the new conversation.
+        field->finish();
+        // A text that was written before a friend was chosen is for this friend.
+        if (previous == noPartner && tab_ == Group::Private && !field->text().empty()) return;
+        // An empty field may have covered an older draft, which is kept.
+        if (!field->text().empty()) drafts_[previous] = field->text();
+        field->setText(std::exchange(drafts_[current], ""));
     }
 
-    void showVoiceInput(bool on) {
-        setVisible("speakBtn", on);
-        setVisible("writeBtn", on);
-        setVisible("voiceBtn", !on);
-        setVisible("chatbg", !on);
+    void showVoiceInput(bool shown) {
+        setVisible("speakBtn", shown);
+        setVisible("writeBtn", shown);
+        setVisible("voiceBtn", !shown);
+        setVisible("chatbg", !shown);
     }
 
-    // The whole server hears those who are dressed for it; a friend must be there, welcome and able to listen.
+    // The whole server requires a dress level. A friend must be online, not blacklisted, and have a recent game.
     static bool meetsDressLevel() { return PD::user.dressLv >= ChatHistory::massDressUpLv; }
     static void showDressLimit() {
         TipMg::showTip(LG::chat::dressLimit[0] + std::to_string(ChatHistory::massDressUpLv) + LG::chat::dressLimit[1]);
     }
-    void runIfAllowed(const Refusal& why, std::function<void()> act) {
+    void runIfAllowed(const UnreachableTips& tips, std::function<void()> action) {
         if (tab_ == Group::Server && !meetsDressLevel()) return showDressLimit();
-        runIfReachable(why, std::move(act));
+        runIfReachable(tips, std::move(action));
     }
 
-    void runIfReachable(const Refusal& why, std::function<void()> act) {
-        if (tab_ != Group::Private) return act();
+    void runIfReachable(const UnreachableTips& tips, std::function<void()> action) {
+        if (tab_ != Group::Private) return action();
         if (partner() == ChatHistory::chatDefaultId) return TipMg::showTip(LG::chat::selectAPlayer);
-        if (!ChatHistory::checkOnline(partner())) return TipMg::showTip(why.offline);
-        if (ChatHistory::checkIsInBlackList(partner())) return TipMg::showTip(why.black);
-        ChatHistory::checkCanChat(partner(), ifValid(this, [this, asked = partner(), act = std::move(act)](bool may) {
-                                      if (tab_ != Group::Private || partner() != asked) return;
-                                      may ? act() : TipMg::showTip(LG::chat::versionLimit);
+        if (!ChatHistory::checkOnline(partner())) return TipMg::showTip(tips.offline);
+        if (ChatHistory::checkIsInBlackList(partner())) return TipMg::showTip(tips.blacklisted);
+        ChatHistory::checkCanChat(partner(),
+                                  ifValid(this, [this, accid = partner(), action = std::move(action)](bool canChat) {
+                                      if (tab_ != Group::Private || partner() != accid) return;
+                                      if (canChat) action();
+                                      else TipMg::showTip(LG::chat::versionLimit);
                                   }));
     }
 
@@ -370,10 +387,12 @@ private:
         auto open = [this, tab = tab_] {
             if (tab == tab_) Panels::open("SendRedEnvelope", {{"chatGroupType", tab}}, this);
         };
-        ChatHistory::redEnvelopeShopDataList.size() > 0 ? open() : AM::getRedEnvelopeShopList(ifValid(this, open));
+        if (ChatHistory::redEnvelopeShopDataList.size() > 0) open();
+        else AM::getRedEnvelopeShopList(ifValid(this, open));
     }
 
-    // Whether a friend can read it is asked before the first line is sent: else what is written next would join that line.
+    // Asks early whether the friend's game can chat. Otherwise, text that is typed during the request would join the
+    // first message.
     void beginWriting() {
         writing_ = true;
         if (tab_ == Group::Private && partner() != ChatHistory::chatDefaultId)
@@ -381,7 +400,7 @@ private:
     }
 
     void trySendText() {
-        if (left_ >= 0) return TipMg::showTip(LG::chat::chatTooQuick);
+        if (secondsToWait_ >= 0) return TipMg::showTip(LG::chat::chatTooQuick);
         runIfAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); });
     }
 
@@ -400,37 +419,38 @@ private:
         if (!ChatHistory::checkConnected()) return;
         ChatHistory::sendData(tab_, conversation(), entry);
         if (tab_ == Group::Server) startSendCountdown();
-        if (entry.msgType == Type::Emogi) copyFace(entry.animiId);
+        if (entry.msgType == Type::Emogi) showFaceOnSnake(entry.animiId);
     }
 
-    // What is said runs along the string between the snakes, and the next word waits in its middle.
-    void carryWord(bool own) {
+    // Moves the word along the string, from the sender to the receiver. The next one appears in the middle.
+    void moveWord(bool own) {
         auto word = node("word");
-        auto place = [word](double at) {
-            const double left = 1 - at;
-            const double by[] = {left * left * left, 3 * left * left * at, 3 * left * at * at, at * at * at};
+        auto placeAt = [word](double progress) {
+            const double rest = 1 - progress;
+            const double weights[] = {rest * rest * rest, 3 * rest * rest * progress, 3 * rest * progress * progress,
+                                      progress * progress * progress};
             Vec2 point;
-            for (size_t i = 0; i < std::size(kStringCurve); ++i) point = point + kStringCurve[i] * by[i];
+            for (size_t i = 0; i < std::size(kStringCurve); ++i) point = point + kStringCurve[i] * weights[i];
             word->setPosition(point);
         };
         word->stopActions();
         word->setOpacity(255);
-        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kCarrySeconds, !own, own, place)),
-                                 Act::fadeOut(kCopyVanishSeconds), Act::call([place] { place(0.5); }),
+        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kWordSeconds, !own, own, placeAt)),
+                                 Act::fadeOut(kCopyVanishSeconds), Act::call([placeAt] { placeAt(0.5); }),
                                  Act::fadeIn(kCopyAppearSeconds)}));
     }
 
-    // The snake on the meadow makes the same face.
-    void copyFace(int64_t id) {
+    // Shows a sent face on the player's snake, too.
+    void showFaceOnSnake(int64_t id) {
         const PlainRow* face = GD::emoji[id];
         if (!face) return;
-        auto head = node("copied");
-        head->removeChildren();
+        auto holder = node("copied");
+        holder->removeChildren();
         auto copy = make<Image>("talk/" + (*face)["icon"].text() + ".png");
-        copy->setResolutionScale(kHeadSize);
+        copy->setResolutionScale(kCopiedFaceScale);
         copy->setScale(0);
-        head->addChild(copy);
-        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopyAppearSeconds, kHeadSize)),
+        holder->addChild(copy);
+        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopyAppearSeconds, kCopiedFaceScale)),
                                  Act::wait(kCopyStaySeconds), Act::scaleTo(kCopyVanishSeconds, 0), Act::removeSelf()}));
     }
 
@@ -439,30 +459,31 @@ private:
         giftSender_.send(gift, ChatHistory::getPlayerInfo(partner()));
     }
 
-    // Before the whole server one counts down to 0, and may speak again a second later.
+    // Counts down to 0. The player can write again one second later.
     void startSendCountdown() {
         if (sendTimer_) cancel(std::exchange(sendTimer_, 0));
-        left_ = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0 ? ChatHistory::sendChatDJSTime : -1;
-        if (left_ >= 0)
+        secondsToWait_ = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0 ? ChatHistory::sendChatDJSTime : -1;
+        if (secondsToWait_ >= 0)
             sendTimer_ = every(1, [this](double) {
-                if (--left_ < 0) cancel(std::exchange(sendTimer_, 0));
+                if (--secondsToWait_ < 0) cancel(std::exchange(sendTimer_, 0));
                 showSendButton();
             });
         showSendButton();
     }
     void showSendButton() {
-        setVisible("sendBtn", left_ < 0);
-        setVisible("sendDJSBtn", left_ >= 0);
-        setText("djsTime", "(" + std::to_string(left_) + ")");
+        setVisible("sendBtn", secondsToWait_ < 0);
+        setVisible("sendDJSBtn", secondsToWait_ >= 0);
+        setText("djsTime", "(" + std::to_string(secondsToWait_) + ")");
     }
 
     int tab_;
     TabRow tabs_;
-    bool writing_ = false;
-    ChatHistory::Key draftKey_;                       // whose line the box holds
-    std::map<ChatHistory::Key, std::string> drafts_;  // those of others
-    Vec2 heroHome_, copiedHome_;
-    int left_ = -1, sendTimer_ = 0;  // of the wait before the whole server
+    bool writing_ = false;                            // the player is typing, or was a moment ago
+    ChatHistory::Key draftKey_;                       // conversation of the text in the field
+    std::map<ChatHistory::Key, std::string> drafts_;  // of the other conversations
+    Vec2 heroHome_, copiedHome_;                      // positions without the list of friends
+    int secondsToWait_ = -1;                          // until the next message to the whole server; -1: none
+    int sendTimer_ = 0;
     Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;
     Conversations friends_;

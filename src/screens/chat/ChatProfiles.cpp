@@ -24,15 +24,16 @@ constexpr size_t kBatchSize = 10;
 constexpr double kRetrySeconds = 2;
 constexpr int kMaxOmissions = 2;
 
-struct Run {
+// Runs once per login.
+struct ProfileLoading {
     std::deque<std::string> queue;
-    std::map<std::string, int> omitted;
-    bool running = false, over = false;
+    std::map<std::string, int> omissions;
+    bool running = false, finished = false;
     int login = 0;
-} run;
+} loading;
 
 PD::ResetAtLogin resetState([] {
-    run = {};
+    loading = {};
     ChatHistory::redEnvelopeShopDataList = {};
 });
 PD::LoginPart part("redEnvelopeShop", [](const Json&) {
@@ -57,7 +58,7 @@ void requestNext();
 void handleBatchReply(const Reply& reply, std::vector<std::string> batch) {
     if (!reply.ok()) {
         SchedulerUtils::scheduleOnce(
-            [login = run.login] {
+            [login = loading.login] {
                 if (login == PD::loginNumber) requestNext();
             },
             kRetrySeconds);
@@ -68,19 +69,19 @@ void handleBatchReply(const Reply& reply, std::vector<std::string> batch) {
         std::erase(batch, profile["accid"].text());
     }
     for (const std::string& id : batch)
-        if (++run.omitted[id] < kMaxOmissions) run.queue.push_back(id);
+        if (++loading.omissions[id] < kMaxOmissions) loading.queue.push_back(id);
     requestNext();
 }
 
 void requestNext() {
-    if (run.queue.empty()) {
-        run.running = false;
-        run.over = true;
+    if (loading.queue.empty()) {
+        loading.running = false;
+        loading.finished = true;
         return;
     }
-    const auto end = run.queue.begin() + std::ptrdiff_t(std::min(kBatchSize, run.queue.size()));
-    std::vector<std::string> batch(run.queue.begin(), end);
-    run.queue.erase(run.queue.begin(), end);
+    const auto end = loading.queue.begin() + std::ptrdiff_t(std::min(kBatchSize, loading.queue.size()));
+    std::vector<std::string> batch(loading.queue.begin(), end);
+    loading.queue.erase(loading.queue.begin(), end);
     std::string ids;
     for (const std::string& id : batch) ids += (ids.empty() ? "" : ",") + id;
     Machine::requestMsg("get_user_info", {{"userIds", ids}},
@@ -91,9 +92,9 @@ void requestNext() {
 
 namespace AM {
 void getUserInfos(const std::vector<std::string>& ids) {
-    const bool desktop = shell().platform() == Platform::windows;  // that kind asks for nobody
-    if (run.over || run.running || desktop) return;
-    run = {.queue = {ids.begin(), ids.end()}, .running = true, .login = PD::loginNumber};
+    const bool isDesktop = shell().platform() == Platform::windows;  // the desktop app loads no profiles
+    if (loading.finished || loading.running || isDesktop) return;
+    loading = {.queue = {ids.begin(), ids.end()}, .running = true, .login = PD::loginNumber};
     requestNext();
 }
 
@@ -125,7 +126,7 @@ void chatWith(ChatPlayer player) {
     const std::string accid = player.accid;
     if (!ChatHistory::isPartner(accid) || accid == PD::user.accid) return;
     if (!ChatHistory::knowsPlayer(accid)) {
-        ChatHistory::getPlayerInfo(accid);  // the server knows more of them
+        ChatHistory::getPlayerInfo(accid);  // requests the player's full card
         player.updateTime = Clock::seconds();
         ChatHistory::updateChatPlayerInfo(std::move(player));
     }
@@ -136,7 +137,8 @@ void chatWith(ChatPlayer player) {
 }
 
 void openChatPanel(int groupType) {
-    if (Node* open = MainScene::root()->child("ChatPanel")) open->remove();  // two would send each message twice
+    // Two open chats would send each message twice.
+    if (Node* open = MainScene::root()->child("ChatPanel")) open->remove();
     Panels::open("ChatPanel", {{"selIndex", groupType}}, MainScene::root());
 }
 }  // namespace AM

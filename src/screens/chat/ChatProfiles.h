@@ -1,5 +1,5 @@
 #pragma once
-// What the chat asks the server for besides its messages.
+// Loads what the chat needs from the server besides its messages, and opens the chat.
 
 #include <string>
 #include <vector>
@@ -9,15 +9,16 @@
 #include "src/parts/requests/Loading.h"
 
 namespace ChatHistory {
-inline Json redEnvelopeShopDataList;  // absent until loaded
+inline Json redEnvelopeShopDataList;  // list of red envelopes for sale; absent until loaded
 }
 
 namespace AM {
-// The profiles of conversation partners, ten at a time, once a login. What the server twice leaves out is given up.
+// Loads the profiles of conversation partners, ten at a time and once per login. A player whom the server omits twice
+// is skipped.
 void getUserInfos(const std::vector<std::string>& ids);
 void getRedEnvelopeShopList(Loaded callback = {});
-PlayerCard chatCard(const std::string& accid);  // avatar, name and dress level, as the chat knows them
-void showEnvelopeSender(const ByName& panel, const std::string& accid);  // "head" and "name"
-void chatWith(ChatPlayer player);   // opens the chat at this friend, who may be a new one
-void openChatPanel(int groupType);  // over the screen that is open, at one of ChatHistory::chatGroupType
+PlayerCard chatCard(const std::string& accid);  // avatar, name and dress level from the chat's own data
+void showEnvelopeSender(const ByName& panel, const std::string& accid);  // fills "head" and "name"
+void chatWith(ChatPlayer player);   // opens the chat with this friend, who may be new
+void openChatPanel(int groupType);  // over the current screen; `groupType`: a ChatHistory::chatGroupType
 }  // namespace AM

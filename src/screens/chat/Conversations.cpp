@@ -18,11 +18,12 @@
 
 namespace {
 using Group = ChatHistory::chatGroupType;
-constexpr int kPreviewWidth = 20, kNameWidth = 24;  // width; a Chinese character counts 2
+constexpr int kPreviewWidth = 20, kNameWidth = 24;  // a Chinese character counts 2
 constexpr int kPreviewFormat = TM::STRING_FORMAT_TYPE_CHAR | TM::STRING_FORMAT_TYPE_NUMBER | TM::STRING_FORMAT_TYPE_CN |
                                TM::STRING_FORMAT_TYPE_PUNCTUATION | TM::STRING_FORMAT_TYPE_EMOJI;
-constexpr Color kChosenTextColor{199, 97, 17}, kTextColor{106, 108, 165}, kOnline{38, 140, 84}, kAway{140, 142, 165};
-constexpr double kSwipeStart = 20, kSwipeToAsk = 50, kOpenShift = 100;  // points that a swipe goes
+constexpr Color kChosenColor{199, 97, 17}, kTextColor{106, 108, 165}, kOnlineColor{38, 140, 84},
+    kOfflineColor{140, 142, 165};
+constexpr double kSwipeStart = 20, kSwipeToAsk = 50, kOpenShift = 100;  // swipe distances in points
 constexpr double kOpenSeconds = 0.1, kFadeSeconds = 0.2;
 }  // namespace
 
@@ -43,22 +44,25 @@ void Conversations::fill(ListCell& cell, const std::string& accid) {
     cell.setVisible("unread", unread.count > 0);
     showBadge(cell.node("unread"), unread.count);
     const bool online = ChatHistory::checkOnline(accid);
-    cell.setText("state", unread.count > 0 ? AM::fmtStrByte(unread.content, kPreviewWidth, true, kPreviewFormat)
-                          : online         ? "在线"
-                                           : "离线");
-    const Color ink = chosen ? kChosenTextColor : kTextColor;
-    cell.node<Text>("txt_nickname")->setColor(ink);
-    cell.node<Text>("state")->setColor(unread.count > 0 ? ink : online ? kOnline : kAway);
+    const Color textColor = chosen ? kChosenColor : kTextColor;
+    cell.node<Text>("txt_nickname")->setColor(textColor);
+    if (unread.count > 0) {
+        cell.setText("state", AM::fmtStrByte(unread.content, kPreviewWidth, true, kPreviewFormat));
+        cell.node<Text>("state")->setColor(textColor);
+    } else {
+        cell.setText("state", online ? "在线" : "离线");
+        cell.node<Text>("state")->setColor(online ? kOnlineColor : kOfflineColor);
+    }
 
     const bool open = confirming_ && accid == swiped_;
     cell.node("slide")->stopActions();
     cell.node("slide")->setX(open ? -kOpenShift : 0);
     cell.setVisible("delete", open);
     cell.node("row")->onTouch(
-        [this, &cell, accid](TouchPhase phase, const Touch& touch) { touched(cell, accid, phase, touch); });
+        [this, &cell, accid](TouchPhase phase, const Touch& touch) { onRowTouch(cell, accid, phase, touch); });
 }
 
-void Conversations::touched(ListCell& cell, const std::string& accid, TouchPhase phase, const Touch& touch) {
+void Conversations::onRowTouch(ListCell& cell, const std::string& accid, TouchPhase phase, const Touch& touch) {
     auto slide = cell.node("slide");
     const Vec2 moved = touch.point - touch.start;
     if (phase == TouchPhase::began) {
@@ -66,11 +70,11 @@ void Conversations::touched(ListCell& cell, const std::string& accid, TouchPhase
         confirming_ = false;
         return refresh();
     }
-    if (confirming_ || swiped_ != accid) return;  // another friend stands here now
+    if (confirming_ || swiped_ != accid) return;  // the row shows another friend now
     if (phase == TouchPhase::moved) {
-        // The list goes along with the finger: one that goes rather up or down scrolls.
-        const bool left = moved.x < -kSwipeStart && -moved.x > std::abs(moved.y) && cell.containsPoint(touch.point);
-        slide->setX(left ? moved.x + kSwipeStart : 0);
+        // A finger that moves mainly up or down scrolls the list instead.
+        const bool isSwipe = moved.x < -kSwipeStart && -moved.x > std::abs(moved.y) && cell.containsPoint(touch.point);
+        slide->setX(isSwipe ? moved.x + kSwipeStart : 0);
         if (slide->position().x <= -kSwipeToAsk) askToClear(cell);
         return;
     }
@@ -87,25 +91,26 @@ void Conversations::choose(const std::string& accid) {
 
 void Conversations::askToClear(ListCell& cell) {
     confirming_ = true;
-    cell.node("row")->setTouchEnabled(false);  // it hears no more of this touch
+    cell.node("row")->setTouchEnabled(false);  // the row gets no more events of this touch
     cell.node("row")->setTouchEnabled(true);
     cell.node("slide")->run(Act::moveTo(kOpenSeconds, {-kOpenShift, cell.node("slide")->position().y}));
     cell.setVisible("delete", true);
     cell.node("delete")->setOpacity(0);
     cell.node("delete")->run(Act::fadeIn(kFadeSeconds));
-    auto closed = [this] {
+    auto onDialogClosed = [this] {
         confirming_ = false;
         refresh();
     };
-    auto clear = [this, accid = swiped_, closed] {
-        const bool shown = accid == ChatHistory::privateCurChatId;
-        closed();
+    auto onConfirmed = [this, accid = swiped_, onDialogClosed] {
+        const bool wasOpen = accid == ChatHistory::privateCurChatId;
+        onDialogClosed();
         ChatHistory::removeChatTarget(Group::Private, accid);
-        if (shown) para_.onChanged();
+        if (wasOpen) para_.onChanged();
     };
     const std::string name =
         RichText::escaped(AM::fmtStrByte(ChatHistory::getPlayerInfo(swiped_).nickname, kNameWidth));
-    DialogMg::showDialog(
-        LG::chat::clearTalk[0] + name + LG::chat::clearTalk[1],
-        {.showType = DialogMg::custom, .func = ifValid(para_.host, clear), .func2 = ifValid(para_.host, closed)});
+    DialogMg::showDialog(LG::chat::clearTalk[0] + name + LG::chat::clearTalk[1],
+                         {.showType = DialogMg::custom,
+                          .func = ifValid(para_.host, onConfirmed),
+                          .func2 = ifValid(para_.host, onDialogClosed)});
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The friends one talks with: who is there, and what they said last. A swipe to the left asks whether the talk shall be cleared.
+// The list of private conversations in the chat window. After a swipe to the left, a dialog offers to delete one.
 
 #include <functional>
 #include <string>
@@ -13,21 +13,21 @@ class Conversations {
 public:
     struct Para {
         Node* host = nullptr;
-        Node* empty = nullptr;            // shown while there is nobody
-        std::function<void()> onChanged;  // another friend is talked with, or nobody any more
+        Node* empty = nullptr;            // shown while there are no conversations
+        std::function<void()> onChanged;  // another conversation is open, or none
     };
     void build(Para para);
-    void show();  // there are others, or in another order
+    void show();  // after a change of the list
     void refresh() { friends_.refresh(); }
 
 private:
     void fill(ListCell& cell, const std::string& accid);
-    void touched(ListCell& cell, const std::string& accid, TouchPhase phase, const Touch& touch);
+    void onRowTouch(ListCell& cell, const std::string& accid, TouchPhase phase, const Touch& touch);
     void choose(const std::string& accid);
     void askToClear(ListCell& cell);
 
     Para para_;
     ListOf<std::string> friends_;
-    std::string swiped_;  // whose row the finger is on, or waits for the answer: rows change their places meanwhile
-    bool confirming_ = false;
+    std::string swiped_;       // friend whose row is being swiped or deleted; the rows may change places
+    bool confirming_ = false;  // the dialog is open
 };

@@ -1,6 +1,6 @@
 #pragma once
-// The messages of one conversation, the newest at the bottom. Only rows in view exist. What arrives while the player reads
-// further up moves nothing: a tip counts it. Near the top of a private conversation the earlier ones come from disk.
+// Shows a conversation, the newest message at the bottom. While the player reads earlier messages, new ones move
+// nothing, and a tip counts them. Earlier private messages are loaded from disk near the top.
 
 #include <functional>
 #include <string>
@@ -8,36 +8,40 @@
 #include "engine/scene/Node.h"
 #include "src/features/chat/ChatHistory.h"
 
+class TableCell;
 class TableView;
 
 class MessageList {
 public:
-    // The tip holds a text "count"; a tap leads to the newest. Windows that a message opens stand in `layer`.
+    // `newTip` has a text "count". `layer` is the parent of windows that a message opens.
     void build(TableView* table, Node* newTip, Node* layer);
     void show(int channel, const std::string& id);
-    void add();  // the conversation has grown
+    void showAdded();  // after a new entry
     void showNewest();
-    // A button lies in the lower right corner: the player's own message stays above it while it is the last.
+    // Keeps the lower right corner free for a button: an empty row follows if the last message is the player's own.
     void keepCornerFree(bool on);
-    // The rows in view again, where they stand.
-    void redraw(const std::function<bool(const ChatEntry&)>& which = {});
-    void showSenderAgain(const std::string& accid);  // who has another title, or another VIP level
+    // Rebuilds the rows in view, or those that match `filter`, without moving them.
+    void redraw(const std::function<bool(const ChatEntry&)>& filter = {});
+    // After a change of title or VIP level.
+    void refreshSender(const std::string& accid);
 
 private:
     const std::vector<ChatEntry>& entries() const;
+    double heightOf(int index) const;
+    Ref<TableCell> createCell(int index) const;
     Ref<Node> rowOf(int index) const;
     bool atNewest() const;
-    void count();
-    void scrolled();
+    void updateRowCount();
+    void onScrolled();
     void showMissedCount(int count);
 
     TableView* table_ = nullptr;
     Node* newTip_ = nullptr;
     Node* layer_ = nullptr;
     Ref<Node> rowTemplates_;
-    ChatHistory::Key conversation_;  // that is shown
-    size_t shownCount_ = 0;
-    bool corner_ = false, gap_ = false;  // gap: one more row, without a message
-    int missed_ = 0;
-    bool growing_ = false;
+    ChatHistory::Key conversation_;
+    size_t entryCount_ = 0;
+    bool isCornerFree_ = false, hasEmptyRow_ = false;
+    int missedCount_ = 0;
+    bool isUpdating_ = false;  // scroll events don't come from the player
 };

@@ -1,5 +1,4 @@
-// What the player can choose in the chat, in drawers over it: a face or a large expression to send, the bubble that frames
-// what one says, the title beside one's name.
+// The drawers in which the player chooses a face or a large expression to send, and the bubble and title of messages.
 
 #include <algorithm>
 
@@ -25,11 +24,11 @@
 namespace {
 using Type = ChatHistory::chatMsgType;
 constexpr double kTapGapSeconds = 0.1;
-constexpr int kFromBelow = 2;  // how a drawer comes in
-constexpr int kLargestUnit = 3;
+constexpr int kFromBelow = 2;  // for AM::nodeAction
+constexpr int kLargestUnitFormat = 3;
 constexpr double kTitleScale = 1.5;
 
-// One that not everybody has, and some only for a time.
+// An expression, bubble or title. The player may own it for a limited time.
 struct ChatItem {
     explicit ChatItem(const Json& row)
         : id(row["id"].integer()),
@@ -51,7 +50,7 @@ struct ChatItem {
     std::string name, icon, getWay;
     int64_t dressNum;
     bool owned;
-    int64_t endTime;  // by the server's clock; -1: never
+    int64_t endTime;  // server time in seconds; -1: never
 };
 
 class ChatItemList {
@@ -60,26 +59,31 @@ public:
         Node* host = nullptr;
         const char* layout = "";
         int columns = 1;
-        std::function<void(ListCell& cell, const ChatItem& look)> fill;
-        std::function<void(const ChatItem&look)> choose, locked;
-        std::function<void()> over;  // the time of one is
+        std::function<void(ListCell& cell, const ChatItem& item)> fill;
+        std::function<void(const ChatItem&item)> onChosen, onLockedTapped;
+        std::function<void()> onExpired;
     };
     void build(Para para) {
         para_ = std::move(para);
         list_.build({.host = para_.host, .layout = para_.layout, .columns = para_.columns},
-                    [this](ListCell& cell, const ChatItem& look) {
-                        cell.setVisible("lockbg", !look.owned);
-                        const bool lent = look.owned && look.endTime > 0;
-                        cell.setVisible("Image_time", lent);
-                        auto time = cell.node<Text>("Text_time");
-                        lent ? startCountDown(time, look.endTime,
-                                              {.callback = ifValid(para_.host, para_.over), .formatType = kLargestUnit})
-                             : stopCountDown(time);
-                        para_.fill(cell, look);
+                    [this](ListCell& cell, const ChatItem& item) {
+                        cell.setVisible("lockbg", !item.owned);
+                        const bool isLimited = item.owned && item.endTime > 0;
+                        cell.setVisible("Image_time", isLimited);
+                        auto timeText = cell.node<Text>("Text_time");
+                        if (isLimited)
+                            startCountDown(
+                                timeText, item.endTime,
+                                {.callback = ifValid(para_.host, para_.onExpired), .formatType = kLargestUnitFormat});
+                        else stopCountDown(timeText);
+                        para_.fill(cell, item);
                     });
-        list_.onClick([this](const ChatItem& look, int) { look.owned ? para_.choose(look) : para_.locked(look); });
+        list_.onClick([this](const ChatItem& item, int) {
+            if (item.owned) para_.onChosen(item);
+            else para_.onLockedTapped(item);
+        });
     }
-    void show(std::vector<ChatItem> looks) { list_.show(std::move(looks)); }
+    void show(std::vector<ChatItem> items) { list_.show(std::move(items)); }
     void refresh() { list_.refresh(); }
 
 private:
@@ -87,39 +91,40 @@ private:
     ListOf<ChatItem> list_;
 };
 
+// Both drawers have two tabs.
 class PickerPanel : public BaseGame {
 protected:
-    struct Tray {
+    struct TabNodes {
         const char *button, *list;
     };
-    void build(const char* layout, std::array<Tray, 2> trays) {
+    void build(const char* layout, std::array<TabNodes, 2> tabNodes) {
         load(layout);
-        trays_ = trays;
+        tabNodes_ = tabNodes;
         AM::nodeAction(node("bg"), kFromBelow);
         onTap("touch", [this] { close(); });
         onTap("btn_close", [this] { close(); });
         for (int tab = 1; tab <= 2; ++tab)
             onTap(
-                trays_[size_t(tab) - 1].button, [this, tab] { changeTab(tab); }, kTapGapSeconds);
+                tabNodes_[size_t(tab) - 1].button, [this, tab] { changeTab(tab); }, kTapGapSeconds);
     }
-    virtual void showTray(int tab) = 0;
+    virtual void showTab(int tab) = 0;
     void changeTab(int tab) {
         if (tab == tab_) return;
         tab_ = tab;
-        for (int one = 1; one <= 2; ++one) {
-            const Tray& tray = trays_[size_t(one) - 1];
-            ByName(node(tray.button)).setVisible("sel", one == tab);
-            setVisible(tray.list, one == tab);
+        for (int i = 1; i <= 2; ++i) {
+            const TabNodes& nodes = tabNodes_[size_t(i) - 1];
+            ByName(node(nodes.button)).setVisible("sel", i == tab);
+            setVisible(nodes.list, i == tab);
         }
-        showTray(tab);
+        showTab(tab);
     }
 
 private:
-    std::array<Tray, 2> trays_{};
+    std::array<TabNodes, 2> tabNodes_{};
     int tab_ = 0;
 };
 
-void play(ListCell& cell, const char* animation, const std::string& clip) {
+void playAnimation(ListCell& cell, const char* animation, const std::string& clip) {
     Node* holder = cell.node("eff");
     if (!holder) return;
     holder->removeChildren();
@@ -130,33 +135,39 @@ void play(ListCell& cell, const char* animation, const std::string& clip) {
 
 class Emoji : public PickerPanel {
 public:
-    explicit Emoji(const Json& para) : toServer_(para["server"].flag()), first_(int(para["selIndex"].integer(1))) {}
+    explicit Emoji(const Json& para)
+        : toEverybody_(para["server"].flag()), firstTab_(int(para["selIndex"].integer(1))) {}
     void onEnter() override {
         build("chat/friend/emoji.csb", {{{"btn_pt", "commonScroll"}, {"btn_ts", "specialScroll"}}});
-        faces_.build({.host = node("commonScroll"), .layout = "chat/friend/face.csb", .columns = 6},
-                     [](ListCell& cell, const PlainRow& face) { play(cell, kFaces, face["icon"].text()); });
+        faces_.build(
+            {.host = node("commonScroll"), .layout = "chat/friend/face.csb", .columns = 6},
+            [](ListCell& cell, const PlainRow& face) { playAnimation(cell, kFaceAnimations, face["icon"].text()); });
         faces_.onClick([this](const PlainRow& face, int) { send(Type::Emogi, face.id); });
         expressions_.build({.host = node("specialScroll"),
                             .layout = "chat/friend/expression.csb",
                             .columns = 4,
-                            .fill = [](ListCell& cell, const ChatItem& look) { play(cell, kExpressions, look.icon); },
-                            .choose = [this](const ChatItem& look) { send(Type::Expression, look.id); },
-                            .locked =
-                                [](const ChatItem& look) {
+                            .fill = [](ListCell& cell,
+                                       const ChatItem& item) { playAnimation(cell, kExpressionAnimations, item.icon); },
+                            .onChosen = [this](const ChatItem& item) { send(Type::Expression, item.id); },
+                            .onLockedTapped =
+                                [](const ChatItem& item) {
                                     TipMg::showTip(LG::chat::haveNoEmogi);
-                                    AM::propGetway({.name = look.name,
-                                                    .wayStr = look.getWay,
-                                                    .dressNum = look.dressNum > 0 ? Json(look.dressNum) : Json(),
-                                                    .icon = look.icon,
-                                                    .spinePath = kExpressions});
+                                    AM::propGetway({.name = item.name,
+                                                    .wayStr = item.getWay,
+                                                    .dressNum = item.dressNum > 0 ? Json(item.dressNum) : Json(),
+                                                    .icon = item.icon,
+                                                    .spinePath = kExpressionAnimations});
                                 },
-                            .over = [this] { reqSpecialemojilist(); }});
-        changeTab(first_);
+                            .onExpired = [this] { reqSpecialemojilist(); }});
+        changeTab(firstTab_);
     }
 
 private:
-    void showTray(int tab) override {
-        if (tab == 2) return loaded_ ? void() : reqSpecialemojilist();
+    void showTab(int tab) override {
+        if (tab == 2) {
+            if (!loaded_) reqSpecialemojilist();
+            return;
+        }
         std::vector<PlainRow> faces = GD::emoji.rows();
         std::ranges::sort(faces, {}, &PlainRow::id);
         faces_.show(std::move(faces));
@@ -166,30 +177,33 @@ private:
         loadWithRetry(
             this,
             [=, this] {
-                Machine::requestMsg("special_emoji_list", {}, ifValid(this, [this](const Reply& reply) {
-                                        if (!reply.ok()) return TipMg::showTip(reply.message());
-                                        loaded_ = true;
-                                        std::vector<ChatItem> found;
-                                        for (const Json& row : reply.data()["list"]) found.emplace_back(row);
-                                        expressions_.show(std::move(found));
-                                    }));
+                Machine::requestMsg("special_emoji_list", {},
+                                    ifValid(this, [this](const Reply& reply) { showExpressions(reply); }));
             },
             "specialScroll");
     }
 
-    // Before the whole server, faces wait as texts do.
+    void showExpressions(const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        loaded_ = true;
+        std::vector<ChatItem> items;
+        for (const Json& row : reply.data()["list"]) items.emplace_back(row);
+        expressions_.show(std::move(items));
+    }
+
+    // Faces to everybody have the same time limit as texts.
     void send(int type, int64_t id) {
-        const bool tooQuick = toServer_ && ChatHistory::sendChatDJSTime > 0;
+        const bool tooQuick = toEverybody_ && ChatHistory::sendChatDJSTime > 0;
         if (tooQuick) TipMg::showTip(LG::chat::chatTooQuick);
         else if (ChatHistory::checkConnected()) {
-            if (toServer_) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
+            if (toEverybody_) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
             Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", type}, {"animiId", id}});
         }
         close();
     }
 
-    bool toServer_;
-    int first_;
+    bool toEverybody_;
+    int firstTab_;
     bool loaded_ = false;
     ListOf<PlainRow> faces_;
     ChatItemList expressions_;
@@ -199,72 +213,75 @@ private:
 
 class Bubble : public PickerPanel {
 public:
-    explicit Bubble(int first) : first_(first) {}
+    explicit Bubble(int firstTab) : firstTab_(firstTab) {}
     void onEnter() override {
         build("chat/friend/bubble.csb", {{{"btn_bubble", "scroll_bubble"}, {"btn_title", "scroll_title"}}});
-        bubbles_.build(para(
+        bubbles_.build(listPara(
             "scroll_bubble", "set_chat_bubble", LG::chat::bubbleNotOpen, 1,
             [] { return int64_t(ChatHistory::curTalkBoxId); },
             [](int64_t id) { ChatHistory::setChatbubble(int(id)); }));
-        titles_.build(para(
+        titles_.build(listPara(
             "scroll_title", "set_chat_appellation", LG::chat::titleNotOpen, kTitleScale,
             [] { return ChatHistory::curChatTitleData.id; }, [](int64_t id) { ChatHistory::setChatTitleId(id); }));
-        listen(TM::ACCOUNT_RELOADED, [this] {
-            bubbles_.refresh();
-            titles_.refresh();
-        });
-        changeTab(first_);
+        listen(TM::ACCOUNT_RELOADED, [this] { refreshLists(); });
+        changeTab(firstTab_);
     }
 
 private:
     using Current = int64_t (*)();
-    using Choose = void (*)(int64_t id);
+    using SetCurrent = void (*)(int64_t id);
 
-    ChatItemList::Para para(const char* host, const char* link, const char* lockedTip, double scale, Current current,
-                            Choose choose) {
-        auto fill = [current](ListCell& cell, const ChatItem& look) {
-            cell.setVisible("sel", look.id == current());
-            cell.setVisible("nor", look.id != current());
-            cell.setPicture("icon", look.icon + ".png");
+    ChatItemList::Para listPara(const char* host, const char* link, const char* lockedTip, double scale,
+                                Current current, SetCurrent setCurrent) {
+        auto fill = [current](ListCell& cell, const ChatItem& item) {
+            cell.setVisible("sel", item.id == current());
+            cell.setVisible("nor", item.id != current());
+            cell.setPicture("icon", item.icon + ".png");
             cell.node("icon")->setScale(std::min(1.0, kIconRoom / cell.node("icon")->width()));
-            cell.setText("name", look.name);
+            cell.setText("name", item.name);
         };
-        auto wear = [this, link, current, choose](const ChatItem& look) {
-            auto show = ifValid(this, [this] {
-                bubbles_.refresh();
-                titles_.refresh();
-            });
-            Machine::requestMsg(link, {{"propId", look.id}},
-                                [id = look.id, current, choose, show](const Reply& reply) mutable {
-                                    if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    if (current() != id) choose(id);
-                                    TipMg::showTip(LG::setSuccess);
-                                    show();
-                                },
-                                {.forceCallBack = true});
+        auto onChosen = [this, link, current, setCurrent](const ChatItem& item) {
+            wear(item.id, link, current, setCurrent);
         };
-        auto locked = [lockedTip, scale](const ChatItem& look) {
+        auto onLockedTapped = [lockedTip, scale](const ChatItem& item) {
             TipMg::showTip(lockedTip);
-            AM::propGetway({.name = look.name,
-                            .wayStr = look.getWay,
-                            .dressNum = look.dressNum > 0 ? Json(look.dressNum) : Json(),
-                            .icon = look.icon + ".png",
+            AM::propGetway({.name = item.name,
+                            .wayStr = item.getWay,
+                            .dressNum = item.dressNum > 0 ? Json(item.dressNum) : Json(),
+                            .icon = item.icon + ".png",
                             .scale = scale});
         };
-        const bool titles = scale != 1;
+        const bool isTitleList = scale != 1;
         return {.host = node(host),
                 .layout = "chat/friend/look.csb",
                 .columns = 3,
                 .fill = fill,
-                .choose = wear,
-                .locked = locked,
-                .over = [this, titles] {
-                    titles ? ChatHistory::reqChatAppellationList(ifValid(this, [this] { showTitles(); }))
-                           : loadBubbles();
+                .onChosen = onChosen,
+                .onLockedTapped = onLockedTapped,
+                .onExpired = [this, isTitleList] {
+                    if (isTitleList) loadTitles();
+                    else loadBubbles();
                 }};
     }
 
-    void showTray(int tab) override {
+    void wear(int64_t id, const char* link, Current current, SetCurrent setCurrent) {
+        auto refresh = ifValid(this, [this] { refreshLists(); });
+        Machine::requestMsg(link, {{"propId", id}},
+                            [id, current, setCurrent, refresh](const Reply& reply) mutable {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                if (current() != id) setCurrent(id);
+                                TipMg::showTip(LG::setSuccess);
+                                refresh();
+                            },
+                            {.forceCallBack = true});
+    }
+
+    void refreshLists() {
+        bubbles_.refresh();
+        titles_.refresh();
+    }
+
+    void showTab(int tab) override {
         if (tab == 2) return showTitles();
         if (!loaded_) loadBubbles();
     }
@@ -273,26 +290,33 @@ private:
         loadWithRetry(
             this,
             [=, this] {
-                Machine::requestMsg("chat_bubble_list", {}, ifValid(this, [this](const Reply& reply) {
-                                        if (!reply.ok()) return TipMg::showTip(reply.message());
-                                        loaded_ = true;
-                                        std::vector<ChatItem> found;
-                                        for (const Json& row : reply.data()["list"])
-                                            if (GD::talkbox[row["id"].integer()]) found.emplace_back(row);
-                                        bubbles_.show(std::move(found));
-                                    }));
+                Machine::requestMsg("chat_bubble_list", {},
+                                    ifValid(this, [this](const Reply& reply) { showBubbles(reply); }));
             },
             "scroll_bubble");
     }
 
+    void showBubbles(const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        loaded_ = true;
+        std::vector<ChatItem> items;
+        for (const Json& row : reply.data()["list"])
+            if (GD::talkbox[row["id"].integer()]) items.emplace_back(row);
+        bubbles_.show(std::move(items));
+    }
+
+    void loadTitles() {
+        ChatHistory::reqChatAppellationList(ifValid(this, [this] { showTitles(); }));
+    }
+
     void showTitles() {
-        std::vector<ChatItem> found;
-        for (const ChatTitle& title : ChatHistory::chatTitleData) found.emplace_back(title);
-        titles_.show(std::move(found));
+        std::vector<ChatItem> items;
+        for (const ChatTitle& title : ChatHistory::chatTitleData) items.emplace_back(title);
+        titles_.show(std::move(items));
     }
 
     static constexpr double kIconRoom = 124;
-    int first_;
+    int firstTab_;
     bool loaded_ = false;
     ChatItemList bubbles_, titles_;
 };

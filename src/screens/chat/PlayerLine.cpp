@@ -12,21 +12,22 @@
 
 namespace {
 constexpr int kHearts = 6, kMaxCount = 99;
-constexpr double kBadgeMargin = 20;               // beside the number in it
-constexpr double kDigit = 10, kBesideLevel = 10;  // of the level beside the dress badge
-constexpr double kSparkleScale = 0.22;            // of the medal's animation, beside a name
+constexpr double kBadgeMargin = 20;
+constexpr double kDigitWidth = 10, kLevelMargin = 10;  // of the dress level beside its badge
+constexpr double kSparkleScale = 0.22;                 // of the VIP medal
 
-bool show(const ByName& row, const char* part, bool on) {
+// Returns whether the layout has the part, and it is visible now.
+bool setPartVisible(const ByName& row, const char* part, bool on) {
     Node* node = row.maybe(part);
     if (node) node->setVisible(on);
     return node && on;
 }
 
-// Up to the first step there is no heart; beyond the known ones it is the last.
+// Returns 0 for no heart. The last heart has no upper limit.
 int heartOf(double charm) {
-    const std::vector<double>& steps = PD::user.charmLev;
-    for (int step = 0; step < kHearts && size_t(step) < steps.size(); ++step)
-        if (charm <= steps[size_t(step)]) return step;
+    const std::vector<double>& thresholds = PD::user.charmLev;
+    for (int heart = 0; heart < kHearts && size_t(heart) < thresholds.size(); ++heart)
+        if (charm <= thresholds[size_t(heart)]) return heart;
     return kHearts;
 }
 }  // namespace
@@ -42,21 +43,22 @@ void showBadge(Node* badge, int count) {
 }
 
 void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth) {
-    if (show(row, "vipIcon", player.viptqLevel > 0)) {
+    if (setPartVisible(row, "vipIcon", player.viptqLevel > 0)) {
         PD::setVIPIcon(row.node("vipIcon"), player.viptqLevel);
         if (auto sparkle = row.maybe("vipIcon/vipeff")) sparkle->setScale(kSparkleScale);
     }
     AM::showDressBadge(row.maybe("img_zhuangban"), player.dressLv);
-    if (auto room = row.maybe("levelRoom"))
-        room->setSize({kDigit * double(std::to_string(player.dressLv).size()) + kBesideLevel, 1});
-    if (show(row, "sex", player.sex == 1 || player.sex == 2))
+    if (auto levelRoom = row.maybe("levelRoom"))
+        levelRoom->setSize({kDigitWidth * double(std::to_string(player.dressLv).size()) + kLevelMargin, 1});
+    if (setPartVisible(row, "sex", player.sex == 1 || player.sex == 2))
         row.setPicture("sex", "kit/sex-" + std::to_string(player.sex));
     row.setText("txt_nickname", AM::fmtStrByte(player.nickname, nameWidth));
     const int heart = heartOf(player.charmVal);
-    if (show(row, "charmIcon", heart > 0)) row.setPicture("charmIcon", "hp_charmIcon" + std::to_string(heart));
+    if (setPartVisible(row, "charmIcon", heart > 0))
+        row.setPicture("charmIcon", "hp_charmIcon" + std::to_string(heart));
     const ChatTitle& title = player.chatTitleData;
     const bool titled = title.id > ChatHistory::defaultChatTitleID;
-    if (show(row, "Image_socialContact", titled)) AM::addChatTile(row.node("Image_socialContact"), title.id);
-    if (show(row, "Text_socialContact", titled))
+    if (setPartVisible(row, "Image_socialContact", titled)) AM::addChatTile(row.node("Image_socialContact"), title.id);
+    if (setPartVisible(row, "Text_socialContact", titled))
         row.setText("Text_socialContact", AM::fmtStrByte(title.friendNickName));
 }

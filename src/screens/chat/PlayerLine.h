@@ -1,12 +1,14 @@
 #pragma once
-// Who says something, in one line: a layout's row of the parts `vipIcon`, `img_zhuangban` with `levelRoom` beside it, `sex`,
-// `txt_nickname`, `charmIcon`, `Image_socialContact` and `Text_socialContact` (the title shared with a friend). What a player
-// lacks is hidden, and so is what a layout lacks.
+// Shows the name and the badges of a message's sender in one line. The layout of the row has some of these nodes:
+// `vipIcon`, `img_zhuangban` with `levelRoom` beside it, `sex`, `txt_nickname`, `charmIcon`, and `Image_socialContact`
+// and `Text_socialContact` for the title that is shared with a friend. A node for which the player has no data is
+// hidden.
 
 #include "src/features/chat/ChatCards.h"
 #include "src/parts/widgets/ByName.h"
 
-void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth);  // a Chinese character counts 2
+// In `nameWidth`, a Chinese character counts 2.
+void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth);
 
 std::string shortCount(int count);       // "99+" above 99
-void showBadge(Node* badge, int count);  // a red dot with the text "count": wide enough for it
+void showBadge(Node* badge, int count);  // fills a red dot with its text "count", and fits its width

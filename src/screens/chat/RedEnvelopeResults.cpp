@@ -1,5 +1,5 @@
-// What comes out of a red envelope: the player's share, who else has taken how much, and the question that now and then
-// finds out whether a player or a program takes them.
+// The windows after a claim of a red envelope: the player's share, or all shares. Also the question that now and then
+// keeps programs from taking envelopes.
 
 #include <algorithm>
 #include <array>
@@ -21,10 +21,10 @@
 #include "src/screens/chat/ChatProfiles.h"
 
 namespace {
-constexpr int kThanksWidth = 20, kNameWidth = 12;  // widths; a Chinese character counts 2
+constexpr int kThanksWidth = 20, kNameWidth = 12;  // a Chinese character counts 2
 constexpr double kFadeSeconds = 21 / 60.,
-                 kSpringDelay = 36 / 60.;  // the opening envelope has a dragon of its own until then
-constexpr double kCountSeconds = 0.6;
+                 kDragonDelaySeconds = 36 / 60.;  // until then, the opening envelope has its own dragon
+constexpr double kCountUpSeconds = 0.6;
 constexpr int kQuizPage = 1601800;
 
 struct Grabber {
@@ -52,13 +52,14 @@ struct Result {
         for (const Json& row : para["data"]["userList"]) grabbers.emplace_back(row);
     }
     std::string sender, tip;
-    bool ownPrivate, fades;  // fades: in, below the envelope that opens
+    // `ownPrivate`: sent by the player to a friend. `fades`: fades in below the opening envelope.
+    bool ownPrivate, fades;
     int64_t diamonds, shares, received, seconds;
     std::vector<Grabber> grabbers;
     Json record;
 };
 
-// What the player got, with a word of thanks for the sender. Decides nothing, but tells when it closes.
+// Shows the player's share and offers to thank the sender. The decision is always empty.
 class RedEnvGetShow : public BaseGame {
 public:
     explicit RedEnvGetShow(const Json& para) : result_(para) {}
@@ -69,12 +70,13 @@ public:
         AM::playSound("sound/manghe/getAward.mp3");
         node("gems")->setScale(0);
         node("gems")->run(Act::sequence(
-            {Act::wait(result_.fades ? kFadeSeconds : 0), Act::ease(Ease::backOut, Act::scaleTo(kCountSeconds, 1))}));
-        auto show = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
-        const double got = double(result_.diamonds), first = std::min(1., got);  // never "x0" where there is something
-        show(first);
-        node("count")->run(
-            Act::sequence({Act::wait(result_.fades ? kSpringDelay : 0), Act::change(kCountSeconds, first, got, show)}));
+            {Act::wait(result_.fades ? kFadeSeconds : 0), Act::ease(Ease::backOut, Act::scaleTo(kCountUpSeconds, 1))}));
+        auto showCount = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
+        // Never shows "x0" if there is something.
+        const double total = double(result_.diamonds), first = std::min(1., total);
+        showCount(first);
+        node("count")->run(Act::sequence({Act::wait(result_.fades ? kDragonDelaySeconds : 0),
+                                          Act::change(kCountUpSeconds, first, total, showCount)}));
         setVisible("thanks", result_.sender != PD::user.accid);
         node<TextField>("field")->setPlaceholder(LG::chat::defaultBackTip);
         limitField(node<TextField>("field"), kThanksWidth);
@@ -86,8 +88,8 @@ private:
     void fadeIn() {
         for (const Ref<Node>& child : node("bg")->children()) {
             child->setOpacity(0);
-            const double waits = child->name() == "dragon" ? kSpringDelay : 0;
-            child->run(Act::sequence({Act::wait(waits), Act::fadeTo(kFadeSeconds, 255)}));
+            const double delay = child->name() == "dragon" ? kDragonDelaySeconds : 0;
+            child->run(Act::sequence({Act::wait(delay), Act::fadeTo(kFadeSeconds, 255)}));
         }
     }
     void thank() {
@@ -101,7 +103,7 @@ private:
     Result result_;
 };
 
-// Too late for a share.
+// All shares were taken.
 class RedEnvShow : public BaseGame {
 public:
     explicit RedEnvShow(const Json& para) : result_(para) {}
@@ -120,7 +122,7 @@ private:
     Result result_;
 };
 
-// Who has taken how much.
+// Lists who has taken how much.
 class RedEnvDetailShow : public BaseGame {
 public:
     explicit RedEnvDetailShow(const Json& para) : result_(para) {}
@@ -132,12 +134,12 @@ public:
         setText("tip", result_.tip);
         setText("progress", progress());
         rows_.build({.host = node("list"), .layout = "chat/redEnvelope/grabber.csb"},
-                    [this](ListCell& cell, const Grabber& one) {
-                        AM::showPlayer(cell, one.card, 2 * kNameWidth);
-                        cell.setText("time", AM::fmSystemTime(one.time));
-                        cell.setText("diamonds", "x" + std::to_string(one.diamonds));
+                    [this](ListCell& cell, const Grabber& grabber) {
+                        AM::showPlayer(cell, grabber.card, 2 * kNameWidth);
+                        cell.setText("time", AM::fmSystemTime(grabber.time));
+                        cell.setText("diamonds", "x" + std::to_string(grabber.diamonds));
                         for (const char* mark : {"luckiest", "best"})
-                            cell.setVisible(mark, isAllTaken() && one.luckiest);
+                            cell.setVisible(mark, isAllTaken() && grabber.luckiest);
                     });
         rows_.show(result_.grabbers);
     }
@@ -165,7 +167,7 @@ private:
     ListOf<Grabber> rows_;
 };
 
-// A sum with four answers to choose from. Only the right one closes it.
+// A sum with four answers to choose from. Only the right one closes the window.
 class ValidationRedBagPanel : public BaseGame {
 public:
     void onEnter() override {
@@ -182,18 +184,19 @@ public:
 
 private:
     static constexpr int kChoices = 4, kMaxNumber = 9, kMaxOffset = 3;
-    static constexpr double kSolvedDelay = 0.2;
+    static constexpr double kSolvedDelaySeconds = 0.2;
     static std::string choice(int i) { return "choice_" + std::to_string(i + 1); }
 
     void showNewQuestion() {
-        const int one = Random::between(1, kMaxNumber), other = Random::between(1, kMaxNumber);
-        sum_ = one + other;
+        const int left = Random::between(1, kMaxNumber), right = Random::between(1, kMaxNumber);
+        sum_ = left + right;
         const int offset = Random::between(-kMaxOffset, kMaxOffset);
         const int first = sum_ + (offset == 0 ? 1 : offset), step = offset < 0 ? 1 : -1;
-        for (int i = 0; i < kChoices; ++i) choices_[size_t(i)] = first + i * step;  // the sum is one of them
+        // Consecutive numbers, with the sum among them.
+        for (int i = 0; i < kChoices; ++i) choices_[size_t(i)] = first + i * step;
         for (int i = kChoices - 1; i > 0; --i) std::swap(choices_[size_t(i)], choices_[size_t(Random::between(0, i))]);
-        setText("one", std::to_string(one));
-        setText("other", std::to_string(other));
+        setText("one", std::to_string(left));
+        setText("other", std::to_string(right));
         for (int i = 0; i < kChoices; ++i) {
             const ByName item(node(choice(i)));
             item.setText("number", std::to_string(choices_[size_t(i)]));
@@ -209,7 +212,7 @@ private:
         solved_ = true;
         ByName(node(choice(i))).setVisible("tick", true);
         TipMg::showTip(LG::chat::answerSuccess);
-        after(kSolvedDelay, [this] { decide(true); });
+        after(kSolvedDelaySeconds, [this] { decide(true); });
     }
 
     int sum_ = 0;

@@ -14,6 +14,7 @@
 
 namespace {
 using State = ChatHistory::EnvelopeState;
+// Codes of the reply to a claim.
 enum Code {
     taken = 0,
     expired = -3821,
@@ -22,9 +23,9 @@ enum Code {
     takenAlready = -3824,
     ownPrivate = -3825
 };
-constexpr double kNextDelay = 0.1, kFadeSeconds = 21 / 60.;
+constexpr double kNextDelaySeconds = 0.1, kFadeSeconds = 21 / 60.;
 
-struct Place {  // where the envelope stands
+struct EnvelopePlace {  // the conversation with the envelope
     int channel;
     std::string id;
 };
@@ -32,29 +33,29 @@ struct Place {  // where the envelope stands
 bool isAllTaken(const Json& data) { return data["total_bag"].exists() && data["received"] == data["total_bag"]; }
 int codeOf(const Reply& reply) { return int(reply["code"].integer(1)); }
 
-// The share and what the envelope has become, whoever is still there to see it.
-void creditShare(const Place& place, const std::string& envelope, const Reply& reply) {
-    auto keep = [&](int state) { ChatHistory::setRedEnvelopeState(place.channel, place.id, envelope, state); };
-    const bool whole = isAllTaken(reply.data());
+// Runs even if the windows have closed.
+void creditShare(const EnvelopePlace& place, const std::string& envelope, const Reply& reply) {
+    auto setState = [&](int state) { ChatHistory::setRedEnvelopeState(place.channel, place.id, envelope, state); };
+    const bool isEmpty = isAllTaken(reply.data());
     switch (codeOf(reply)) {
         case taken:
             PD::setDiamond(reply.data()["diamonds"].number(), true);
             [[fallthrough]];
         case takenAlready:
-            keep(whole ? State::allTaken : State::grabbed);
+            setState(isEmpty ? State::allTaken : State::grabbed);
             break;
         case expired:
         case expiredToo:
-            keep(State::expired);
+            setState(State::expired);
             break;
         case allTaken:
-            keep(State::allTaken);
+            setState(State::allTaken);
             break;
         case ownPrivate:
-            if (whole) keep(State::allTaken);
+            if (isEmpty) setState(State::allTaken);
             break;
         default:
-            return;  // it may still be taken
+            return;  // the player may still get a share
     }
     ChatHistory::removeNewRedEnvelope(place.channel, place.id, envelope);
 }
@@ -69,17 +70,17 @@ void openQuizIfDue(Node* layer, const Reply& reply) {
     if (reply.data()["verify"].integer() == 1) Panels::open("ValidationRedBagPanel", {}, layer);
 }
 
-void claimShare(Node* button, Node* others, const Place& place, const ChatEntry& entry,
-                std::function<void(const Reply&)> show) {
-    auto take = [place, envelope = entry.redEnvelopeId](const Reply& reply) { creditShare(place, envelope, reply); };
+void claimShare(Node* button, Node* alsoDisabled, const EnvelopePlace& place, const ChatEntry& entry,
+                std::function<void(const Reply&)> onReply) {
+    auto apply = [place, envelope = entry.redEnvelopeId](const Reply& reply) { creditShare(place, envelope, reply); };
     Machine::claim(button, "chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
-                   {.apply = take, .show = std::move(show), .others = others});
+                   {.apply = apply, .show = std::move(onReply), .others = alsoDisabled});
 }
 
-// An envelope that waits: a tap breaks its seal.
+// An unopened envelope. A tap on its seal takes a share.
 class RedEnvOpenShow : public BaseGame {
 public:
-    explicit RedEnvOpenShow(Place place) : place_(std::move(place)) {}
+    explicit RedEnvOpenShow(EnvelopePlace place) : place_(std::move(place)) {}
     void onEnter() override {
         load("chat/redEnvelope/redEnvOpenShow.csb");
         AM::nodeAction(node("bg"));
@@ -93,34 +94,34 @@ public:
 
 private:
     void grab() {
-        const ChatEntry* next = ChatHistory::nextRedEnvelope(place_.channel, place_.id);
-        if (!next) {  // the last one has ended since the window came up
+        const ChatEntry* unopened = ChatHistory::nextRedEnvelope(place_.channel, place_.id);
+        if (!unopened) {  // the last envelope has been opened or has expired
             TipMg::showTip(LG::chat::redbagOverTime);
             return close();
         }
-        claimShare(node("btn_open"), nullptr, place_, *next,
-                   [this, entry = *next](const Reply& reply) { show(entry, reply); });
+        claimShare(node("btn_open"), nullptr, place_, *unopened,
+                   [this, entry = *unopened](const Reply& reply) { show(entry, reply); });
     }
 
     void show(const ChatEntry& entry, const Reply& reply) {
         Node* layer = parent();
-        const std::function<void()> next =
+        const std::function<void()> openNext =
             ifValid(layer, [layer, place = place_] { autoOpenRedEnvelope(layer, place.channel, place.id); });
         if (codeOf(reply) == taken) {
-            setOrder(order() + 1);  // it opens above what it holds
+            setOrder(order() + 1);  // the opening animation plays above the result
             openSuccess();
-            if (BaseGame* got = Panels::open("RedEnvGetShow", resultOf(entry, reply).set("fades", true), layer))
-                got->whenDecided([next](const Json&) { next(); });
+            if (BaseGame* result = Panels::open("RedEnvGetShow", resultOf(entry, reply).set("fades", true), layer))
+                result->whenDecided([openNext](const Json&) { openNext(); });
         } else {
-            TipMg::showTip(why(reply));
-            const bool goesOn = codeOf(reply) <= expired && codeOf(reply) >= ownPrivate;
-            if (goesOn) layer->after(kNextDelay, next);
+            TipMg::showTip(failureText(reply));
+            const bool isEnvelopeDone = codeOf(reply) <= expired && codeOf(reply) >= ownPrivate;
+            if (isEnvelopeDone) layer->after(kNextDelaySeconds, openNext);
             close();
         }
         openQuizIfDue(layer, reply);
     }
 
-    static std::string why(const Reply& reply) {
+    static std::string failureText(const Reply& reply) {
         switch (codeOf(reply)) {
             case expired:
             case expiredToo:
@@ -137,18 +138,18 @@ private:
     }
 
     void openSuccess() {
-        for (const char* gone : {"btn_close", "btn_open", "touch", "night"}) setVisible(gone, false);
+        for (const char* name : {"btn_close", "btn_open", "touch", "night"}) setVisible(name, false);
         node("letter")->run(Act::fadeTo(kFadeSeconds, 0));
         AM::playAction(node("hongbao"), "chat/redEnvelope/open/hongbao.csb",
                        {.autoRemove = false, .func = [this] { close(); }});
     }
 
-    Place place_;
+    EnvelopePlace place_;
 };
 
 Panels::Entry opening("RedEnvOpenShow", [](const Json& para) {
-    return make<RedEnvOpenShow>(Place{int(para["chatGroupType"].integer(ChatHistory::chatGroupType::Server)),
-                                      para["id"].text(ChatHistory::chatDefaultId)});
+    return make<RedEnvOpenShow>(EnvelopePlace{int(para["chatGroupType"].integer(ChatHistory::chatGroupType::Server)),
+                                              para["id"].text(ChatHistory::chatDefaultId)});
 });
 }  // namespace
 

@@ -1,11 +1,12 @@
 #pragma once
-// Grabbing shares of the red envelopes in the chat. The windows stand in `layer`.
+// Takes shares of the red envelopes in the chat. `layer` is the parent of the windows. `channel` and `id` name the
+// conversation with the envelope.
 
 #include "src/player/ChatEntry.h"
 
 class Node;
 
-// Asks the server for the share and shows what came of it. The envelope stands in this conversation.
+// Asks the server for a share and shows the result.
 void openRedEnvelope(Node* layer, int channel, const std::string& id, const ChatEntry& entry);
-// All that wait in this conversation, one after the other.
+// Opens the unopened envelopes of the conversation, one after the other.
 void autoOpenRedEnvelope(Node* layer, int channel, const std::string& id);

@@ -1,4 +1,4 @@
-// The rules of the chat.
+// Shows the rules of the chat.
 
 #include "engine/text/RichText.h"
 #include "src/base/texts/RichText.h"
@@ -9,7 +9,7 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr double kWidth = 600, kLeft = 40, kTop = 35, kBetween = 8;
+constexpr double kWidth = 600, kLeftMargin = 40, kTopMargin = 35, kLineGap = 8;
 
 class RulePanel : public BaseGame {
 public:
@@ -17,9 +17,9 @@ public:
         load("chat/chat/rule.csb");
         auto page = node("bg");
         AM::nodeAction(page);
-        auto rules = AM::addRichText(page, {.width = kWidth, .lineSpace = kBetween});
+        auto rules = AM::addRichText(page, {.width = kWidth, .lineSpace = kLineGap});
         rules->push({.color = {23, 30, 80}, .text = LG::chat::rules, .size = 30});
-        rules->setPosition({kLeft, page->height() - kTop});
+        rules->setPosition({kLeftMargin, page->height() - kTopMargin});
         node("sureBtn")->setTag(KeyNavigation::dismissButton);
         onTap("sureBtn", [this] { close(); });
     }

@@ -1,5 +1,5 @@
-// A broadcast to everybody: it costs a bugle, and who has none can buy one here. The bugle is taken first; so nothing is
-// taken while the text could not go out, and the text goes out also when the window has closed meanwhile.
+// Sends a broadcast, which costs a bugle. A player without one can buy it here. A bugle is spent only while the chat is
+// connected, and the text is sent even if the window has closed.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
@@ -18,10 +18,10 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kBugle = 45011, kMuted = -3103;
+constexpr int kBugleId = 45011, kMutedCode = -3103;
 constexpr int kMaxTextWidth = 120;  // a Chinese character counts 2
-constexpr double kTapGapSeconds = 0.5, kShopDelay = 0.5, kCloseDelaySeconds = 0.2;
-enum Currency { diamonds = 1, coins };
+constexpr double kTapGapSeconds = 0.5, kShopDelaySeconds = 0.5, kCloseDelaySeconds = 0.2;
+enum Currency { diamonds = 1, coins };  // values of a price's `type`
 
 class SendBroadcast : public BaseGame {
 public:
@@ -48,7 +48,7 @@ private:
 
     void send() {
         if (node<TextField>("TextField_mes")->text().empty()) return TipMg::showTip(LG::chat::inputMsg);
-        if (PD::packet.bugle > 0 || bugleSpent_) return reqConsumeprop();
+        if (PD::packet.bugle > 0 || bugleMayBeSpent_) return reqConsumeprop();
         BaseGame* offer = Panels::open("BugleNoEnouth", {}, this);
         if (!offer) return;
         offer->whenDecided(ifValid(this, [this](const Json& bought) {
@@ -60,32 +60,35 @@ private:
         if (!ChatHistory::checkConnected()) return;
         const std::string text = node<TextField>("TextField_mes")->text();
         node("sendBtn")->setEnabled(false);
-        Machine::requestMsg("consume_prop", {{"propId", kBugle}, {"propNum", 1}},
-                            [here = Weak<SendBroadcast>(this), text, player = PD::user.accid,
+        Machine::requestMsg("consume_prop", {{"propId", kBugleId}, {"propNum", 1}},
+                            [self = Weak<SendBroadcast>(this), text, accid = PD::user.accid,
                              login = PD::loginNumber](const Reply& reply) {
-                                if (reply.ok()) ChatHistory::sendBroadcast(player, text);
-                                if (login != PD::loginNumber) return;  // the bugles came afresh
-                                SendBroadcast* open = here && here->isValid() ? here.get() : nullptr;
-                                if (open) open->node("sendBtn")->setEnabled(true);
-                                if (open) open->bugleSpent_ = reply.unanswered();
-                                if (reply["code"].integer() == kMuted) return TipMg::showTip(LG::chat::beJinyan);
+                                if (reply.ok()) ChatHistory::sendBroadcast(accid, text);
+                                // The new login has already loaded the number of bugles.
+                                if (login != PD::loginNumber) return;
+                                SendBroadcast* panel = self && self->isValid() ? self.get() : nullptr;
+                                if (panel) {
+                                    panel->node("sendBtn")->setEnabled(true);
+                                    panel->bugleMayBeSpent_ = reply.unanswered();
+                                }
+                                if (reply["code"].integer() == kMutedCode) return TipMg::showTip(LG::chat::beJinyan);
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::setBugle(-1, true);
                                 Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
-                                if (open) open->close();
+                                if (panel) panel->close();
                             },
                             {.changesAccount = true, .anyLogin = true});
     }
 
-    bool bugleSpent_ = false;  // a bugle may be, and the text hasn't gone out
+    bool bugleMayBeSpent_ = false;  // the last request got no reply
 };
 
-// Decides true once a bugle was bought.
+// Offers a bugle. Decides true if the player has bought it.
 class BugleNoEnouth : public BaseGame {
 public:
     void onEnter() override {
         load("chat/broadcast/bugleNoEnough.csb");
-        const auto price = PD::getPropPriceConfig(kBugle);
+        const auto price = PD::getPropPriceConfig(kBugleId);
         if (!price) {
             TipMg::showTip(LG::chat::configFail);
             after(kCloseDelaySeconds, [this] { close(); });
@@ -94,37 +97,37 @@ public:
         AM::nodeAction(node("bg"));
         setPicture("diamond", price->type == diamonds ? "hall/money_2.png" : "hall/money_1.png");
         setText("Text_num", std::to_string(int64_t(price->val)));
-        for (const char* leaves : {"closeBtn", "cancelBtn"}) onTap(leaves, [this] { decide(); });
+        for (const char* button : {"closeBtn", "cancelBtn"}) onTap(button, [this] { decide(); });
         onTap(
             "sureBtn", [this] { buy(); }, kTapGapSeconds);
     }
 
 private:
     void buy() {
-        const auto price = PD::getPropPriceConfig(kBugle);
+        const auto price = PD::getPropPriceConfig(kBugleId);
         if (!price) return decide();
         if (price->type == diamonds && AM::isTooExpensive(AM::Money::diamonds, price->val))
             return showTipAndOpen(LG::diamondbuzu, "ShopPanel", {});
         if (price->type == coins && AM::isTooExpensive(AM::Money::gold, price->val))
             return showTipAndOpen(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
         node("sureBtn")->setEnabled(false);
-        Machine::requestMsg("buy_prop", {{"propId", kBugle}, {"propNum", 1}},
-                            [here = Weak<BugleNoEnouth>(this), price](const Reply& reply) {
-                                BugleNoEnouth* open = here && here->isValid() ? here.get() : nullptr;
-                                if (open) open->node("sureBtn")->setEnabled(true);
+        Machine::requestMsg("buy_prop", {{"propId", kBugleId}, {"propNum", 1}},
+                            [self = Weak<BugleNoEnouth>(this), price](const Reply& reply) {
+                                BugleNoEnouth* panel = self && self->isValid() ? self.get() : nullptr;
+                                if (panel) panel->node("sureBtn")->setEnabled(true);
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::setBugle(1, true);
                                 if (price->type == diamonds) PD::setDiamond(-price->val, true);
                                 if (price->type == coins) PD::setCoin(-price->val, true);
                                 Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
-                                if (open) open->decide(true);
+                                if (panel) panel->decide(true);
                             },
                             {.changesAccount = true});
     }
 
     void showTipAndOpen(const std::string& tip, const char* panel, const Json& para) {
         TipMg::showTip(tip);
-        after(kShopDelay, [panel, para] { Panels::open(panel, para, MainScene::root()); });
+        after(kShopDelaySeconds, [panel, para] { Panels::open(panel, para, MainScene::root()); });
     }
 };
 

@@ -1,5 +1,5 @@
-// A red envelope for those who are in this conversation: how many diamonds, in how many shares, with which wish. It costs money;
-// VIP players have some free ones a day for the whole server.
+// Sends a red envelope to a conversation: diamonds in a number of shares, with a wish. It costs money. VIP players have
+// some free ones a day for the whole server.
 
 #include <algorithm>
 #include <cctype>
@@ -25,16 +25,16 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr int kWishWidth = 24, kNameWidth = 12;  // widths; a Chinese character counts 2
+constexpr int kWishWidth = 24, kNameWidth = 12;  // a Chinese character counts 2
 constexpr int kShownShares = 8;
-constexpr double kPaidDelay = 0.5;
-constexpr int kDrawnTiers = 4, kMaxTiers = 6;  // in view
+constexpr double kPaidDelaySeconds = 0.5;
+constexpr int kLayoutTiers = 4, kVisibleTiers = 6;  // rows in the layout; rows in view at most
 constexpr double kTierHeight = 50;
 
 struct Tier {
     int64_t diamonds = 0;
     bool free = false;
-    Json product;  // of a free one: none
+    Json product;  // empty for a free envelope
 };
 
 class SendRedEnvelope : public BaseGame {
@@ -43,14 +43,14 @@ public:
 
     void onEnter() override {
         load("chat/redEnvelope/sendRedEnvelope.csb");
-        const std::vector<Tier> all = tiers();
-        if (all.empty()) {
+        const std::vector<Tier> available = tiers();
+        if (available.empty()) {
             TipMg::showTip(LG::chat::configFail);
             return close();
         }
-        chosen_ = all.front();
+        chosen_ = available.front();
         const CheckedPtr<Node> field = node("tierBtn");
-        belowField_ = field->worldPoint({field->width() / 2, 0});  // where it comes to rest
+        belowField_ = field->worldPoint({field->width() / 2, 0});  // before the window moves in
         AM::nodeAction(node("bg"));
         AM::PlayerCard self;
         self.accid = PD::user.accid;
@@ -66,31 +66,31 @@ public:
     }
 
 private:
-    // --- What can be sent
+    // --- The amount
 
     bool hasFree() const {
         const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
         return channel_ == Group::Server && free.num > free.redPackageNum;
     }
     std::vector<Tier> tiers() const {
-        std::vector<Tier> all;
-        if (hasFree()) all.push_back({.diamonds = int64_t(PD::getVIPRedPacketConfig().diamonds), .free = true});
+        std::vector<Tier> available;
+        if (hasFree()) available.push_back({.diamonds = int64_t(PD::getVIPRedPacketConfig().diamonds), .free = true});
         for (const Json& row : ChatHistory::redEnvelopeShopDataList)
-            all.push_back({.diamonds = row["diamonds"].integer(), .product = row});
-        return all;
+            available.push_back({.diamonds = row["diamonds"].integer(), .product = row});
+        return available;
     }
 
     void pickTier() {
-        const std::vector<Tier> all = tiers();
+        const std::vector<Tier> available = tiers();
         Json rows = Json::list();
-        for (const Tier& one : all)
-            rows.push({{"diamonds", one.diamonds},
-                       {"isFree", one.free},
-                       {"chosen", one.product["id"] == chosen_.product["id"]}});
+        for (const Tier& tier : available)
+            rows.push({{"diamonds", tier.diamonds},
+                       {"isFree", tier.free},
+                       {"chosen", tier.product["id"] == chosen_.product["id"]}});
         Panels::open("RedEnvDiaSelect", {{"data", rows}, {"x", belowField_.x}, {"y", belowField_.y}}, this)
-            ->whenDecided(ifValid(this, [this, all](const Json& index) {
+            ->whenDecided(ifValid(this, [this, available](const Json& index) {
                 if (!index.exists() || index.isNull()) return;
-                chosen_ = all[size_t(index.integer())];
+                chosen_ = available[size_t(index.integer())];
                 showCost();
             }));
     }
@@ -112,7 +112,7 @@ private:
         showShares();
     }
 
-    // --- The letter
+    // --- Shares and wish
 
     void buildFields() {
         auto wish = node<TextField>("wish");
@@ -124,22 +124,24 @@ private:
             shares->setText("1");
             shares->setTouchEnabled(false);
         }
-        shares->onEvent(
-            [this](TextField::Event event) { event == TextField::Event::returned ? clampShares() : showShares(); });
+        shares->onEvent([this](TextField::Event event) {
+            if (event == TextField::Event::returned) clampShares();
+            else showShares();
+        });
         for (const auto& [row, field] : {std::pair{"wishRow", wish}, {"sharesRow", shares}})
             if (field->touchEnabled()) node(row)->onClick([field = field.get()] { field->edit(); });
     }
 
     int getSplitNum() {
         int count = 0;
-        for (const char one : node<TextField>("shares")->text())
-            if (std::isdigit(static_cast<unsigned char>(one)))
-                count = std::min(count * 10 + (one - '0'), ChatHistory::redEnvelopeMaxSplitNum);
+        for (const char digit : node<TextField>("shares")->text())
+            if (std::isdigit(static_cast<unsigned char>(digit)))
+                count = std::min(count * 10 + (digit - '0'), ChatHistory::redEnvelopeMaxSplitNum);
         return count;
     }
     void clampShares() {
-        const int least = chosen_.free ? PD::getVIPRedPacketConfig().minSplitNum : 0;
-        node<TextField>("shares")->setText(std::to_string(std::max(getSplitNum(), least)));
+        const int minShares = chosen_.free ? PD::getVIPRedPacketConfig().minSplitNum : 0;
+        node<TextField>("shares")->setText(std::to_string(std::max(getSplitNum(), minShares)));
         showShares();
     }
     void showShares() {
@@ -147,7 +149,7 @@ private:
         for (int i = 1; i <= kShownShares; ++i) setVisible("share_" + std::to_string(i), i <= count);
     }
 
-    // --- Off it goes
+    // --- Sending
 
     void send() {
         if (PMG::isBuying(this)) return;
@@ -156,35 +158,40 @@ private:
         std::string wish = node<TextField>("wish")->text();
         if (wish.empty()) wish = LG::chat::defaultTip;
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::UpdateUserInfo}, {"content", ""}});
-        chosen_.free ? sendFree(shares, wish) : pay(shares, wish);
+        if (chosen_.free) sendFree(shares, wish);
+        else pay(shares, wish);
     }
 
     void sendFree(int shares, const std::string& wish) {
-        auto book = [](const Reply& reply) {
+        auto apply = [](const Reply& reply) {
             if (reply.ok()) PD::setVIPRedPacketConfig(int(reply.data()["num"].integer()));
         };
-        auto show = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
+        auto show = [this](const Reply& reply) {
+            if (reply.ok()) close();
+            else TipMg::showTip(reply.message());
+        };
         Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}},
-                       {.apply = book, .show = show});
+                       {.apply = apply, .show = show});
     }
 
     void pay(int shares, const std::string& wish) {
         Purchase envelope = Purchase::of(chosen_.product);
-        const size_t place = size_t(channel_) - 1;
-        envelope.expandData = {{"bagSplitNum", shares},
-                               {"bagCustomText", wish},
-                               {"chatId", place < ChatHistory::chatId.size() ? ChatHistory::chatId[place] : ""},
-                               {"recAccid", channel_ == Group::Private ? ChatHistory::privateCurChatId : ""}};
-        auto paid = [wish](SendRedEnvelope* here) {
-            if (here) here->showSent(wish);
+        const size_t channelIndex = size_t(channel_) - 1;
+        envelope.expandData = {
+            {"bagSplitNum", shares},
+            {"bagCustomText", wish},
+            {"chatId", channelIndex < ChatHistory::chatId.size() ? ChatHistory::chatId[channelIndex] : ""},
+            {"recAccid", channel_ == Group::Private ? ChatHistory::privateCurChatId : ""}};
+        auto onPaid = [wish](SendRedEnvelope* panel) {
+            if (panel) panel->showSent(wish);
         };
-        PMG::buy(this, envelope, paid,
-                 {.creditDelay = kPaidDelay,
+        PMG::buy(this, envelope, onPaid,
+                 {.creditDelay = kPaidDelaySeconds,
                   .onOrdered = [this](const std::string& id) { order_ = id; },
                   .failure = LG::chat::rbSendFailed});
     }
 
-    // The conversation shows it at once; the channel brings the same envelope.
+    // Shows the envelope at once. The server sends the same one to the channel.
     void showSent(const std::string& wish) {
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::RedEnvelope},
                                                         {"redEnvelopeId", order_},
@@ -197,12 +204,12 @@ private:
     }
 
     int channel_;
-    Vec2 belowField_;
-    Tier chosen_;  // itself, not its place: the free one comes and goes
-    std::string order_;
+    Vec2 belowField_;    // where the list of amounts opens
+    Tier chosen_;        // a copy, because the free one may disappear
+    std::string order_;  // also the envelope's id
 };
 
-// Decides the place of the chosen one in the list.
+// Decides the index of the chosen amount.
 class RedEnvDiaSelect : public BaseGame {
 public:
     explicit RedEnvDiaSelect(Json para) : para_(std::move(para)) {}
@@ -211,9 +218,9 @@ public:
         node("bg")->setPosition(node("bg")->parent()->localPoint({para_["x"].number(), para_["y"].number()}));
         node("touch")->onClick([this] { close(); });
         const Json& rows = para_["data"];
-        const double more = kTierHeight * (std::min(int(rows.size()), kMaxTiers) - kDrawnTiers);
+        const double extraHeight = kTierHeight * (std::min(int(rows.size()), kVisibleTiers) - kLayoutTiers);
         for (const char* part : {"paper", "list"})
-            node(part)->setSize({node(part)->width(), node(part)->height() + more});
+            node(part)->setSize({node(part)->width(), node(part)->height() + extraHeight});
         tiers_.build({.host = node("list"), .layout = "chat/redEnvelope/tier.csb"}, [this](ListCell& cell, int index) {
             const Json& tier = para_["data"][index];
             cell.setText("diamonds", tier["diamonds"].text());
@@ -222,9 +229,9 @@ public:
             cell.setVisible("line", index + 1 < int(para_["data"].size()));
         });
         tiers_.onClick([this](int index, int) { decide(index); });
-        std::vector<int> all;
-        for (int i = 0; i < int(rows.size()); ++i) all.push_back(i);
-        tiers_.show(std::move(all));
+        std::vector<int> indices;
+        for (int i = 0; i < int(rows.size()); ++i) indices.push_back(i);
+        tiers_.show(std::move(indices));
     }
 
 private:

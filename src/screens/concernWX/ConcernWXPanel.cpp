@@ -1,4 +1,4 @@
-// Follow the official account: its name to copy, and the way to the messenger. The reward comes through the hall.
+// Invites the player to follow the official account in the messenger. The hall shows the reward afterwards.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"

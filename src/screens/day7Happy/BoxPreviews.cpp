@@ -1,5 +1,4 @@
-// What the boxes of the first seven days hold, before and after they are claimed: their goods, or the skins of which one
-// can be won.
+// These windows show what is in a box of the first seven days: its goods, or the skins of which the player can win one.
 
 #include "engine/widgets/Scroll.h"
 #include "src/base/tables/GameData.h"
@@ -23,13 +22,13 @@ std::string nameOf(int64_t id) {
 
 class Preview : public BaseGame {
 protected:
-    void open(const char* layout) {
+    void loadWindow(const char* layout) {
         load(layout);
         AM::nodeAction(node("bg"));
         for (const char* button : {"btn_close", "btn_ok"}) onTap(button, [this] { close(); });
     }
-    void list(int count, double apart, const std::function<void(const ByName& cell, int index)>& fill) {
-        fillRow(node<ScrollView>("list"), node("cell").get(), count, apart,
+    void showRow(int count, double step, const std::function<void(const ByName& cell, int index)>& fill) {
+        fillRow(node<ScrollView>("list"), node("cell").get(), count, step,
                 [&](Node* cell, int index) { fill(ByName(cell), index); });
     }
 };
@@ -39,18 +38,18 @@ public:
     explicit AwardYulan(const Json& para)
         : claimed_(para["type"].integer() == 1), goods_(AM::rewardItems(para["data"])) {
         if (!claimed_) return;
-        for (const Json& won : para["data"]["boxReward"]["prop"]) {
-            const Item* item = GD::items[won["id"].integer()];
-            if (item && item->itemTpye == BD::SKIN_FIGHT) goods_.push_back({item->id, won["num"]});
+        for (const Json& prop : para["data"]["boxReward"]["prop"]) {
+            const Item* item = GD::items[prop["id"].integer()];
+            if (item && item->itemTpye == BD::SKIN_FIGHT) goods_.push_back({item->id, prop["num"]});
         }
     }
 
     void onEnter() override {
-        open("day7Happy/awardYulan.csb");
-        list(int(goods_.size()), kItemStep, [this](const ByName& cell, int index) {
-            const AM::RewardItem& one = goods_[size_t(index)];
-            AM::showItem(cell.node("item"), one.id, one.num, this);
-            cell.setText("name", claimed_ ? "" : nameOf(one.id));
+        loadWindow("day7Happy/awardYulan.csb");
+        showRow(int(goods_.size()), kItemStep, [this](const ByName& cell, int index) {
+            const AM::RewardItem& item = goods_[size_t(index)];
+            AM::showItem(cell.node("item"), item.id, item.num, this);
+            cell.setText("name", claimed_ ? "" : nameOf(item.id));
             cell.setVisible("done", claimed_);
         });
     }
@@ -65,8 +64,8 @@ public:
     explicit SkinYulan(const Json& para) : skins_(para["skinIds"]) {}
 
     void onEnter() override {
-        open("day7Happy/skinYulan.csb");
-        list(int(skins_.size()), kSkinStep, [this](const ByName& cell, int index) {
+        loadWindow("day7Happy/skinYulan.csb");
+        showRow(int(skins_.size()), kSkinStep, [this](const ByName& cell, int index) {
             const int64_t id = skins_[index]["id"].integer();
             const auto skin = AM::GetSkinById(id);
             showSnakeAt(cell.node("snake"), skin ? skin->skinId : 0);

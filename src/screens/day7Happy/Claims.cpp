@@ -15,9 +15,10 @@ namespace {
 constexpr int kBlindBoxTheme = 1006;
 
 Day7::Reward creditReward(const Json& data) {
-    return {.rows = AM::setAwardData(data, true),
-            .tickets = std::ranges::any_of(data["prop"], [](const Json& prop) { return prop["id"] == TM::ID_TICKET; }),
-            .celebrate = UpDressMg::storeAndShowLater(data["dressInfo"])};
+    return {
+        .rows = AM::setAwardData(data, true),
+        .hasTickets = std::ranges::any_of(data["prop"], [](const Json& prop) { return prop["id"] == TM::ID_TICKET; }),
+        .showDressValue = UpDressMg::storeAndShowLater(data["dressInfo"])};
 }
 
 bool isKind(const Json& grant, int kind) {
@@ -28,38 +29,38 @@ bool isKind(const Json& grant, int kind) {
 
 namespace Day7 {
 Reward creditTask(const Json& data) {
-    Reward won = creditReward(data);
-    std::erase_if(won.rows, [](const RewardRow& row) {
+    Reward reward = creditReward(data);
+    std::erase_if(reward.rows, [](const RewardRow& row) {
         const int64_t kind = row[0].integer();
         return kind != TM::HEART_DIAMOND && kind != TM::HEART_COIN && kind != TM::PROP_TYPE && kind != TM::DEBRIS_TYPE;
     });
-    return won;
+    return reward;
 }
 
 Reward creditBox(const Json& data) {
-    Reward won = creditReward(data);
-    won.rows.resize(2);  // the money
-    for (const Json& prop : data["prop"]) won.rows.push_back(Json::list({TM::PROP_TYPE, prop["id"], prop["num"]}));
+    Reward reward = creditReward(data);
+    reward.rows.resize(2);  // gold and diamonds
+    for (const Json& prop : data["prop"]) reward.rows.push_back(Json::list({TM::PROP_TYPE, prop["id"], prop["num"]}));
     for (const Json& grant : data["lotterySkin"]) {
         if (isKind(grant, BD::SKIN_FIGHT)) {
             const bool owned = grant["changeId"].integer() > 0;
-            won.rows.push_back(owned ? Json::list({TM::DEBRIS_TYPE, grant["changeId"], grant["changeNum"]})
-                                     : Json::list({TM::SKIN_TYPE, grant["id"], 0}));
+            reward.rows.push_back(owned ? Json::list({TM::DEBRIS_TYPE, grant["changeId"], grant["changeNum"]})
+                                        : Json::list({TM::SKIN_TYPE, grant["id"], 0}));
         } else if (isKind(grant, BD::SKIN_FIGHT_DEBRIS)) {
-            won.rows.push_back(Json::list({TM::DEBRIS_TYPE, grant["id"], grant["num"], grant["ownSkin"],
-                                           grant["afterNum"], grant["comDebrisNeed"]}));
+            reward.rows.push_back(Json::list({TM::DEBRIS_TYPE, grant["id"], grant["num"], grant["ownSkin"],
+                                              grant["afterNum"], grant["comDebrisNeed"]}));
         }
     }
     AM::reqSkintipsInfo();
-    return won;
+    return reward;
 }
 
-void show(const Reward& won, std::function<bool()> mayGoOn) {
-    auto confirmed = [won, mayGoOn = std::move(mayGoOn)] {
-        won.celebrate();
-        if (won.tickets && HallPanel::current() && (!mayGoOn || mayGoOn()))
+void show(const Reward& reward, std::function<bool()> canOpenBlindBoxes) {
+    auto onConfirmed = [reward, canOpenBlindBoxes = std::move(canOpenBlindBoxes)] {
+        reward.showDressValue();
+        if (reward.hasTickets && HallPanel::current() && (!canOpenBlindBoxes || canOpenBlindBoxes()))
             Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}});
     };
-    RewardMg::showReward(won.rows, {.frame = RewardMg::grid, .callback = confirmed});
+    RewardMg::showReward(reward.rows, {.frame = RewardMg::grid, .callback = onConfirmed});
 }
 }  // namespace Day7

@@ -1,6 +1,5 @@
 #pragma once
-// What the tasks and boxes of the first seven days bring. It is the player's as soon as the server has granted it; it is
-// shown when its screen has played its part.
+// Credits the rewards of the first seven days as soon as the server has granted them. The screens show them later.
 
 #include <functional>
 #include <vector>
@@ -10,11 +9,12 @@
 namespace Day7 {
 struct Reward {
     std::vector<RewardRow> rows;
-    bool tickets = false;             // they invite to the blind boxes
-    std::function<void()> celebrate;  // shows what it did to the dress value
+    bool hasTickets = false;  // for the blind boxes
+    std::function<void()> showDressValue;
 };
-// Each credits what a reply's data tells of, once.
+// Credit the reward in a reply's `data`. Call them once for each reply.
 Reward creditTask(const Json& data);
 Reward creditBox(const Json& data);
-void show(const Reward& won, std::function<bool()> mayGoOn = {});  // to the blind boxes
+// With tickets, the blind boxes open afterwards, unless `canOpenBlindBoxes` returns false.
+void show(const Reward& reward, std::function<bool()> canOpenBlindBoxes = {});
 }  // namespace Day7

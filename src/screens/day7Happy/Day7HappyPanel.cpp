@@ -1,5 +1,5 @@
-// The first seven days of a player. Each is a band of the rainbow that runs into a chest: as far as its tasks are claimed,
-// it has its colour. Which days are open, how far the tasks are and what a box holds is the server's to say.
+// The event of a player's first seven days, with tasks and a box for each day. Each day is a band of a rainbow that
+// ends in a chest. It is coloured as far as its tasks are claimed. The server sends all data.
 
 #include <algorithm>
 #include <numbers>
@@ -34,17 +34,18 @@
 
 namespace {
 constexpr int kDays = 7, kCards = 3;
-constexpr int kFirstPage = 1510002, kBoxPage = 1510009;  // of the stages, one after the other
+constexpr int kFirstPage = 1510002, kBoxPage = 1510009;  // analytics pages; `kFirstPage` is that of the first day
 constexpr double kBoxOpenSeconds = 1;
 
-// The rainbow: its bands stand below each other at the tabs, run together in the middle, and end in the chest.
-constexpr double kTop = 666, kBand = 95.14, kArcTop = 580, kArcBand = 23.43;
-constexpr double kBandsBegin = 168, kTogether = 660, kFalls = 0.00034;
-constexpr double kBandEnds[kDays] = {1200, 1188, 1174, 1160, 1146, 1132, 1118};
-constexpr double kFills = 0.8;
+// The rainbow's bands begin at the tabs, come together until `kMergeX`, and end in the chest.
+constexpr double kTabsTop = 666, kTabsSpacing = 95.14, kMergeTop = 580, kMergeSpacing = 23.43;
+constexpr double kBeginX = 168, kMergeX = 660, kBend = 0.00034;
+constexpr double kEndX[kDays] = {1200, 1188, 1174, 1160, 1146, 1132, 1118};
+constexpr double kFillSeconds = 0.8;
 
-const std::vector<Vec2> kSlidePath{{708, 603}, {802, 597}, {892, 587}, {981, 571}, {1066, 541}, {1118, 536}};
-constexpr double kSlideSeconds = 1.4;
+// The player's snake crawls along the rainbow once.
+const std::vector<Vec2> kSnakePath{{708, 603}, {802, 597}, {892, 587}, {981, 571}, {1066, 541}, {1118, 536}};
+constexpr double kCrawlSeconds = 1.4;
 
 struct Task {
     explicit Task(const Json& record)
@@ -52,10 +53,10 @@ struct Task {
           key(record["key"].text()),
           progress(record["complete"].text("0") + "/" + record["need"].text("0")),
           state(ClaimState(record["state"].integer())),
-          goods(AM::rewardItems(record)) {}
+          rewards(AM::rewardItems(record)) {}
     std::string name, key, progress;
     ClaimState state;
-    std::vector<AM::RewardItem> goods;
+    std::vector<AM::RewardItem> rewards;
 };
 
 struct Day {
@@ -74,17 +75,17 @@ struct Day {
     ClaimState boxState;
 };
 
-// Where a band's middle runs.
-double bandAt(int band, double x) {
-    const double left = kTop - kBand * (band + 0.5), right = kArcTop - kArcBand * (band + 0.5);
-    const double way = std::clamp((x - kBandsBegin) / (kTogether - kBandsBegin), 0.0, 1.0);
-    const double past = std::max(0.0, x - kTogether);
-    return left + (right - left) * (1 - std::cos(std::numbers::pi * way)) / 2 - kFalls * past * past;
+// Returns the y of a band's middle at `x`.
+double bandY(int band, double x) {
+    const double beginY = kTabsTop - kTabsSpacing * (band + 0.5), mergeY = kMergeTop - kMergeSpacing * (band + 0.5);
+    const double progress = std::clamp((x - kBeginX) / (kMergeX - kBeginX), 0.0, 1.0);
+    const double distance = std::max(0.0, x - kMergeX);
+    return beginY + (mergeY - beginY) * (1 - std::cos(std::numbers::pi * progress)) / 2 - kBend * distance * distance;
 }
 
 class Day7HappyPanel : public BaseGame {
 public:
-    explicit Day7HappyPanel(int look) : look_(look) {
+    explicit Day7HappyPanel(int picture) : picture_(picture) {
         using Lock = PD::funcLockStateEnums;
         firstVisit_ = PD::getFuncState(PD::funcEnums::ActDay7Happy) < Lock::End;
         if (firstVisit_) PD::setFuncState(PD::funcEnums::ActDay7Happy, Lock::End);
@@ -93,7 +94,7 @@ public:
     void onEnter() override {
         load("day7Happy/day7HappyPanel.csb");
         for (const char* part : {"middle", "bottom", "frame", "left"}) setVisible(part, false);
-        setPicture("friends", "day7Happy/day7_bg_" + std::to_string(look_) + ".jpg");
+        setPicture("friends", "day7Happy/day7_bg_" + std::to_string(picture_) + ".jpg");
         AM::preloadAd(TM::AD_VIDQRKH);
         onTap("btn_close", [this] { leave(); });
         onTap("box", [this] { onBoxTapped(); });
@@ -106,27 +107,27 @@ public:
         AM::setPos(node("left"), {-1, 0});
         AM::setPos(node("bottom"), {0, -1});
         spreadCards();
-        if (firstVisit_) guide();
+        if (firstVisit_) showGuide();
     }
 
 private:
-    void guide() {
+    void showGuide() {
         if (Node* old = child("FirstInGuidePanel")) old->remove();
         GameGuidePanel* guide = AM::createGuide({.parent = this, .noTargetTipStr = LG::day7HappyData::tip});
         if (guide) guide->setName("FirstInGuidePanel");
     }
 
-    // On a wider screen the cards are wider, too.
+    // On a wider screen, the cards are wider, too.
     void spreadCards() {
-        const double wider = AM::getGapSize().width * 2 / 3;
-        auto move = [](const CheckedPtr<Node>& one, double by) { one->setX(one->x() + by); };
+        const double extraWidth = AM::getGapSize().width * 2 / 3;
+        auto move = [](const CheckedPtr<Node>& node, double dx) { node->setX(node->x() + dx); };
         for (int i = 0; i < kCards; ++i) {
             const ByName card(node("card_" + std::to_string(i + 1)));
-            move(node("card_" + std::to_string(i + 1)), (i - 1) * wider);
-            card.node("cloud")->setSize({card.node("cloud")->width() + wider, card.node("cloud")->height()});
-            for (const char* left : {"sun", "item", "name"}) move(card.node(left), -wider / 2);
-            for (const char* right : {"progress", "btn_lock", "btn_go", "btn_claim", "btn_done"})
-                move(card.node(right), wider / 2);
+            move(node("card_" + std::to_string(i + 1)), (i - 1) * extraWidth);
+            card.node("cloud")->setSize({card.node("cloud")->width() + extraWidth, card.node("cloud")->height()});
+            for (const char* part : {"sun", "item", "name"}) move(card.node(part), -extraWidth / 2);
+            for (const char* part : {"progress", "btn_lock", "btn_go", "btn_claim", "btn_done"})
+                move(card.node(part), extraWidth / 2);
         }
     }
 
@@ -135,7 +136,7 @@ private:
         AM::showNextPop();
     }
 
-    // --- What the server says
+    // --- Data of the server
 
     void requestDays() {
         loadWithRetry(this, [=, this] {
@@ -156,43 +157,43 @@ private:
         if (days.empty()) return;
         days_ = std::move(days);
         skins_ = data["skinIds"];
-        const bool first = !node("bottom")->visible();
+        const bool isFirstLoad = !node("bottom")->visible();
         selected_ = std::min(firstWith(claimable, firstWith(unmet, selected_)), int(days_.size()) - 1);
         for (const char* part : {"middle", "bottom", "frame", "left"}) setVisible(part, true);
         showTabs();
         showDay();
-        showBands(first ? 0 : kFills);
-        if (!first) return;
+        showBands(isFirstLoad ? 0 : kFillSeconds);
+        if (!isFirstLoad) return;
         trackPageShown();
-        slide();
+        showSnake();
     }
 
-    int firstWith(ClaimState state, int otherwise) const {
+    int firstWith(ClaimState state, int fallback) const {
         for (int i = 0; i < int(days_.size()); ++i) {
             const Day& day = days_[size_t(i)];
             if (day.open && !day.tasks.empty() && day.has(state)) return i;
         }
-        return otherwise;
+        return fallback;
     }
 
-    // Its button stays as long as there is something left, and has a dot while something can be claimed.
+    // The hall's button stays until everything is claimed, and has a dot while something can be claimed.
     static void updateHallIcon(const Json& list) {
-        size_t done = 0, all = 0;
-        bool pays = false;
+        size_t claimedCount = 0, totalCount = 0;
+        bool hasClaimable = false;
         for (const Json& record : list) {
             const Day day(record);
-            all += day.tasks.size() + 1;
+            totalCount += day.tasks.size() + 1;
             if (!day.open) continue;
-            done += size_t(day.claimed() + (day.boxState == ClaimState::claimed));
-            pays |= day.has(claimable);
+            claimedCount += size_t(day.claimed() + (day.boxState == ClaimState::claimed));
+            hasClaimable |= day.has(claimable);
         }
-        PD::day7Icon = {done < all, pays};
+        PD::day7Icon = {claimedCount < totalCount, hasClaimable};
         Events::dispatch(TM::UPDATE_DAY7POINT);
     }
 
     // --- The days
 
-    const Day& today() const { return days_[size_t(selected_)]; }
+    const Day& selectedDay() const { return days_[size_t(selected_)]; }
     int page() const { return kFirstPage + selected_; }
     void trackPageShown() const {
         Machine::trackPage(page(), GPD::TYPE_SHOW);
@@ -202,9 +203,9 @@ private:
     void showTabs() {
         for (int i = 0; i < kDays; ++i) {
             const std::string name = "tab_" + std::to_string(i + 1);
-            const bool there = i < int(days_.size());
-            setVisible(name, there);
-            if (!there) continue;
+            const bool exists = i < int(days_.size());
+            setVisible(name, exists);
+            if (!exists) continue;
             const Day& day = days_[size_t(i)];
             const ByName tab(node(name));
             tab.setVisible("redpoint", day.open && day.has(claimable));
@@ -218,8 +219,9 @@ private:
             const std::string number = std::to_string(i + 1);
             auto tab = node("tab_" + number);
             const bool chosen = i == selected_, open = days_[size_t(i)].open;
-            const std::string look = chosen ? "title_select_" : open ? "title_normal_" : "title_locked_";
-            ByName(tab).setPicture("icon", look + number + ".png");
+            std::string picture = open ? "title_normal_" : "title_locked_";
+            if (chosen) picture = "title_select_";
+            ByName(tab).setPicture("icon", picture + number + ".png");
             ByName(tab).setVisible("lock", chosen && !open);
             tab->setOrder(chosen ? 1 : 0);
         }
@@ -239,74 +241,73 @@ private:
 
     void showBands(double seconds) {
         for (int i = 0; i < kDays; ++i) {
-            const bool known = i < int(days_.size()) && !days_[size_t(i)].tasks.empty();
-            const double share = known ? days_[size_t(i)].claimed() / double(days_[size_t(i)].tasks.size()) : 0;
-            const double begin = kBandsBegin - AM::getGapSize().width;  // the tabs keep to the screen's edge
-            const double from = reached_[i], to = begin + (kBandEnds[i] - begin) * share;
-            reached_[i] = to;
-            auto grow = [this, i, begin, way = node("way_" + std::to_string(i + 1)).get()](double x) {
-                way->setSize({x - way->x(), way->height()});
+            const bool hasTasks = i < int(days_.size()) && !days_[size_t(i)].tasks.empty();
+            const double share = hasTasks ? days_[size_t(i)].claimed() / double(days_[size_t(i)].tasks.size()) : 0;
+            const double begin = kBeginX - AM::getGapSize().width;  // on a wider screen, the tabs are further left
+            const double from = coloredTo_[i], to = begin + (kEndX[i] - begin) * share;
+            coloredTo_[i] = to;
+            auto grow = [this, i, begin, band = node("way_" + std::to_string(i + 1)).get()](double x) {
+                band->setSize({x - band->x(), band->height()});
                 if (i != selected_) return;
-                node("spark")->setPosition({x, bandAt(i, x)});
-                node("spark")->setVisible(x > begin && x < kBandEnds[i]);
+                node("spark")->setPosition({x, bandY(i, x)});
+                node("spark")->setVisible(x > begin && x < kEndX[i]);
             };
-            auto way = node("way_" + std::to_string(i + 1));
-            way->stopActions();
-            if (seconds > 0 && from != to) way->run(Act::ease(Ease::inOut2, Act::change(seconds, from, to, grow)));
+            auto band = node("way_" + std::to_string(i + 1));
+            band->stopActions();
+            if (seconds > 0 && from != to) band->run(Act::ease(Ease::inOut2, Act::change(seconds, from, to, grow)));
             else grow(to);
         }
     }
 
-    void slide() {
+    void showSnake() {
         if (snake_) return;
         snake_ = node("slide")->add<SnakeLine>(
-            SnakeShape{.skinID = PD::user.skinID, .radius = 30, .headRadius = 58, .taperLength = 360}, kSlidePath);
-        snake_->crawl(snake_->length(), kSlideSeconds);
+            SnakeShape{.skinID = PD::user.skinID, .radius = 30, .headRadius = 58, .taperLength = 360}, kSnakePath);
+        snake_->crawl(snake_->length(), kCrawlSeconds);
     }
 
     void showDay() {
         for (int i = 0; i < kCards; ++i) {
             const std::string name = "card_" + std::to_string(i + 1);
-            const bool there = i < int(today().tasks.size());
-            setVisible(name, there);
-            if (there) showTask(ByName(node(name)), today().tasks[size_t(i)], i + 1);
+            const bool exists = i < int(selectedDay().tasks.size());
+            setVisible(name, exists);
+            if (exists) showTask(ByName(node(name)), selectedDay().tasks[size_t(i)], i + 1);
         }
-        setText("claimed", std::to_string(today().claimed()) + "/" + std::to_string(today().tasks.size()));
+        setText("claimed", std::to_string(selectedDay().claimed()) + "/" + std::to_string(selectedDay().tasks.size()));
         AM::adaptiveLabel({node("label"), node("claimed")}, {.offset = 8, .fitParent = true});
         showBox();
     }
 
     // --- Tasks
 
-    void showTask(const ByName& card, const Task& task, int place) {
+    void showTask(const ByName& card, const Task& task, int number) {
         card.setText("text", task.name);
         card.setText("progress", task.progress);
         card.setVisible("sun", task.state == ClaimState::claimed);
-        if (!task.goods.empty()) {
-            const AM::RewardItem& goods = task.goods.front();
-            AM::showItem(card.node("item"), goods.id, goods.num, this);
-            const Item* item = GD::items[goods.id];
+        if (!task.rewards.empty()) {
+            const AM::RewardItem& reward = task.rewards.front();
+            AM::showItem(card.node("item"), reward.id, reward.num, this);
+            const Item* item = GD::items[reward.id];
             card.setText("name", item ? AM::plainName(item->itemName) : "");
         }
-        card.setVisible("btn_lock", !today().open);
-        card.setVisible("btn_go", today().open && task.state == unmet);
-        card.setVisible("btn_claim", today().open && task.state == claimable);
-        card.setVisible("btn_done", today().open && task.state == ClaimState::claimed);
+        card.setVisible("btn_lock", !selectedDay().open);
+        card.setVisible("btn_go", selectedDay().open && task.state == unmet);
+        card.setVisible("btn_claim", selectedDay().open && task.state == claimable);
+        card.setVisible("btn_done", selectedDay().open && task.state == ClaimState::claimed);
         card.setVisible("btn_claim/ad", needsAd());
         if (needsAd()) AM::checkAdState(card.node("btn_claim/ad"));
-        card.onTap("btn_go", [this, key = task.key] { go(key); });
-        card.onTap("btn_claim", [this, task, place] { claim(task, place); });
+        card.onTap("btn_go", [this, key = task.key] { openTask(key); });
+        card.onTap("btn_claim", [this, task, number] { claim(task, number); });
     }
 
-    // Where a task is done.
-    void go(const std::string& key) {
-        const auto place = std::ranges::find(TaskKeys::taskJumpKey, key) - std::begin(TaskKeys::taskJumpKey);
+    void openTask(const std::string& key) {
+        const auto index = std::ranges::find(TaskKeys::taskJumpKey, key) - std::begin(TaskKeys::taskJumpKey);
         if (key == "task_reward") return TipMg::showTip(LG::rewardsCountHere);
-        if (place < std::ssize(TaskKeys::taskJumpWay)) AM::jumpPanel(TaskKeys::taskJumpWay[place]);
+        if (index < std::ssize(TaskKeys::taskJumpWay)) AM::jumpPanel(TaskKeys::taskJumpWay[index]);
         leave();
     }
 
-    // Every so many task rewards there is an advert, never before the first.
+    // Every `PD::day7AdvInterval`th task reward needs an ad, but never the first.
     bool needsAd() const {
         int claimed = 0;
         for (const Day& day : days_) claimed += day.claimed();
@@ -314,23 +315,23 @@ private:
         return claimed > 0 && interval > 0 && (claimed + 1) % interval == 0;
     }
 
-    void claim(const Task& task, int place) {
-        Machine::trackPage(page(), GPD::TYPE_CLICK, std::to_string(place));
-        auto book = [here = Weak<Node>(this)](const Reply& reply) {
-            if (reply.ok()) Day7::show(Day7::creditTask(reply.data()), [here] { return ::isValid(here); });
+    void claim(const Task& task, int number) {
+        Machine::trackPage(page(), GPD::TYPE_CLICK, std::to_string(number));
+        auto apply = [self = Weak<Node>(this)](const Reply& reply) {
+            if (reply.ok()) Day7::show(Day7::creditTask(reply.data()), [self] { return ::isValid(self); });
         };
-        Machine::claim(node("card_" + std::to_string(place) + "/btn_claim"), "novice_task_reward",
+        Machine::claim(node("card_" + std::to_string(number) + "/btn_claim"), "novice_task_reward",
                        {{"stage", selected_}, {"key", task.key}},
-                       {.apply = book,
-                        .show = [this](const Reply& reply) { answered(reply); },
+                       {.apply = apply,
+                        .show = [this](const Reply& reply) { onReply(reply); },
                         .others = node("bottom"),
                         .ad = needsAd() ? TM::AD_VIDQRKH : ""});
     }
 
-    void answered(const Reply& reply) {
+    void onReply(const Reply& reply) {
         if (!reply.ok()) TipMg::showTip(reply.message());
         else if (snake_) snake_->gulp();
-        requestDays();  // it may have been granted without an answer, or its day is over
+        requestDays();  // the reward may have been granted, or the day may be over
     }
 
     // --- The chest
@@ -341,65 +342,65 @@ private:
 
     void showBox() {
         constexpr const char* kClips[] = {"_jingzhi", "_dakaixunhuan", "_chuxian"};
-        const int state = int(today().boxState);
+        const int state = int(selectedDay().boxState);
         if (state < 0 || state >= int(std::size(kClips))) return;
         const AM::SpinePara clip{.playName = boxClip(kClips[state])};
         if (chest_) AM::playSpine(chest_, clip);
         else chest_ = AM::addSpine(node("chest"), "spine/day7Happy/baoxiang_choujiang", clip);
-        setVisible("stars", today().boxState == claimable);
+        setVisible("stars", selectedDay().boxState == claimable);
     }
 
     void onBoxTapped() {
         Machine::trackPage(kBoxPage, GPD::TYPE_CLICK, std::to_string(selected_ + 1));
-        if (!today().open) return TipMg::showTip(LG::notUnLock);
-        const bool skin = today().box["draw_skin"].integer() == 1;
-        if (today().boxState == ClaimState::claimed) {
-            Panels::open("AwardYulan", {{"type", 1}, {"data", today().box}}, this);
-        } else if (today().boxState == unmet) {
-            if (skin) Panels::open("SkinYulan", {{"skinIds", skins_}}, this);
-            else Panels::open("AwardYulan", {{"type", 0}, {"data", today().box}}, this);
-        } else if (!skin) {
+        if (!selectedDay().open) return TipMg::showTip(LG::notUnLock);
+        const bool hasSkin = selectedDay().box["draw_skin"].integer() == 1;
+        if (selectedDay().boxState == ClaimState::claimed) {
+            Panels::open("AwardYulan", {{"type", 1}, {"data", selectedDay().box}}, this);
+        } else if (selectedDay().boxState == unmet) {
+            if (hasSkin) Panels::open("SkinYulan", {{"skinIds", skins_}}, this);
+            else Panels::open("AwardYulan", {{"type", 0}, {"data", selectedDay().box}}, this);
+        } else if (!hasSkin) {
             claimBox();
-        } else if (BaseGame* roll =
+        } else if (BaseGame* lottery =
                        Panels::open("SkinLotteryPanel", {{"stage", selected_}, {"skinIds", skins_}}, this)) {
-            roll->whenDecided(ifValid(this, [this](const Json& paid) {
-                if (paid.isSet()) requestDays();
+            lottery->whenDecided(ifValid(this, [this](const Json& isOutdated) {
+                if (isOutdated.isSet()) requestDays();
             }));
         }
     }
 
     void claimBox() {
-        auto won = std::make_shared<Day7::Reward>();
-        auto book = [won](const Reply& reply) {
-            if (reply.ok()) *won = Day7::creditBox(reply.data());
+        auto reward = std::make_shared<Day7::Reward>();
+        auto apply = [reward](const Reply& reply) {
+            if (reply.ok()) *reward = Day7::creditBox(reply.data());
         };
         Machine::claim(node("box"), "novice_task_box", {{"stage", selected_}},
-                       {.apply = book, .show = [this, won](const Reply& reply) {
-                            if (reply.ok()) return openBox(won);
+                       {.apply = apply, .show = [this, reward](const Reply& reply) {
+                            if (reply.ok()) return openBox(reward);
                             TipMg::showTip(reply.message());
                             requestDays();
                         }});
     }
 
-    void openBox(const std::shared_ptr<Day7::Reward>& won) {
-        auto opened = [this, won] {
+    void openBox(const std::shared_ptr<Day7::Reward>& reward) {
+        auto onOpened = [this, reward] {
             setVisible("shield", false);
             if (chest_) AM::playSpine(chest_, {.playName = boxClip("_dakaixunhuan")});
-            Day7::show(*won);
+            Day7::show(*reward);
             requestDays();
         };
-        if (!chest_) return opened();
+        if (!chest_) return onOpened();
         setVisible("shield", true);
         AM::playSpine(chest_, {.playName = boxClip("_dakai"), .loop = false});
-        after(kBoxOpenSeconds, opened);
+        after(kBoxOpenSeconds, onOpened);
     }
 
-    int look_;
+    int picture_;  // of the background
     bool firstVisit_;
     std::vector<Day> days_;
-    Json skins_;  // candidates of the skin boxes
+    Json skins_;  // that can be won in the skin boxes
     int selected_ = 0;
-    double reached_[kDays]{};  // how far each band has its colour
+    double coloredTo_[kDays]{};  // x up to which each band is coloured
     Skeleton* chest_ = nullptr;
     SnakeLine* snake_ = nullptr;
 };

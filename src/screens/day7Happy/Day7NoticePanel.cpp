@@ -1,4 +1,5 @@
-// The poster of the first seven days, which the hall shows once a day. Each of its three looks has its own animations.
+// The poster of the first seven days, which the hall shows once a day. It has three designs, each with its own
+// animations.
 
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/widgets/Animation.h"
@@ -9,30 +10,30 @@
 
 namespace {
 constexpr int kPage = 1510000;
-constexpr int64_t kSkinOnThird = 206;
+constexpr int64_t kSkinOfThirdDesign = 206;
 
 class Day7NoticePanel : public EventPoster {
 public:
-    explicit Day7NoticePanel(int look) : EventPoster("day7NoticePanel", kPage), look_(look) {}
+    explicit Day7NoticePanel(int design) : EventPoster("day7NoticePanel", kPage), design_(design) {}
 
     void onEnter() override {
-        const std::string layout = "day7Happy/day7NoticePanel_" + std::to_string(look_) + ".csb";
+        const std::string layout = "day7Happy/day7NoticePanel_" + std::to_string(design_) + ".csb";
         showWindow(layout, "root");
         AM::setPos(node("btn_close"), {1, 1});
         animate(layout);
         wireCloseButton("btn_close");
-        wireGoButton("gotoBtn", [look = look_] {
-            if (HallPanel::current()) Panels::open("Day7HappyPanel", {{"popupId", look}});
+        wireGoButton("gotoBtn", [design = design_] {
+            if (HallPanel::current()) Panels::open("Day7HappyPanel", {{"popupId", design}});
         });
     }
 
 private:
-    void play(const char* place, const char* spine, const char* clip = "animation0") {
-        AM::addSpine(node(place), spine, {.playName = clip});
+    void play(const char* name, const char* spine, const char* clip = "animation0") {
+        AM::addSpine(node(name), spine, {.playName = clip});
     }
 
     void animate(const std::string& layout) {
-        switch (look_) {
+        switch (design_) {
             case 1:
                 AM::playAction(view(), layout, {.loop = true});
                 AM::setPos(node("aniBowen"), {0, -1});
@@ -46,14 +47,14 @@ private:
             default:
                 play("Node_center", "spine/day7Happy/qirikuanghuan_1");
                 AM::showSnake({.parent = node("Node_skin"),
-                               .skinID = kSkinOnThird,
+                               .skinID = kSkinOfThirdDesign,
                                .scale = 2.2,
                                .countScale = 1.4,
                                .headScale = 1.5});
         }
     }
 
-    int look_;
+    int design_;
 };
 
 Panels::Entry entry("Day7NoticePanel", [](const Json& para) {

@@ -1,5 +1,5 @@
-// The skin box: after an advert a light runs along six skins and comes to rest on the one that the server has given.
-// Whoever opened it asks its own data afresh once that has been shown.
+// The skin box: after an ad, a light runs along six skins and stops at the one that the server has granted. Decides
+// true if the caller must load its data again.
 
 #include <algorithm>
 
@@ -30,11 +30,11 @@ constexpr int kPage = 1510009;
 constexpr int kCells = 6;
 constexpr double kCellStep = 213;
 
-// In ticks a step, and in steps: it starts slowly, races along, and slows down before the end.
-constexpr int kSlow = 20, kFast = 5;
-constexpr int kSlowSteps = 4, kFastUntil = 18, kStopsAtFirstFrom = 24;
+// The light speeds up, and slows down before it stops.
+constexpr int kSlowTicks = 20, kFastTicks = 5;                               // for each step
+constexpr int kFastFrom = 4, kFastUntil = 18, kCanStopAtFirstSkinFrom = 24;  // in steps
 constexpr double kRewardDelaySeconds = 0.5;
-constexpr Color kUsed{0x6A, 0x72, 0x98};
+constexpr Color kUsedOutlineColor{0x6A, 0x72, 0x98};
 
 class SkinLotteryPanel : public BaseGame {
 public:
@@ -45,7 +45,10 @@ public:
     void onEnter() override {
         load("day7Happy/skinLotteryPanel.csb");
         AM::preloadAd(TM::AD_VIDQRKHBX);
-        onTap("btn_close", [this] { won_ > 0 ? TipMg::showTip(LG::awardLotterying) : close(); });
+        onTap("btn_close", [this] {
+            if (wonCell_ > 0) TipMg::showTip(LG::awardLotterying);
+            else close();
+        });
         onTap("btn_roll", [this] { roll(); });
         if (Skeleton* glow = AM::addSpine(node("btn_roll"), "spine/fight/jiesuan/guanggaoanniu")) {
             glow->setName("sureEff");
@@ -60,13 +63,13 @@ public:
     }
 
 private:
-    double placeOf(int cell) const { return node("cells")->width() / 2 + kCellStep * (cell - (kCells - 1) / 2.0); }
+    double cellX(int cell) const { return node("cells")->width() / 2 + kCellStep * (cell - (kCells - 1) / 2.0); }
 
     void addSkin(int index) {
         Ref<Node> cell = node("cell")->clone();
         cell->setVisible(true);
         cell->setName("skin_" + std::to_string(index + 1));
-        cell->setX(placeOf(index));
+        cell->setX(cellX(index));
         node("cells")->addChild(cell);
         const ByName view(cell);
         const auto skin = AM::GetSkinById(skins_[size_t(index)]);
@@ -81,63 +84,63 @@ private:
     }
 
     void roll() {
-        auto won = std::make_shared<Day7::Reward>();
-        auto book = [won](const Reply& reply) {
-            if (reply.ok()) *won = Day7::creditBox(reply.data());
+        auto reward = std::make_shared<Day7::Reward>();
+        auto apply = [reward](const Reply& reply) {
+            if (reply.ok()) *reward = Day7::creditBox(reply.data());
         };
         Machine::claim(
             node("btn_roll"), "novice_task_box", {{"stage", stage_}},
-            {.apply = book,
-             .show = [this, won](const Reply& reply) { answered(reply, won); },
+            {.apply = apply,
+             .show = [this, reward](const Reply& reply) { onReply(reply, reward); },
              .ad = TM::AD_VIDQRKHBX,
              .onAdWatched = [] { Machine::trackPage(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11"); }});
     }
 
-    void answered(const Reply& reply, std::shared_ptr<Day7::Reward> won) {
+    void onReply(const Reply& reply, std::shared_ptr<Day7::Reward> reward) {
         node("btn_roll")->setEnabled(false);
-        node<Text>("btn_roll/word")->setOutline(kUsed, 2.5);
+        node<Text>("btn_roll/word")->setOutline(kUsedOutlineColor, 2.5);
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            if (reply.unanswered()) decide(true);  // it may have been granted all the same
+            if (reply.unanswered()) decide(true);  // the reward may have been granted
             return;
         }
-        reward_ = std::move(won);
+        reward_ = std::move(reward);
         for (const Json& grant : reply.data()["lotterySkin"]) {
             const Item* item = GD::items[grant["id"].integer()];
             if (!item || item->itemTpye != BD::SKIN_FIGHT) continue;
-            won_ = int(std::ranges::find(skins_, item->id) - skins_.begin()) + 1;
+            wonCell_ = int(std::ranges::find(skins_, item->id) - skins_.begin()) + 1;
             break;
         }
-        rolling_ = won_ > 0 && won_ <= std::min(kCells, int(skins_.size()));
-        if (!rolling_) pay();  // nothing that the light could stop on
+        rolling_ = wonCell_ > 0 && wonCell_ <= std::min(kCells, int(skins_.size()));
+        if (!rolling_) showReward();  // the light has no cell to stop at
     }
 
     void tick() {
-        if (++ticks_ < (steps_ < kSlowSteps || steps_ >= kFastUntil ? kSlow : kFast)) return;
+        if (++ticks_ < (steps_ < kFastFrom || steps_ >= kFastUntil ? kSlowTicks : kFastTicks)) return;
         ticks_ = 0;
-        const bool slowEnough = steps_ >= (won_ == 1 ? kStopsAtFirstFrom : kFastUntil);
-        if (slowEnough && next_ + 1 == won_) {
+        const bool canStop = steps_ >= (wonCell_ == 1 ? kCanStopAtFirstSkinFrom : kFastUntil);
+        if (canStop && nextCell_ + 1 == wonCell_) {
             rolling_ = false;
-            after(kRewardDelaySeconds, [this] { pay(); });
+            after(kRewardDelaySeconds, [this] { showReward(); });
         }
-        node("light")->setX(placeOf(next_));
+        node("light")->setX(cellX(nextCell_));
         node("light")->setVisible(true);
-        if (!rolling_) AM::setNodeBubbling(node("skin_" + std::to_string(won_)), 2);
-        next_ = (next_ + 1) % kCells;
+        if (!rolling_) AM::setNodeBubbling(node("skin_" + std::to_string(wonCell_)), 2);
+        nextCell_ = (nextCell_ + 1) % kCells;
         ++steps_;
     }
 
-    void pay() {
+    void showReward() {
         Day7::show(*reward_);
         decide(true);
     }
 
-    Json stage_;  // as the server counts them
+    Json stage_;  // the day, from 0
     std::vector<int64_t> skins_;
     std::shared_ptr<Day7::Reward> reward_;
-    int won_ = 0;  // its place, from 1
+    int wonCell_ = 0;  // of the granted skin, from 1; 0: not known yet
     bool rolling_ = false;
-    int ticks_ = 0, steps_ = 0, next_ = 0;
+    int ticks_ = 0, steps_ = 0, nextCell_ = 0;
 };
 
 Panels::Entry entry("SkinLotteryPanel", [](const Json& para) { return make<SkinLotteryPanel>(para); });

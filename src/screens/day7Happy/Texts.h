@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the event of the first seven days says.
+// LG: texts of the first seven days.
 
 #include "src/base/texts/Languages.h"
 

@@ -1,5 +1,6 @@
-// What leaving a match has cost, and an advert that brings a part of it back. Opened with `content`; `cofirmText` stands
-// beside the advert's sign, `cancelText` on the other button, `alpha` is the opacity of what lies behind.
+// Tells the player what an early exit from a match has cost, and offers an ad that restores a part. Decides true for
+// the ad. `cofirmText` stands beside the ad's icon, `cancelText` on the other button. `alpha`: opacity of the
+// background.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/RichText.h"

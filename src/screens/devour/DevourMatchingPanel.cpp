@@ -1,5 +1,5 @@
-// The black hole's team room: eight seats around the hole, and whom to invite. The owner of a team, or a player alone, has
-// it matched. It stands over the lobby.
+// The black hole's team room: eight seats, and players to invite. The owner of a team, or a player alone, starts the
+// search. It opens over the lobby.
 
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
@@ -15,8 +15,8 @@
 
 namespace {
 constexpr int kPage = 1650013, kLeavePage = 1650014, kLobbyPage = 1650001, kListsPage = 1130002;
-constexpr int kSeats = 8, kBoard = 3;
-constexpr double kStateSeconds = 8, kReloadSeconds = 7;
+constexpr int kSeats = 8, kRankBoard = 3;
+constexpr double kOnlineStateSeconds = 8, kReloadSeconds = 7;
 
 class DevourMatchingPanel : public BaseGame {
 public:
@@ -43,12 +43,12 @@ public:
         AM::addSpine(node("btn_start"), kStartShine);
         onTap("btn_rank", [this] {
             Machine::trackPage(kLobbyPage, GPD::TYPE_CLICK, "200");
-            Panels::open("RankPanel", {{"board", kBoard}}, this);
+            Panels::open("RankPanel", {{"board", kRankBoard}}, this);
         });
         onTap("btn_close", [this] { onCloseTapped(); });
         candidates_.build(this, {.model = Rooms::blackHole,
                                  .recentLink = "devour_recent_list",
-                                 .stateSeconds = kStateSeconds,
+                                 .stateSeconds = kOnlineStateSeconds,
                                  .reloadSeconds = kReloadSeconds,
                                  .onTabTapped = [](bool friends) {
                                      Machine::trackPage(kListsPage, GPD::TYPE_CLICK, friends ? "5" : "6");

@@ -1,8 +1,7 @@
-// The black hole's lobby: the player's tier, the season's tasks and its best three. A match begins here, alone or with
-// friends.
+// The lobby of the black hole: the player's tier, the season's tasks and the best three players. Matches start here.
 //
-// Opened with `isReconnect`, back into the running match; `isEscapee`, the player has left one; `backTeam`, above 0: on
-// to the team's room.
+// Parameters: `isReconnect` returns to the running match. `isEscapee`: the player has left one early. `backTeam` above
+// 0 opens the team's room.
 
 #include "engine/input/Touch.h"
 #include "engine/scene/Action.h"
@@ -30,9 +29,9 @@
 
 namespace {
 constexpr int kPage = 1650001, kStartPage = 1650012;
-constexpr int kTasks = 3, kRewards = 3, kBest = 3, kBoard = 3;
-constexpr double kGuideDelay = 1, kHeadSize = 70, kEyes = 9;
-constexpr int kNameWidth = 24;
+constexpr int kTasks = 3, kRewards = 3, kBestPlayers = 3, kRankBoard = 3;
+constexpr double kPracticeDelaySeconds = 1, kHeadSize = 70, kPupilRadius = 9;
+constexpr int kNameWidth = 24;  // a Chinese character counts 2
 const std::string kModel = "black_hole";
 
 struct Task {
@@ -42,7 +41,7 @@ struct Task {
           target(row["pram"].integer()),
           done(std::min(row["done"].integer(), target)),
           state(int(row["receive"].integer())) {
-        for (const Json& one : row["reward"]) reward.push_back({one["id"].integer(), one["num"]});
+        for (const Json& item : row["reward"]) reward.push_back({item["id"].integer(), item["num"]});
     }
     enum State { unmet, claimable, claimed };
     int64_t id;
@@ -60,11 +59,11 @@ struct Season {
           tier(data["seasonInfo"]["id"].integer()),
           stars(data["seasonInfo"]["star"].integer()),
           tierName(data["seasonInfo"]["name"].text()) {
-        for (const Json& one : data["taskList"]) tasks.emplace_back(one);
-        for (const Json& one : data["activityInfo"]["conf"]["cycle"]) {
-            if (one["id"].integer() != id.integer()) continue;
-            beginTime = one["beginTime"].text();
-            endTime = one["endTime"].text();
+        for (const Json& task : data["taskList"]) tasks.emplace_back(task);
+        for (const Json& cycle : data["activityInfo"]["conf"]["cycle"]) {
+            if (cycle["id"].integer() != id.integer()) continue;
+            beginTime = cycle["beginTime"].text();
+            endTime = cycle["endTime"].text();
         }
     }
     Json record = {};  // for the list of rewards
@@ -79,12 +78,12 @@ public:
     explicit DevourPanel(const Json& para)
         : isReconnecting_(para["isReconnect"].flag()),
           escaped_(para["isEscapee"].flag()),
-          withTeam_(para["backTeam"].integer() > 0) {
+          opensTeam_(para["backTeam"].integer() > 0) {
         setName("DevourPanel");
         listen(TM::devourEnterTeam, [this](const Event& event) {
             if (event.value.integer() <= 0) return;
-            withTeam_ = true;
-            if (view()) openTeam();  // else once the lobby is there
+            opensTeam_ = true;
+            if (view()) openTeam();  // otherwise, `enter` opens it
         });
         listen(TM::UPDATE_REMOVE_USERINFO, [this](const Event& event) {
             if (event.value.text() != Rooms::blackHole.name) close();
@@ -94,9 +93,9 @@ public:
     void onEnter() override {
         PM.fightMode = fightMode_devour;
         if (isReconnecting_) return MainScene::switchLater(MainScene::skip);
-        if (withTeam_ || escaped_ || !HoleMatching::needsPractice()) return enter();
-        after(kGuideDelay, [this] {
-            if (withTeam_ || !HoleMatching::startPracticeIfDue()) enter();  // friends have come
+        if (opensTeam_ || escaped_ || !HoleMatching::needsPractice()) return enter();
+        after(kPracticeDelaySeconds, [this] {
+            if (opensTeam_ || !HoleMatching::startPracticeIfDue()) enter();  // friends may have come by now
         });
     }
 
@@ -111,12 +110,12 @@ private:
             build();
             refresh(reply.data());
             const bool escaped = std::exchange(escaped_, false);
-            if (escaped || reply.data()["isEscapee"].flag()) {  // the player hasn't read of it
+            if (escaped || reply.data()["isEscapee"].flag()) {  // the player hasn't been told yet
                 const Json& base = reply.data()["activityInfo"]["conf"]["base"];
                 EscapePenalty::settle(this, {base["seeNum"].integer(), base["watchAd"].integer()},
                                       [this] { requestSeason(); });
             }
-            if (withTeam_ || (PD::teamInfo.isInTeam && !escaped)) openTeam();
+            if (opensTeam_ || (PD::teamInfo.isInTeam && !escaped)) openTeam();
         });
     }
 
@@ -126,7 +125,7 @@ private:
         AM::playMusicWhileOpen(this, "blackhole");
         AM::keepNoticesAbove(this);
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
-        matching_.build(this, {.own = true, .onChanged = [this] {
+        matching_.build(this, {.onlyOwnSearch = true, .onChanged = [this] {
                                    setVisible("plate", !matching_.isRunning());
                                    setVisible("btn_reward", !matching_.isRunning());
                                }});
@@ -143,12 +142,13 @@ private:
         });
         onTap("btn_rank", [this] {
             Machine::trackPage(kPage, GPD::TYPE_CLICK, "200");
-            Panels::open("RankPanel", {{"board", kBoard}}, this);
+            Panels::open("RankPanel", {{"board", kRankBoard}}, this);
         });
         onTap("btn_start", [this] {
             Machine::trackPage(kStartPage, GPD::TYPE_CLICK, "3");
             node("hole")->run(Act::sequence({Act::scaleTo(0.1, 0.94), Act::scaleTo(0.12, 1.06), Act::scaleTo(0.1, 1)}));
-            PD::teamInfo.isInTeam ? openTeam() : matching_.startSearch();
+            if (PD::teamInfo.isInTeam) openTeam();
+            else matching_.startSearch();
         });
         onTap("btn_team", [this] {
             Machine::trackPage(kStartPage, GPD::TYPE_CLICK, "4");
@@ -159,16 +159,18 @@ private:
         watchFinger();
     }
 
-    // The hole's eyes follow it.
+    // The eyes of the hole follow the finger.
     void watchFinger() {
         auto pupils = node("pupils");
-        const Vec2 home = pupils->position(), there = pupils->parent()->worldPoint(home);
-        node("touch")->onTouch([pupils = Weak<Node>(pupils.get()), home, there](TouchPhase phase, const Touch& touch) {
+        const Vec2 home = pupils->position(), centre = pupils->parent()->worldPoint(home);
+        node("touch")->onTouch([pupils = Weak<Node>(pupils.get()), home, centre](TouchPhase phase, const Touch& touch) {
             if (!::isValid(pupils)) return;
-            const bool looks = phase == TouchPhase::began || phase == TouchPhase::moved;
-            const Vec2 way = touch.point - there;
-            const double far = way.length();
-            pupils->setPosition(looks && far > 1 ? home + way * (kEyes / std::max(far, kEyes)) : home);
+            const bool isTouched = phase == TouchPhase::began || phase == TouchPhase::moved;
+            const Vec2 direction = touch.point - centre;
+            const double distance = direction.length();
+            pupils->setPosition(isTouched && distance > 1
+                                    ? home + direction * (kPupilRadius / std::max(distance, kPupilRadius))
+                                    : home);
         });
     }
 
@@ -188,34 +190,35 @@ private:
         const Json& last = data["lastSeasonInfo"];
         if (last["reward"].exists() && !child("MatchSettle")) {
             BaseGame* settle = Panels::open("MatchSettle", {{"gameType", 2}, {"data", last}, {"isJump", false}}, this);
-            settle->whenDecided([this](const Json& paid) {
-                if (paid.flag()) requestSeason();  // the new season
+            settle->whenDecided([this](const Json& isClaimed) {
+                if (isClaimed.flag()) requestSeason();
             });
         }
-        showBest();
+        showBestPlayers();
     }
 
     void showTier() {
         const PlainRow* row = GD::hd_rank[season_.tier];
         setText("txt_dw", row ? season_.tierName : "");
         setVisible("img_dw", row);
-        const int64_t whole = row ? (*row)["star"].integer() : 0;
+        const int64_t maxStars = row ? (*row)["star"].integer() : 0;
         if (row) setPicture("img_dw", "dw_" + (*row)["icon"].text() + ".png");
-        setText("txt_star", row ? std::to_string(season_.stars) + "/" + std::to_string(whole) : "");
-        node<Bar>("bar")->setPercent(whole > 0 ? AM::percent(double(season_.stars), double(whole)) : 0);
+        setText("txt_star", row ? std::to_string(season_.stars) + "/" + std::to_string(maxStars) : "");
+        node<Bar>("bar")->setPercent(maxStars > 0 ? AM::percent(double(season_.stars), double(maxStars)) : 0);
     }
 
-    void showBest() {
+    void showBestPlayers() {
         Machine::requestMsg("devour_fight_rankInfo", {{"model", kModel}, {"page", 1}, {"is_province", 0}},
                             ifValid(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
-                                for (int i = 0; i < kBest; ++i) {
-                                    const Json& one = reply.data()["rank"][i];
-                                    const std::string place = "best_" + std::to_string(i + 1);
-                                    setVisible(place, one.exists());
-                                    if (!one.exists()) continue;
-                                    AM::addHead(node(place + "/head"), one["figureurl"].text(),
-                                                {.isClip = true, .clipSize = kHeadSize, .accid = one["accid"].text()});
+                                for (int i = 0; i < kBestPlayers; ++i) {
+                                    const Json& player = reply.data()["rank"][i];
+                                    const std::string name = "best_" + std::to_string(i + 1);
+                                    setVisible(name, player.exists());
+                                    if (!player.exists()) continue;
+                                    AM::addHead(
+                                        node(name + "/head"), player["figureurl"].text(),
+                                        {.isClip = true, .clipSize = kHeadSize, .accid = player["accid"].text()});
                                 }
                             }));
     }
@@ -225,9 +228,9 @@ private:
     void showTasks() {
         for (int i = 0; i < kTasks; ++i) {
             const std::string slot = "task_" + std::to_string(i + 1);
-            const bool there = i < int(season_.tasks.size());
-            setVisible(slot, there);
-            if (there) showTask(ByName(node(slot)), season_.tasks[size_t(i)]);
+            const bool exists = i < int(season_.tasks.size());
+            setVisible(slot, exists);
+            if (exists) showTask(ByName(node(slot)), season_.tasks[size_t(i)]);
         }
     }
 
@@ -238,20 +241,19 @@ private:
         row.node<Bar>("bar")->setPercent(AM::percent(double(task.done), double(task.target)));
         row.setVisible("done", task.state == Task::claimed);
         for (int i = 0; i < kRewards; ++i) {
-            const std::string place = "reward_" + std::to_string(i + 1);
-            const bool shown = i < int(task.reward.size()) && task.state != Task::claimed;
-            row.setVisible(place, shown);
-            if (!shown) continue;
-            const AM::RewardItem& goods = task.reward[size_t(i)];
-            AM::showItem(row.node(place), goods.id, goods.num, this);
-            row.setVisible(place + "/dot", task.state == Task::claimable);
+            const std::string name = "reward_" + std::to_string(i + 1);
+            const bool isVisible = i < int(task.reward.size()) && task.state != Task::claimed;
+            row.setVisible(name, isVisible);
+            if (!isVisible) continue;
+            const AM::RewardItem& item = task.reward[size_t(i)];
+            AM::showItem(row.node(name), item.id, item.num, this);
+            row.setVisible(name + "/dot", task.state == Task::claimable);
             if (task.state == Task::claimable)
-                row.onTap(place,
-                          [this, task, button = Weak<Node>(row.node(place).get())] { claim(task, button.get()); });
+                row.onTap(name, [this, task, button = Weak<Node>(row.node(name).get())] { claim(task, button.get()); });
         }
     }
 
-    // Any of its rewards claims the task.
+    // A tap on any reward claims all of the task.
     void claim(const Task& task, Node* button) {
         AM::claimAward(
             button, "devour_task_receive", {{"model", kModel}, {"taskId", task.id}},
@@ -262,12 +264,12 @@ private:
     }
 
     void openTeam() {
-        withTeam_ = false;
+        opensTeam_ = false;
         if (!child("DevourMatchingPanel")) Panels::open("DevourMatchingPanel", {}, this);
     }
 
     const bool isReconnecting_;
-    bool escaped_, withTeam_;
+    bool escaped_, opensTeam_;
     Season season_;
     HoleMatching matching_;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// While a match of the black hole gathers its forty players: they are counted in the hole's mouth, and ride in on a train.
+// Shown while a match of the black hole waits for its forty players. Counts them, and shows them on a train.
 
 #include "src/parts/windows/BaseGame.h"
 
@@ -7,7 +7,7 @@ class DevourRoomInfoPanel final : public BaseGame {
 public:
     explicit DevourRoomInfoPanel(std::function<void()> cancel) : cancel_(std::move(cancel)) {}
     void onEnter() override;
-    void setFinal();  // the match's room is there: it goes on to the match
+    void startMatch();  // after the match was created
 
 private:
     struct Head {
@@ -29,10 +29,10 @@ private:
     std::vector<Head> heads_;
     std::vector<Ref<Node>> cars_;
     std::vector<Ref<Node>> lamps_;
-    int64_t players_ = 1, since_ = 0;     // real ones; seconds, on the server's clock
-    std::optional<int64_t> serverAhead_;  // seconds
-    Json schedule_;                       // by the second: how many are to be seen
-    int shown_ = 0, target_ = 0, stepTimer_ = 0, tip_ = 0;
-    double clock_ = 0, waited_ = 0;
-    bool first_ = true, roomKnown_ = false, full_ = false, final_ = false;
+    int64_t realPlayers_ = 1, searchStart_ = 0;  // without computer players; server time in seconds
+    std::optional<int64_t> serverAhead_;         // seconds by which the server's clock is ahead
+    Json schedule_;                              // for each second of the search: how many players to show
+    int shown_ = 0, target_ = 0, stepTimer_ = 0, tipIndex_ = 0;
+    double shownSeconds_ = 0, waitedSeconds_ = 0;
+    bool isFirstReply_ = true, isRoomKnown_ = false, isTrainFull_ = false, isMatchCreated_ = false;
 };

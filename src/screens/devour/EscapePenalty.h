@@ -1,5 +1,5 @@
 #pragma once
-// Who leaves a match of the black hole early loses points, and may get a part of them back for an advert.
+// A player who leaves a match of the black hole early loses points. An ad can restore a part of them.
 
 #include <functional>
 
@@ -7,10 +7,11 @@ class Node;
 
 namespace EscapePenalty {
 struct AdCount {
-    int64_t seen = 0, limit = 0;  // of a day
+    int64_t seen = 0, limit = 0;  // today
 };
-// After an escape, over the lobby. `changed`: the points are others now.
-void settle(Node* lobby, AdCount adverts, std::function<void()> changed);
-// After an advert. `restored` runs when the points are back, and `asker` is still there.
-void restore(Node* asker, std::function<void()> restored = {});
+// Asks the server for the penalty after an early exit, and tells the player in the lobby. `changed`: the points may be different
+// now.
+void settle(Node* lobby, AdCount ads, std::function<void()> changed);
+// After an ad. `restored` is called if `screen` still exists.
+void restore(Node* screen, std::function<void()> restored = {});
 }  // namespace EscapePenalty

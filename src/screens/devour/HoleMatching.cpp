@@ -20,26 +20,26 @@ void HoleMatching::build(Node* screen, Para para) {
         Machine::trackPage(kLobbyPage, GPD::TYPE_CLICK, "101");
         cancel();
     });
-    auto hear = [&](int message, void (HoleMatching::*take)(const Json&)) {
+    auto listen = [&](int message, void (HoleMatching::*handler)(const Json&)) {
         Events::listen(screen, TM::getID(message),
-                       [this, take](const Event& event) { (this->*take)(Rooms::read(event)); });
+                       [this, handler](const Event& event) { (this->*handler)(Rooms::read(event)); });
     };
-    hear(Messages::Matching, &HoleMatching::onSearchStarted);
-    hear(Messages::CancleMatching, &HoleMatching::onSearchCancelled);
-    hear(Messages::CreateRoom, &HoleMatching::onRoomCreated);
+    listen(Messages::Matching, &HoleMatching::onSearchStarted);
+    listen(Messages::CancleMatching, &HoleMatching::onSearchCancelled);
+    listen(Messages::CreateRoom, &HoleMatching::onRoomCreated);
     Events::listen(screen, TM::getID(Messages::LoginIn), [this](const Event& event) {
-        if (Rooms::isIdle(event) && !enteringMatch_) end();
+        if (Rooms::isIdle(event) && !enteringMatch_) endSearch();
     });
 }
 
 bool HoleMatching::needsPractice() {
     return !PD::getIsGuided_hd() &&
-           std::ranges::all_of(PD::teamInfo.users, [](const TeamUser& one) { return one.accid == PD::user.accid; });
+           std::ranges::all_of(PD::teamInfo.users, [](const TeamUser& user) { return user.accid == PD::user.accid; });
 }
 
 bool HoleMatching::startPracticeIfDue() {
     if (!needsPractice()) return false;
-    PD::setRoomID({});  // nor does anybody of the last match come along
+    PD::setRoomID({});  // the practice has no room and no other players
     PD::setUserList(Json::list());
     MainScene::switchLater(MainScene::fight);
     return true;
@@ -62,7 +62,7 @@ void HoleMatching::cancelOwnSearch() const {
 }
 
 void HoleMatching::onSearchStarted(const Json& message) {
-    if ((para_.own && !searchRequested_) || !message["isMatching"].flag()) return;
+    if ((para_.onlyOwnSearch && !searchRequested_) || !message["isMatching"].flag()) return;
     PD::setMatchState(2);
     bar_.open();
     if (para_.onChanged) para_.onChanged();
@@ -72,15 +72,15 @@ void HoleMatching::onSearchStarted(const Json& message) {
     screen_->addChild(info);
 }
 
-// The road into a match that is there has no way back.
+// A match that has been created can't be cancelled any more.
 void HoleMatching::onSearchCancelled(const Json& message) {
     if (enteringMatch_) return;
     PD::setMatchState(1);
-    end();
+    endSearch();
     if (para_.onCanceled) para_.onCanceled(message);
 }
 
-void HoleMatching::end() {
+void HoleMatching::endSearch() {
     searchRequested_ = false;
     bar_.stop();
     if (isRoomInfoOpen()) info_->close();
@@ -88,10 +88,14 @@ void HoleMatching::end() {
 }
 
 void HoleMatching::onRoomCreated(const Json& room) {
-    if (para_.own && !std::exchange(searchRequested_, false)) return;
-    if (std::exchange(enteringMatch_, true)) return;
+    if (para_.onlyOwnSearch) {
+        if (!searchRequested_) return;
+        searchRequested_ = false;
+    }
+    if (enteringMatch_) return;
+    enteringMatch_ = true;
     Rooms::store(room, fightMode_devour, Rooms::From::room);
     Rooms::forgetConfiguration();
-    if (isRoomInfoOpen()) info_->setFinal();
+    if (isRoomInfoOpen()) info_->startMatch();
     else MainScene::switchLater(MainScene::skip);
 }

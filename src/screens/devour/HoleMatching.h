@@ -1,9 +1,9 @@
 #pragma once
-// On the way into a match of the black hole: the strip with its clock, the matching screen above the room that has asked,
-// and the road to the match once its room is there.
+// The search for a match of the black hole. Shows a bar with the time, and the screen on which the player waits. When
+// the match has been created, it goes there.
 //
-//     matching_.build(this, {.own = true});
-//     onTap("btn_start", [this] { matching_.request(); });
+//     matching_.build(this, {.onlyOwnSearch = true});
+//     onTap("btn_start", [this] { matching_.startSearch(); });
 
 #include "src/screens/devour/DevourRoomInfoPanel.h"
 #include "src/screens/group/MatchingBar.h"
@@ -12,25 +12,26 @@
 class HoleMatching {
 public:
     struct Para {
-        bool own = false;  // only what was asked for here counts; else the whole team's
+        bool onlyOwnSearch = false;  // ignores searches that other members of the team have started
         std::function<void(const Json& message)> onCanceled;
-        std::function<void()> onChanged;  // the strip has come or gone
+        std::function<void()> onChanged;  // called when the bar has appeared or disappeared
     };
-    void build(Node* screen, Para para);  // its layout holds the strip, "matching"
-    void startSearch();                   // or the practice begins
+    void build(Node* screen, Para para);  // the screen's layout contains the bar, "matching"
+    void startSearch();                   // or the practice match, if it is due
     void cancel() const;
-    void cancelOwnSearch() const;  // the screen goes: what it has asked for is called off, also when no answer has come
+    // Call this when the screen closes. Also cancels a search that the server hasn't confirmed yet.
+    void cancelOwnSearch() const;
     bool isRunning() const { return bar_.isRunning(); }
 
-    // The first match that one plays alone is the practice. With friends there is none yet.
+    // The practice match replaces the first match that a player starts alone. A team with others doesn't get it.
     static bool needsPractice();
-    static bool startPracticeIfDue();  // begins it; false: it isn't due
+    static bool startPracticeIfDue();  // returns false if it isn't due
 
 private:
     void onSearchStarted(const Json& message);
     void onSearchCancelled(const Json& message);
     void onRoomCreated(const Json& room);
-    void end();
+    void endSearch();
     bool isRoomInfoOpen() const { return info_ && info_->isValid(); }
 
     Node* screen_ = nullptr;

@@ -1,4 +1,4 @@
-// The tower's lobby, for who was in its room when the connection was lost: the next match is one of the black hole.
+// The tower's lobby, for a player who lost the connection in one of its rooms. The next match is one of the black hole.
 
 #include "src/base/hub/TagMg.h"
 #include "src/base/texts/Languages.h"
@@ -10,7 +10,7 @@
 #include "src/screens/group/Rooms.h"
 
 namespace {
-constexpr int kBoard = 6;
+constexpr int kRankBoard = 6;
 
 class TowerPanel : public BaseGame {
 public:
@@ -49,7 +49,7 @@ public:
             close();
         });
         onTap("btn_help", [] {});
-        onTap("btn_rank", [this] { Panels::open("RankPanel", {{"board", kBoard}}, this); });
+        onTap("btn_rank", [this] { Panels::open("RankPanel", {{"board", kRankBoard}}, this); });
         onTap("btn_start",
               [] { Rooms::send(Messages::Matching, Rooms::matchingFields(Rooms::blackHole), "[黑洞]发送匹配"); });
     }

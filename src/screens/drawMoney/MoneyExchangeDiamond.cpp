@@ -1,4 +1,5 @@
-// The booth where tickets become diamonds or money, in steps of fixed sizes. Beside them, who has just done so.
+// Exchanges the tickets of a draw for diamonds or money, in fixed amounts. Also lists recent exchanges of other
+// players.
 
 #include <algorithm>
 
@@ -20,27 +21,28 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-constexpr int kPlayGame = 1, kFollowed = 2;
-constexpr double kTicket = 0.62, kCovered = 99.9999, kBeside = 5;
-constexpr int64_t kOldest = 5;  // minutes: older ones all read so
+constexpr int kPlayGame = 1, kFollowed = 2;  // values of `taskType` and `followStatus`
+constexpr double kTicketScale = 0.62, kEnoughPercent = 99.9999, kListMargin = 5;
+constexpr int64_t kMaxMinutesAgo = 5;  // shown for all earlier times
+// Codes of taps in the analytics.
 enum ClickCode { records = 1, notes, sent = 10000, done = 20000 };
 
 struct Gear {
     explicit Gear(const Json& row) : amount(row["amount"].number()), remain(row["remain"].integer()) {}
     double amount;
-    int64_t remain;
+    int64_t remain;  // times left
 };
 
 class MoneyExchangeDiamond : public BaseGame {
 public:
     explicit MoneyExchangeDiamond(const Json& para)
-        : cash_(para["type"].integer() == 1),
-          plays_(para["taskType"].integer() == kPlayGame),
-          activity_(para["actId"]),
+        : isMoney_(para["type"].integer() == 1),
+          isMatchDraw_(para["taskType"].integer() == kPlayGame),
+          activityId_(para["actId"]),
           data_(para["data"]) {}
 
     void onEnter() override {
-        load(cash_ ? "drawMoney/moneyWithdraw.csb" : "drawMoney/moneyExchangeDiamond.csb");
+        load(isMoney_ ? "drawMoney/moneyWithdraw.csb" : "drawMoney/moneyExchangeDiamond.csb");
         AM::nodeAction(node("bg"));
         track(GPD::TYPE_SHOW);
         node("btn_close")->onClick([this] {
@@ -49,14 +51,14 @@ public:
         });
         node("btn_notes")->onClick([this] {
             track(GPD::TYPE_CLICK, notes);
-            const std::string text = plays_ ? LG::drawMoney::withdrawDesc1 : LG::drawMoney::withdrawDesc2;
-            DialogMg::showDialog(cash_ && !PD::serviceNotice.empty() ? text + "\n\n" + PD::serviceNotice : text,
+            const std::string text = isMatchDraw_ ? LG::drawMoney::withdrawDesc1 : LG::drawMoney::withdrawDesc2;
+            DialogMg::showDialog(isMoney_ && !PD::serviceNotice.empty() ? text + "\n\n" + PD::serviceNotice : text,
                                  {.showType = DialogMg::notice, .title = LG::drawMoney::notice});
         });
         node("btn_record")->onClick([this] { openRecords(); });
         node("btn_confirm")->onClick([this] { confirm(); });
         listen(TM::UPDATE_PLAYGAME_ATTENTION, [this] {
-            AM::reqWithdrawGears(activity_, ifValid(this, [this](const Json& data) {
+            AM::reqWithdrawGears(activityId_, ifValid(this, [this](const Json& data) {
                                      data_ = data;
                                      show();
                                  }));
@@ -65,7 +67,10 @@ public:
     }
 
 private:
-    int page() const { return cash_ ? (plays_ ? 1619002 : 1620002) : (plays_ ? 1617003 : 1618003); }
+    int page() const {
+        if (isMoney_) return isMatchDraw_ ? 1619002 : 1620002;
+        return isMatchDraw_ ? 1617003 : 1618003;
+    }
     void track(const std::string& what, int material = 0) const {
         Machine::trackPage(page(), what, material ? std::to_string(material) : "");
     }
@@ -79,11 +84,12 @@ private:
     void showHeader() {
         const int64_t ticket = data_["ticketId"].integer();
         if (auto icon = AM::getItemIcon(ticket))
-            for (const char* place : {"ticket_1", "ticket_2"}) AM::showItemIcon(node<Image>(place), *icon, kTicket);
+            for (const char* place : {"ticket_1", "ticket_2"})
+                AM::showItemIcon(node<Image>(place), *icon, kTicketScale);
         const Item* item = GD::items[ticket];
         setText("bg/title", LG::drawMoney::mine + (item ? AM::plainName(item->itemName) : ""));
         setText("owned", data_["owned"].text("0"));
-        setText("ratio", data_["ratio"].text() + (cash_ ? LG::drawMoney::perYuan : LG::drawMoney::perDiamond));
+        setText("ratio", data_["ratio"].text() + (isMoney_ ? LG::drawMoney::perYuan : LG::drawMoney::perDiamond));
         const std::string expected = data_["estimateIncome"].text();
         setText("total", LG::drawMoney::soFar + data_["accumulative"].text("0") +
                              (expected.empty() ? "" : "  " + (LG::drawMoney::expected + expected)));
@@ -92,7 +98,7 @@ private:
                 AM::formatText(LG::drawMoney::wxCommissionRate, {std::lround(data_["commissionRate"].number() * 100)}));
     }
 
-    // The newest on top.
+    // The latest first.
     void showHistory() {
         std::vector<Json> rows;
         for (const Json& row : data_["history"]) rows.push_back(row);
@@ -100,35 +106,35 @@ private:
         auto list = node<ListView>("history");
         list->clear();
         for (const Json& row : rows) {
-            Ref<Node> look = node("bg/row")->clone();
-            look->setName("recent_" + std::to_string(list->count() + 1));
-            look->setVisible(true);
-            list->push(look);
-            const ByName in(look);
-            AM::addHead(in.node("head"), row["figureurl"].text(),
-                        {.isClip = true, .clipSize = in.node("head")->width()});
-            in.setText("nickname", row["nickname"].text());
-            in.setText("amount", cash_ ? AM::formatText(LG::drawMoney::withdrawOk, {row["amount"].number()})
-                                       : row["amount"].text());
-            in.setVisible("followed", row["followStatus"].integer() == kFollowed);
-            in.setText("time", ago((double(PD::getServerTime()) - row["time"].number()) / 1000));
+            Ref<Node> entry = node("bg/row")->clone();
+            entry->setName("recent_" + std::to_string(list->count() + 1));
+            entry->setVisible(true);
+            list->push(entry);
+            const ByName parts(entry);
+            AM::addHead(parts.node("head"), row["figureurl"].text(),
+                        {.isClip = true, .clipSize = parts.node("head")->width()});
+            parts.setText("nickname", row["nickname"].text());
+            parts.setText("amount", isMoney_ ? AM::formatText(LG::drawMoney::withdrawOk, {row["amount"].number()})
+                                             : row["amount"].text());
+            parts.setVisible("followed", row["followStatus"].integer() == kFollowed);
+            parts.setText("time", ago((double(PD::getServerTime()) - row["time"].number()) / 1000));
         }
     }
     static std::string ago(double seconds) {
         const AM::DayTime time = AM::formatTime(seconds);
-        const int64_t minutes = time.days || time.hours ? kOldest : std::min(time.minutes, kOldest);
+        const int64_t minutes = time.days || time.hours ? kMaxMinutesAgo : std::min(time.minutes, kMaxMinutesAgo);
         return minutes > 1 ? std::to_string(minutes) + LG::minuteAgo : LG::drawMoney::shortTime;
     }
 
-    // --- The steps
+    // --- The amounts
 
-    // In percent. Short of tickets: less than all of it.
+    // How much of the amount the player's tickets cover.
     double coveredPercent(const Gear& gear) const {
         return data_["owned"].number() / data_["ratio"].number() / gear.amount * 100;
     }
 
     void showGears() {
-        const double before = chosen_ >= 0 ? gears_[size_t(chosen_)].amount : 0;
+        const double previousAmount = chosen_ >= 0 ? gears_[size_t(chosen_)].amount : 0;
         gears_.clear();
         for (const Json& row : data_["gears"]) gears_.emplace_back(row);
         std::ranges::stable_sort(gears_, {}, &Gear::amount);
@@ -136,30 +142,31 @@ private:
         list->clear();
         for (size_t i = 0; i < gears_.size(); ++i) {
             const Gear& gear = gears_[i];
-            Ref<Node> look = node("bg/gear")->clone();
-            look->setName("gear_" + std::to_string(i + 1));
-            look->setVisible(true);
-            list->push(look);
-            const ByName in(look);
-            in.setText("amount", Json(gear.amount).text() + (cash_ ? LG::drawMoney::yuan : ""));
-            in.setText("remain", LG::drawMoney::remain + std::to_string(gear.remain) + LG::ci);
-            const double value = coveredPercent(gear);
-            in.setVisible("progress", value < kCovered);
-            in.node<Bar>("bar")->setPercent(value);
+            Ref<Node> entry = node("bg/gear")->clone();
+            entry->setName("gear_" + std::to_string(i + 1));
+            entry->setVisible(true);
+            list->push(entry);
+            const ByName parts(entry);
+            parts.setText("amount", Json(gear.amount).text() + (isMoney_ ? LG::drawMoney::yuan : ""));
+            parts.setText("remain", LG::drawMoney::remain + std::to_string(gear.remain) + LG::ci);
+            const double covered = coveredPercent(gear);
+            parts.setVisible("progress", covered < kEnoughPercent);
+            parts.node<Bar>("bar")->setPercent(covered);
             char percent[32];
-            std::snprintf(percent, sizeof percent, "%.02f%%", value);
-            in.setText("percent", percent);
-            in.node("bg")->onClick([this, i] { choose(int(i)); });
+            std::snprintf(percent, sizeof percent, "%.02f%%", covered);
+            parts.setText("percent", percent);
+            parts.node("bg")->onClick([this, i] { choose(int(i)); });
         }
-        const double needed = double(gears_.size()) * node("bg/gear")->width() + kBeside;
-        if (wide_ == 0) wide_ = list->width();
-        list->setSize({std::min(wide_, needed), list->height()});
-        auto free = std::ranges::find_if(
-            gears_, [before](const Gear& gear) { return gear.remain > 0 && gear.amount == before; });
-        if (free == gears_.end()) free = std::ranges::find_if(gears_, [](const Gear& gear) { return gear.remain > 0; });
-        setVisible("available", free != gears_.end());
-        setVisible("unavailable", free == gears_.end());
-        choose(free == gears_.end() ? -1 : int(free - gears_.begin()));
+        const double needed = double(gears_.size()) * node("bg/gear")->width() + kListMargin;
+        if (listWidth_ == 0) listWidth_ = list->width();
+        list->setSize({std::min(listWidth_, needed), list->height()});
+        auto available = std::ranges::find_if(
+            gears_, [previousAmount](const Gear& gear) { return gear.remain > 0 && gear.amount == previousAmount; });
+        if (available == gears_.end())
+            available = std::ranges::find_if(gears_, [](const Gear& gear) { return gear.remain > 0; });
+        setVisible("available", available != gears_.end());
+        setVisible("unavailable", available == gears_.end());
+        choose(available == gears_.end() ? -1 : int(available - gears_.begin()));
     }
 
     void choose(int index) {
@@ -172,22 +179,22 @@ private:
         if (chosen_ < 0) return TipMg::showTip(LG::drawMoney::chooseOneGear);
         const Gear& gear = gears_[size_t(chosen_)];
         if (gear.remain <= 0) return TipMg::showTip(LG::drawMoney::noTimes);
-        if (coveredPercent(gear) < kCovered) return TipMg::showTip(LG::drawMoney::ticketNotEnough[cash_]);
-        const int place = chosen_ + 1;
+        if (coveredPercent(gear) < kEnoughPercent) return TipMg::showTip(LG::drawMoney::ticketNotEnough[isMoney_]);
+        const int number = chosen_ + 1;
         const Json request{
-            {"actId", activity_}, {"amount", gear.amount}, {"selectIndex", place}, {"gpdIndex", GPD::ID(page())}};
-        if (cash_) {
+            {"actId", activityId_}, {"amount", gear.amount}, {"selectIndex", number}, {"gpdIndex", GPD::ID(page())}};
+        if (isMoney_) {
             Panels::open("MoneyWithdrawInput", request, parent());
             return;
         }
-        track(GPD::TYPE_CLICK, sent + place);
-        AM::reqWithdraw(request, ifValid(this, [this, place](const Json&) { track(GPD::TYPE_CLICK, done + place); }),
+        track(GPD::TYPE_CLICK, sent + number);
+        AM::reqWithdraw(request, ifValid(this, [this, number](const Json&) { track(GPD::TYPE_CLICK, done + number); }),
                         node("btn_confirm"));
     }
 
     void openRecords() {
         Machine::requestMsg(
-            "withdrawHistory", {{"actId", activity_}}, ifValid(this, [this](const Reply& reply) {
+            "withdrawHistory", {{"actId", activityId_}}, ifValid(this, [this](const Reply& reply) {
                 track(GPD::TYPE_CLICK, records);
                 if (!reply.ok()) return TipMg::showTip(reply.message());
                 Panels::open("RecordDetail",
@@ -196,11 +203,11 @@ private:
             }));
     }
 
-    bool cash_, plays_;
-    Json activity_, data_;
+    bool isMoney_, isMatchDraw_;
+    Json activityId_, data_;
     std::vector<Gear> gears_;
     int chosen_ = -1;
-    double wide_ = 0;  // of the row of steps, at most
+    double listWidth_ = 0;  // in the layout
 };
 
 Panels::Entry entry("MoneyExchangeDiamond", [](const Json& para) { return make<MoneyExchangeDiamond>(para); });

@@ -1,4 +1,4 @@
-// Who is paid, and where. Both go to the server with this one payment, and are kept nowhere.
+// Asks for the payee's name and account. Both are sent with this payment only, and not stored.
 
 #include "engine/text/TextField.h"
 #include "src/base/tables/GamePointData.h"
@@ -10,7 +10,7 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-constexpr int kToAccount = 1, kSent = 10000, kDone = 20000;
+constexpr int kToAccount = 1, kSent = 10000, kDone = 20000;  // `withdrawType`; codes of taps in the analytics
 
 class MoneyWithdrawInput : public BaseGame {
 public:

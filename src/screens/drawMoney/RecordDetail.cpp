@@ -1,4 +1,4 @@
-// The tickets of one activity: each movement, what was left after it, and how far a payment has come.
+// Lists how the player's tickets of a draw have changed, with the status of payments.
 
 #include <algorithm>
 
@@ -16,13 +16,14 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-constexpr int kOut = 2, kAtOnce = 4;
-constexpr double kDiamondIconScale = 0.8, kIconScale = 0.52, kStatusSize = 22, kStatusWidth = 160, kNote = 40;
+// A value of `opType`; rows that are created in the first tick.
+constexpr int kSpent = 2, kAtOnce = 4;
+constexpr double kDiamondIconScale = 0.8, kIconScale = 0.52, kStatusSize = 22, kStatusWidth = 160, kNoteHeight = 40;
 constexpr Color kRed{255, 0, 0}, kTextColor{71, 72, 127};
 
 class RecordDetail : public BaseGame {
 public:
-    explicit RecordDetail(const Json& para) : left_(para["lastMoneyItemId"]) {
+    explicit RecordDetail(const Json& para) : ticketId_(para["lastMoneyItemId"]) {
         for (const Json& row : para["dataList"]) rows_.push_back(row);
     }
 
@@ -32,19 +33,19 @@ public:
         onTap("btn_close", [this] { close(); });
         setVisible("empty", rows_.empty());
         auto view = node<ScrollView>("ScrollView_1");
-        const bool money = std::ranges::any_of(rows_, [](const Json& row) { return row["isMoney"].flag(); });
-        if (money && !PD::serviceNotice.empty()) {
+        const bool hasMoney = std::ranges::any_of(rows_, [](const Json& row) { return row["isMoney"].flag(); });
+        if (hasMoney && !PD::serviceNotice.empty()) {
             AM::showServiceNotice(node<Text>("note"));
-            view->setSize({view->width(), view->height() - kNote});
-            view->setY(view->y() + kNote / 2);
+            view->setSize({view->width(), view->height() - kNoteHeight});
+            view->setY(view->y() + kNoteHeight / 2);
         }
-        const double filled = double(rows_.size()) * node("bg/row")->height();
-        AM::fitWindow(node("bg"), view, rows_.empty() ? view->height() : filled);
-        view->setInnerSize({view->width(), std::max(view->height(), filled)});
+        const double rowsHeight = double(rows_.size()) * node("bg/row")->height();
+        AM::fitWindow(node("bg"), view, rows_.empty() ? view->height() : rowsHeight);
+        view->setInnerSize({view->width(), std::max(view->height(), rowsHeight)});
         view->setDraggable(int(rows_.size()) > kAtOnce);
-        const int first = std::min(kAtOnce, int(rows_.size()));
-        for (int i = 0; i < first; ++i) addRow(i);
-        addLater(first);
+        const int rowsAtOnce = std::min(kAtOnce, int(rows_.size()));
+        for (int i = 0; i < rowsAtOnce; ++i) addRow(i);
+        addLater(rowsAtOnce);
     }
 
 private:
@@ -65,33 +66,33 @@ private:
         row->setPosition({view->width() / 2, view->innerSize().height - (index + 0.5) * row->height()});
         view->addChild(row);
 
-        const ByName in(row);
-        in.setVisible("odd", index % 2 == 0);
-        in.setVisible("even", index % 2 == 1);
-        in.setText("source", record["ticketSource"].text());
-        const bool out = record["opType"].integer() == kOut, money = record["isMoney"].flag();
-        in.setText("num", (out ? "-" : "") + record["opNum"].text("0") + (money ? LG::drawMoney::yuan : ""));
-        in.node<Text>("num")->setColor(out ? kRed : kTextColor);
-        showIcon(in.node<Image>("icon"), money ? Json() : record["itemId"],
+        const ByName parts(row);
+        parts.setVisible("odd", index % 2 == 0);
+        parts.setVisible("even", index % 2 == 1);
+        parts.setText("source", record["ticketSource"].text());
+        const bool isSpent = record["opType"].integer() == kSpent, isMoney = record["isMoney"].flag();
+        parts.setText("num", (isSpent ? "-" : "") + record["opNum"].text("0") + (isMoney ? LG::drawMoney::yuan : ""));
+        parts.node<Text>("num")->setColor(isSpent ? kRed : kTextColor);
+        showIcon(parts.node<Image>("icon"), isMoney ? Json() : record["itemId"],
                  record["itemId"].integer() == TM::ID_DIAMOND ? kDiamondIconScale : kIconScale, false);
-        in.setText("after", record["afNum"].text("0"));
-        showIcon(in.node<Image>("after_icon"), left_, 0.5, true);
-        in.setText("time", AM::replaceStr(AM::fmSystemTime(record["opTime"].integer() / 1000), " ", "\n"));
-        AM::addRichTextWithXml(in.node("status"), record["statusDesc"].text(),
+        parts.setText("after", record["afNum"].text("0"));
+        showIcon(parts.node<Image>("after_icon"), ticketId_, 0.5, true);
+        parts.setText("time", AM::replaceStr(AM::fmSystemTime(record["opTime"].integer() / 1000), " ", "\n"));
+        AM::addRichTextWithXml(parts.node("status"), record["statusDesc"].text(),
                                {.size = kStatusSize, .color = kTextColor}, {},
                                {.width = kStatusWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
 
-    static void showIcon(Image* image, const Json& item, double scale, bool ownScale) {
+    static void showIcon(Image* image, const Json& item, double scale, bool keepsIconScale) {
         if (!image) return;
         const auto icon = AM::getItemIcon(item.integer());
         image->setVisible(icon.has_value());
         if (!icon) return;
-        AM::showItemIcon(image, *icon, ownScale ? scale : 1);
-        if (!ownScale) image->setScale(scale);
+        AM::showItemIcon(image, *icon, keepsIconScale ? scale : 1);
+        if (!keepsIconScale) image->setScale(scale);
     }
 
-    Json left_;
+    Json ticketId_;
     std::vector<Json> rows_;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the ticket draws say.
+// LG: texts of the ticket draws.
 
 #include "src/base/texts/Languages.h"
 

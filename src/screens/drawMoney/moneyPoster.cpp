@@ -1,4 +1,4 @@
-// The hall's poster for the two ticket draws, with a way to each that runs.
+// The hall's poster for the two ticket draws, with a button for each one that is running.
 
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/requests/Activities.h"
@@ -7,8 +7,8 @@
 #include "src/screens/hall/EventPoster.h"
 
 namespace {
-constexpr int kPlayGame = 26, kFollow = 27;
-constexpr double kMiddle = 667;
+constexpr int kMatchDraw = 26, kFriendDraw = 27;  // activity types
+constexpr double kCentreX = 667;
 
 class MoneyPoster : public EventPoster {
 public:
@@ -18,15 +18,15 @@ public:
         const PD::MoneyPoster running = PD::getMoneyPoster();
         setVisible("btn_playGame", running.playGame);
         setVisible("btn_follow", running.follow);
-        if (running.playGame != running.follow) node(running.playGame ? "btn_playGame" : "btn_follow")->setX(kMiddle);
+        if (running.playGame != running.follow) node(running.playGame ? "btn_playGame" : "btn_follow")->setX(kCentreX);
         PD::isMoneyPoster = false;
-        // Its buttons are silent.
+        // These buttons make no sound.
         node("btn_close")->onClick([this] {
             close();
             AM::showNextPop();
         });
-        node("btn_playGame")->onClick([this] { closeAfter(activityPageOpener(kPlayGame)); });
-        node("btn_follow")->onClick([this] { closeAfter(activityPageOpener(kFollow)); });
+        node("btn_playGame")->onClick([this] { closeAfter(activityPageOpener(kMatchDraw)); });
+        node("btn_follow")->onClick([this] { closeAfter(activityPageOpener(kFriendDraw)); });
     }
 };
 

@@ -1,5 +1,5 @@
-// What a rating in the store brings: offered after a streamer's gift, and shown once more when the player comes back from
-// the store.
+// Offers a reward for rating the game in the store, after a streamer's gift code. A second pop-up shows it again when
+// the game returns to the foreground.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/features/storeRating/Evaluate.h"
@@ -14,8 +14,8 @@ constexpr int kOfferPage = 1601301, kTipsPage = 1601302;
 
 class RatingPopup : public BaseGame {
 protected:
-    void open(const char* layout, int page) {
-        load(layout);
+    void open(const char* layoutFile, int page) {
+        load(layoutFile);
         trackSilentVisit(this, node("Button_cancel"), page);
         AM::nodeAction(node("bg"));
         onTap("Button_confirm", [this, page] {
@@ -23,7 +23,7 @@ protected:
             decide(true);
         });
     }
-    void showPrize(const char* name, int64_t id) { AM::showItem(node(name), id, 1, this); }
+    void showPrize(const char* nodeName, int64_t itemId) { AM::showItem(node(nodeName), itemId, 1, this); }
 };
 
 class EvaluateSaveSurprisesGift : public RatingPopup {

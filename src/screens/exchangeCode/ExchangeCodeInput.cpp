@@ -1,4 +1,5 @@
-// Where a gift code is typed. What it gives is shown by the window that follows: a page of its own for a streamer's code.
+// The player types a gift code here. Then a window shows what it contains: NewLiveGiftPanel for a streamer's code, or
+// else ExchangeCodePreview.
 
 #include "engine/text/TextField.h"
 #include "src/base/tables/GamePointData.h"
@@ -10,9 +11,9 @@
 
 namespace {
 constexpr int kPage = 1616002;
-constexpr Color kHint{154, 167, 205};
+constexpr Color kHintColor{154, 167, 205};
 constexpr double kHintSize = 26;
-constexpr const char* kEmpty = "兑换码为空";
+constexpr const char* kEmptyCodeText = "兑换码为空";
 
 class ExchangeCodeInput : public BaseGame {
 public:
@@ -23,8 +24,8 @@ public:
         onTap("Button_confirm", [this] { confirm(); });
         auto field = node<TextField>("TextField_1");
         if (!field) return;
-        field->setPlaceholder(field->placeholder(), kHint, kHintSize);
-        // Each edit begins with an empty box.
+        field->setPlaceholder(field->placeholder(), kHintColor, kHintSize);
+        // Each edit starts with an empty field.
         field->onEvent([field = field.get(), hint = field->placeholder()](TextField::Event event) {
             if (event == TextField::Event::began) {
                 field->setText("");
@@ -38,15 +39,15 @@ public:
 private:
     void confirm() {
         const std::string code = node<TextField>("TextField_1")->text();
-        if (code.empty()) return TipMg::showTip(kEmpty);
+        if (code.empty()) return TipMg::showTip(kEmptyCodeText);
         Machine::trackPage(kPage, GPD::TYPE_CLICK);
         GiftCodes::requestPreview(code, ifValid(this, [this, code](const Reply& reply) {
                                       if (!reply.ok()) return TipMg::showTip(reply.message());
-                                      Node* place = parent();
-                                      const bool streamer = reply.data()["type"].text() == "anchor";
+                                      Node* parentNode = parent();
+                                      const bool isStreamerCode = reply.data()["type"].text() == "anchor";
                                       close();
-                                      Panels::open(streamer ? "NewLiveGiftPanel" : "ExchangeCodePreview",
-                                                   {{"exchangeCode", code}, {"data", reply.data()}}, place);
+                                      Panels::open(isStreamerCode ? "NewLiveGiftPanel" : "ExchangeCodePreview",
+                                                   {{"exchangeCode", code}, {"data", reply.data()}}, parentNode);
                                   }));
     }
 };

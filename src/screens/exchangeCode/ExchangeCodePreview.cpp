@@ -1,4 +1,4 @@
-// What a gift code gives, how long it is good for, and the button that claims it.
+// Shows what a gift code contains, how long it is valid and how many are left, and claims the gift.
 
 #include "engine/widgets/Scroll.h"
 #include "src/base/hub/TagMg.h"
@@ -20,11 +20,11 @@
 namespace {
 constexpr int kPage = 1616003;
 constexpr double kItemStep = 150, kTextWidth = 600, kTextSize = 28;
-constexpr int64_t kDay = 86400, kHour = 3600, kPlenty = 100;
+constexpr int64_t kDay = 86400, kHour = 3600, kPlentyInStock = 100;
 constexpr Color kTextColor{0x2A, 0x32, 0x57};
 constexpr const char *kReceivedText = "你已领取过礼包码，不能重复领取", *kAmpleText = "充足";
 
-std::string marked(const std::string& text) { return "<font color='#0DAE26' size='28'>" + text + "</font>"; }
+std::string highlighted(const std::string& text) { return "<font color='#0DAE26' size='28'>" + text + "</font>"; }
 
 class ExchangeCodePreview : public BaseGame {
 public:
@@ -36,40 +36,42 @@ public:
         AM::nodeAction(node("bg"));
         showItems();
         showState();
-        const bool ad = gift_.needsAd && !PD::user.isVip;
-        if (ad) AM::preloadAd(TM::AD_DLYQMDH);
-        setVisible("Image_ad", ad);
+        const bool mustWatchAd = gift_.needsAd && !PD::user.isVip;
+        if (mustWatchAd) AM::preloadAd(TM::AD_DLYQMDH);
+        setVisible("Image_ad", mustWatchAd);
         AM::sortChildren(node("Button_confirm"), {.gap = 10, .exceptNodes = {"Image_tipBg"}});
-        if (ad) AM::setNodeBubbling(node("Button_confirm"));
-        onTap("Button_confirm", [this, ad] { claim(ad); });
+        if (mustWatchAd) AM::setNodeBubbling(node("Button_confirm"));
+        onTap("Button_confirm", [this, mustWatchAd] { claim(mustWatchAd); });
     }
 
 private:
     void showItems() {
-        const std::vector<std::string> goods = AM::splitStr(gift_.props, "|");
-        const int count = gift_.props.empty() ? 0 : int(goods.size());
+        const std::vector<std::string> items = AM::splitStr(gift_.props, "|");
+        const int count = gift_.props.empty() ? 0 : int(items.size());
         fillRow(node<ScrollView>("scrollView"), node("cellNode").get(), count, kItemStep, [&](Node* cell, int index) {
-            const std::vector<std::string> one = AM::splitStr(goods[size_t(index)], ",");
-            AM::showItem(ByName(cell).node("item"), Json(one.front()).integer(), Json(one.back()).integer(), this);
+            const std::vector<std::string> idAndCount = AM::splitStr(items[size_t(index)], ",");
+            AM::showItem(ByName(cell).node("item"), Json(idAndCount.front()).integer(),
+                         Json(idAndCount.back()).integer(), this);
         });
     }
 
     void showState() {
-        const auto [expireAt, remain] = std::pair(PD::secondsUntil(gift_.expiresAt), gift_.remain);
-        constexpr int64_t kForEver = GiftCode::kUnlimited;
+        constexpr int64_t kUnlimited = GiftCode::kUnlimited;
+        const int64_t secondsLeft = PD::secondsUntil(gift_.expiresAt), remain = gift_.remain;
         for (const char* tip : {"Node_enough", "tip_timeout", "tip_out_of_stock"}) setVisible(tip, false);
         if (gift_.received) {
             setVisible("Button_confirm", false);
             return showStateText(kReceivedText);
         }
-        const std::string stock = marked(remain >= 0 && remain < kPlenty ? std::to_string(remain) : kAmpleText);
-        if ((expireAt > 0 || expireAt == kForEver) && (remain > 0 || remain == kForEver)) {
-            if (expireAt == kForEver) return showStateText("当前库存：" + stock);
-            const std::string left = expireAt >= kDay ? std::to_string(expireAt / kDay) + "天"
-                                                      : std::to_string(expireAt % kDay / kHour) + "小时";
-            return showStateText("该礼包码在" + marked(left) + "后过期，当前库存：" + stock);
+        const std::string stockText =
+            highlighted(remain >= 0 && remain < kPlentyInStock ? std::to_string(remain) : kAmpleText);
+        if ((secondsLeft > 0 || secondsLeft == kUnlimited) && (remain > 0 || remain == kUnlimited)) {
+            if (secondsLeft == kUnlimited) return showStateText("当前库存：" + stockText);
+            const std::string timeLeft = secondsLeft >= kDay ? std::to_string(secondsLeft / kDay) + "天"
+                                                             : std::to_string(secondsLeft % kDay / kHour) + "小时";
+            return showStateText("该礼包码在" + highlighted(timeLeft) + "后过期，当前库存：" + stockText);
         }
-        setVisible(expireAt == 0 ? "tip_timeout" : "tip_out_of_stock", true);
+        setVisible(secondsLeft == 0 ? "tip_timeout" : "tip_out_of_stock", true);
     }
 
     void showStateText(const std::string& text) {
@@ -79,11 +81,12 @@ private:
                                {.width = kTextWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
 
-    void claim(bool ad) {
+    void claim(bool mustWatchAd) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, gift_.uniqueId.text());
-        AM::claimAward(
-            node("Button_confirm"), "wx_gift_bag", GiftCodes::claimParams(code_, gift_),
-            {.onSuccess = [this] { remove(); }, .reload = [this] { refreshGift(); }, .ad = ad ? TM::AD_DLYQMDH : ""});
+        AM::claimAward(node("Button_confirm"), "wx_gift_bag", GiftCodes::claimParams(code_, gift_),
+                       {.onSuccess = [this] { remove(); },
+                        .reload = [this] { refreshGift(); },
+                        .ad = mustWatchAd ? TM::AD_DLYQMDH : ""});
     }
 
     void refreshGift() {

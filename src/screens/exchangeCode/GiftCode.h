@@ -1,5 +1,5 @@
 #pragma once
-// A gift code: what the server tells of it, and how it is asked about and claimed.
+// A gift code, as the server describes it, and the requests to show and to claim it.
 
 #include <functional>
 #include <string>
@@ -19,15 +19,15 @@ struct GiftCode {
           nextClaimAt(PD::deadlineIn(record["cd"].integer())),
           remain(record["remain"].integer()) {}
 
-    static constexpr int64_t kUnlimited = -1;
-    std::string props;  // "6,500|4,20"
+    static constexpr int64_t kUnlimited = -1;  // of `expiresAt` and `remain`
+    std::string props;                         // such as "6,500|4,20": 500 of item 6 and 20 of item 4
     bool needsAd, received;
-    Json uniqueId;                   // the server's own, sent back with the claim
-    int64_t expiresAt, nextClaimAt;  // by the server's clock: it runs out; the player may claim one again
+    Json uniqueId;                   // sent back with the claim
+    int64_t expiresAt, nextClaimAt;  // server times; the player can claim no code before `nextClaimAt`
     int64_t remain;                  // codes left
 };
 
 namespace GiftCodes {
-void requestPreview(const std::string& code, Machine::Callback answered);
-Json claimParams(const std::string& code, const GiftCode& record);  // the parameters of "wx_gift_bag"
+void requestPreview(const std::string& code, Machine::Callback callback);
+Json claimParams(const std::string& code, const GiftCode& gift);  // of "wx_gift_bag", which claims the gift
 }  // namespace GiftCodes

@@ -1,4 +1,5 @@
-// The families to choose from, page by page: each is a house in the lane. One knocks, or walks in where nobody asks.
+// Lists the families that the player can join, each as a house. Some accept new members at once, others must approve
+// the application.
 
 #include "engine/base/Clock.h"
 #include "engine/text/TextField.h"
@@ -26,14 +27,14 @@ using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kPage = 1630002;
 enum ClickCode { joinTapped = 1, applyTapped, createTapped, searchTapped = 5, fastApplyTapped };
-constexpr int64_t kEndTipGapSeconds = 3;  // seconds between two words about the list's end
-constexpr double kGuideDelay = 0.3, kPull = 40, kDrop = 140;
-constexpr Color kTooFew{255, 120, 110};
-constexpr int kHouses = 5, kWindows = 5, kFirstColor = 19;
-constexpr const char* kGuide = "familyGuide_1_";
+constexpr int64_t kEndTipGapSeconds = 3;
+constexpr double kSettleSeconds = 0.3, kMinPull = 40, kDropHeight = 140;
+constexpr Color kTooExpensiveColor{255, 120, 110};
+constexpr int kHousePictures = 5, kWindows = 5, kFirstColorId = 19;
+constexpr const char* kGuideKey = "familyGuide_1_";
 enum TextId { fullWord = 10013, appliedWord = 10014, emptyWord = 10036 };
 
-void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+void trackClick(int clickCode) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(clickCode)); }
 
 class ApplyFamilyPanel : public BaseGame {
 public:
@@ -68,14 +69,17 @@ public:
         node("btn_search")->setEnabled(false);
         input->onEvent([this](TextField::Event event) {
             if (event != TextField::Event::ended) return;
-            const bool some = !node<TextField>("input")->text().empty();
-            node("btn_search")->setEnabled(some);
-            if (some) return search();
-            if (std::exchange(searched_, invited_)) c2sFamilyList(1, false);  // all again
+            const bool hasText = !node<TextField>("input")->text().empty();
+            node("btn_search")->setEnabled(hasText);
+            if (hasText) return search();
+            const bool showedResults = searched_;
+            searched_ = invited_;
+            if (showedResults) c2sFamilyList(1, false);  // shows all families again
         });
 
         listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });
-        listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a refused page can be pulled again
+        // after a refusal, the player can pull for the page again
+        listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {
             if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::FAMILY_LIST) awaitingPage_ = false;
         });
         listen(FM::APPLY_FAMILY_CHANGE, [this] {
@@ -88,14 +92,14 @@ public:
         });
         listen(FM::FAMILY_SEARCH_OK, [this] { searched_ = true; });
         listen(FM::CREATEFAMILY, [this] { joined(); });
-        auto askAfresh = [this] {
-            if (!invited_ && !searched_) loadList([] { c2sFamilyList(1, false); });
+        auto reloadList = [this] {
+            if (!invited_ && !searched_) loadFamilies([] { c2sFamilyList(1, false); });
         };
-        listen(FM::CONNECTED, askAfresh);
-        onOutdated(askAfresh);
+        listen(FM::CONNECTED, reloadList);
+        onOutdated(reloadList);
         listen(TM::UPDATE_DIAMOND, [this] { showCost(); });
         showCost();
-        loadList([this] {
+        loadFamilies([this] {
             if (invited_) c2sFamilySearch(invitation_["familyName"].text(), invitation_["familyIdx"].text());
             else c2sFamilyList(1, true);
         });
@@ -106,27 +110,28 @@ private:
     void showCost() {
         const int64_t cost = FM::Model::createCost();
         setText("cost", std::to_string(cost));
-        node<Text>("cost")->setColor(double(cost) > PD::user.diamond ? kTooFew : Color{});
+        node<Text>("cost")->setColor(double(cost) > PD::user.diamond ? kTooExpensiveColor : Color{});
     }
 
     // --- The list
 
-    void loadList(std::function<void()> ask) {
-        loadWithRetry(this, std::move(ask), {}, [this] { return !rows_.records().empty(); });
+    void loadFamilies(std::function<void()> request) {
+        loadWithRetry(this, std::move(request), {}, [this] { return !rows_.records().empty(); });
     }
     void showList() {
         shownAt_ = Clock::uptime();
-        invitedTo_ = invited_ && !searched_ ? invitation_["familyIdx"].text() : "";
-        // At first they are set down in the lane, one after the other. A further page leaves in view what is there.
-        UpdatePara para{.withAnimation = rows_.records().empty(), .from = {0, -kDrop}};
-        if (!std::exchange(awaitingPage_, false)) para.jumpTo = 0;
+        highlightedFamily_ = invited_ && !searched_ ? invitation_["familyIdx"].text() : "";
+        // At first, the houses drop into place. A further page keeps the list's position.
+        UpdatePara para{.withAnimation = rows_.records().empty(), .from = {0, -kDropHeight}};
+        if (!awaitingPage_) para.jumpTo = 0;
+        awaitingPage_ = false;
         rows_.show(FamilyModel.getCheckFamilyDic(), para);
         showFastApply();
     }
 
-    // Only what a finger does asks for more.
+    // Called when the player pulls the list past its end. Right after an update, it may also have moved by itself.
     void requestNextPage() {
-        if ((invited_ && !searched_) || awaitingPage_ || Clock::uptime() < shownAt_ + kGuideDelay) return;
+        if ((invited_ && !searched_) || awaitingPage_ || Clock::uptime() < shownAt_ + kSettleSeconds) return;
         awaitingPage_ = tryRequestNextPage();
         const int64_t now = PD::getServerTime_Sec();
         if (awaitingPage_ || now - endTipAt_ <= kEndTipGapSeconds) return;
@@ -134,7 +139,8 @@ private:
         TipMg::showTip("没有数据了");
     }
 
-    void listenToPulls() {  // where there are no rows to pull. The list itself keeps touches from what is below it
+    // Detects pulls while the list is empty. The list keeps touches from the nodes below it, so the hint listens.
+    void listenToPulls() {
         node("Text_empty")
             ->listenTouch({.began =
                                [this](const Touch& touch) {
@@ -143,14 +149,14 @@ private:
                                },
                            .ended =
                                [this](const Touch& touch) {
-                                   if (touch.point.y - pulledFrom_ > kPull) requestNextPage();
+                                   if (touch.point.y - pulledFrom_ > kMinPull) requestNextPage();
                                }});
     }
 
     void showHouse(ListCell& cell, const FamilyInfoVO& family) {
-        const int color = std::max(0, family.styles[FM::StyleType::BOTTOM_COLOR] - kFirstColor);
-        cell.setPicture("house", "findfamily/house-" + std::to_string(color % kHouses + 1));
-        cell.setVisible("glow", family.familyIndex == invitedTo_);
+        const int colorIndex = std::max(0, family.styles[FM::StyleType::BOTTOM_COLOR] - kFirstColorId);
+        cell.setPicture("house", "findfamily/house-" + std::to_string(colorIndex % kHousePictures + 1));
+        cell.setVisible("glow", family.familyIndex == highlightedFamily_);
         AM::showBoardRank(ByName(cell.node("place")), family.rankId);
         showFamilyIcon(cell.node("familyIcon"), FM::getFamilyStyle(family.styles));
         cell.setText("name", family.familyName);
@@ -163,13 +169,13 @@ private:
             cell.setVisible("lit_" + std::to_string(i),
                             family.memberNum * kWindows >= i * family.maxMemberNum || (i == 1 && family.memberNum > 0));
 
-        const bool free = family.status == FamilyInfoVO::none, applied = family.status == FamilyInfoVO::applied;
-        const bool tooPlain = family.dressUpRequired > PD::user.dressLv;
-        cell.setVisible("dressText", tooPlain);
+        const bool canApply = family.status == FamilyInfoVO::none, applied = family.status == FamilyInfoVO::applied;
+        const bool needsHigherLevel = family.dressUpRequired > PD::user.dressLv;
+        cell.setVisible("dressText", needsHigherLevel);
         cell.setText("dressText", "装扮等级>=" + std::to_string(family.dressUpRequired));
-        cell.setVisible("applyText", free && !family.isAgree && !tooPlain);
-        cell.setVisible("btn_apply", free && family.isAgree);
-        cell.setVisible("btn_join", free && !family.isAgree);
+        cell.setVisible("applyText", canApply && !family.isAgree && !needsHigherLevel);
+        cell.setVisible("btn_apply", canApply && family.isAgree);
+        cell.setVisible("btn_join", canApply && !family.isAgree);
         cell.setVisible("marker", applied);
         cell.setText("markerText", AM::setLanguage(appliedWord));
         cell.setVisible("full", family.full() && !applied);
@@ -185,55 +191,57 @@ private:
     }
 
     void search() {
-        const std::string words = node<TextField>("input")->text();
-        node("btn_search")->setEnabled(!words.empty());
-        if (words.empty()) return FM::showTips(AM::setLanguage(emptyWord));
+        const std::string keywords = node<TextField>("input")->text();
+        node("btn_search")->setEnabled(!keywords.empty());
+        if (keywords.empty()) return FM::showTips(AM::setLanguage(emptyWord));
         trackClick(searchTapped);
-        loadList([words] { c2sFamilySearch(words); });
+        loadFamilies([keywords] { c2sFamilySearch(keywords); });
     }
 
-    // --- Many at once, and the first family's gift
+    // --- Applying to many families at once, and the gift for a first family
 
     void showFastApply() {
-        const auto& fast = FamilyModel.fastApply;
-        const int64_t next = fast ? fast->nextAvailableTs / 1000 : 0;
-        const bool cools = next > PD::getServerTime_Sec();
-        setVisible("btn_fast", fast && !cools && !invited_);
-        setVisible("btn_cooling", cools);
-        if (cools)
-            startCountDown(node<Text>("Text_cd"), next,
+        const auto& fastApply = FamilyModel.fastApply;
+        const int64_t nextTime = fastApply ? fastApply->nextAvailableTs / 1000 : 0;
+        const bool coolingDown = nextTime > PD::getServerTime_Sec();
+        setVisible("btn_fast", fastApply && !coolingDown && !invited_);
+        setVisible("btn_cooling", coolingDown);
+        if (coolingDown)
+            startCountDown(node<Text>("Text_cd"), nextTime,
                            {.callback = [this] { showFastApply(); }, .strFormat = "(%s)", .formatType = 2});
-        const bool gift = fast && !fast->firstTimeRewards.empty() && !invited_;
-        setVisible("Node_first", gift);
-        if (!gift) return;
-        const ItemVO& first = fast->firstTimeRewards.front();
-        AM::updateCommonItem(node("Node_first/item"), {.itemId = first.itemId, .num = first.itemNum, .showInfo = true});
-        if (!fast->fastJoinText.empty()) setText("Node_first/desc", fast->fastJoinText);
-        after(kGuideDelay, [this] { guide(); });
+        const bool showsGift = fastApply && !fastApply->firstTimeRewards.empty() && !invited_;
+        setVisible("Node_first", showsGift);
+        if (!showsGift) return;
+        const ItemVO& reward = fastApply->firstTimeRewards.front();
+        AM::updateCommonItem(node("Node_first/item"),
+                             {.itemId = reward.itemId, .num = reward.itemNum, .showInfo = true});
+        if (!fastApply->fastJoinText.empty()) setText("Node_first/desc", fastApply->fastJoinText);
+        after(kSettleSeconds, [this] { guide(); });
     }
 
     void applyFast() {
-        const auto& fast = FamilyModel.fastApply;
-        if (!fast || fast->fastApplyStatus == FM::FastApply::nobody) return TipMg::showTip("当前无可申请家族");
+        const auto& fastApply = FamilyModel.fastApply;
+        if (!fastApply || fastApply->fastApplyStatus == FM::FastApply::nobody)
+            return TipMg::showTip("当前无可申请家族");
         trackClick(ClickCode::fastApplyTapped);
         c2sFastApplyFamily();
     }
 
     void guide() {
         auto button = node("btn_fast");
-        if (!isFamilyGuideDue(kGuide) || !button->visible() || !FamilyModel.fastApply) return;
+        if (!isFamilyGuideDue(kGuideKey) || !button->visible() || !FamilyModel.fastApply) return;
         GuidePara para = pointingAt(button, false, {0, 40});
         showFamilyGuide(this,
-                        {.key = kGuide,
+                        {.key = kGuideKey,
                          .text = FamilyModel.fastApply->fastJoinText,
                          .voice = "family_join_guide1",
                          .ended = [] { finishGuide(1); }},
                         std::move(para));
     }
 
-    // However the player has found a family.
+    // Called when the player has joined or created a family.
     void joined() {
-        if (invited_) TipMg::showTip("加入成功，欢迎回家！");  // the chat covers the house and its welcome
+        if (invited_) TipMg::showTip("加入成功，欢迎回家！");  // the chat covers the family's screen
         if (fromResults_) TipMg::showTip("成功");
         else FM::tryOpenFamily();
         close();
@@ -241,8 +249,8 @@ private:
 
     ListOf<FamilyInfoVO> rows_;
     bool fromResults_;
-    Json invitation_;        // from the chat
-    std::string invitedTo_;  // the family that glows
+    Json invitation_;                // from the chat: `familyIdx` and `familyName`
+    std::string highlightedFamily_;  // its row glows; "": none
     bool invited_, searched_ = false, awaitingPage_ = false;
     double shownAt_ = 0, pulledFrom_ = 0;
     int64_t endTipAt_ = 0;

@@ -1,4 +1,4 @@
-// The family has let the player in: a welcome, and the gift for the first family of all.
+// Welcomes the player in a new family, and shows the gift for a first family.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GamePointData.h"
@@ -33,33 +33,34 @@ public:
             AM::updateCommonItem(node("item"), {.itemId = id, .num = rewards_[0]["itemNum"]});
             if (const auto icon = AM::getItemIcon(id)) setText("rewardName", AM::plainName(icon->item->itemName));
         }
-        for (const char* way : {"btn_ok", "btn_close", "touch"}) onTap(way, [this] { leave(); });
+        for (const char* button : {"btn_ok", "btn_close", "touch"}) onTap(button, [this] { leave(); });
     }
 
 private:
     void leave() {
         close();
         AM::showCommonAward2(rewards_, {}, true);
-        BD::scheduleReload();  // a load since may have told of it
+        BD::scheduleReload();  // the bag may already contain the gift, if it was loaded since then
         Machine::trackPage(kPage, GPD::TYPE_CLOSE);
     }
 
-    const Json rewards_ = FM::FamilyModel.getFirstJoinRewards();  // the model may be another one when the player leaves
+    // a copy, because the model is reset when the connection breaks
+    const Json rewards_ = FM::FamilyModel.getFirstJoinRewards();
 };
 
 Panels::Entry entry("ApplyFamilySuccess", [](const Json&) { return make<ApplyFamilySuccess>(); });
 
-// A line in the middle of the screen, for a moment.
+// A short text in the middle of the screen.
 class FamilyTipsPanel : public BaseGame {
 public:
     explicit FamilyTipsPanel(std::string text) : text_(std::move(text)) {}
     bool survivesStateChange() const override { return true; }
     void onEnter() override {
-        constexpr double kStays = 1;
+        constexpr double kShownSeconds = 1;
         load("family/familyMiddleTips.csb");
         AM::nodeAction(node("bg"));
         setText("txtTips", text_);
-        after(kStays, [this] { remove(); });
+        after(kShownSeconds, [this] { remove(); });
     }
 
 private:

@@ -9,11 +9,11 @@
 
 namespace {
 constexpr int kLayers = 3, kColumns = 4;
-constexpr double kIconScale = 1.35, kWholeScale = 0.82;
+constexpr double kIconScale = 1.35, kLayerScale = 0.82;  // scale of icons, and of the larger layers
 constexpr double kSwingDegrees = 7, kSwingSeconds = 0.12;
 }  // namespace
 
-void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int page, bool countsTabs) {
+void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int page, bool tracksTabs) {
     screen_ = screen;
     chosen_ = chosen;
     page_ = page;
@@ -25,14 +25,14 @@ void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int p
          .first = 8,
          .selectable = true},
         [this](ListCell& cell, const int& id) {
-            FM::StyleIds alone{};
-            alone[size_t(layers_.chosen())] = id;
-            cell.node("holder")->setScale(layers_.chosen() == FM::StyleType::ICON ? kIconScale : kWholeScale);
-            showFamilyIcon(cell.node("holder"), FM::getFamilyStyle(alone));
+            FM::StyleIds singleLayer{};
+            singleLayer[size_t(layers_.chosen())] = id;
+            cell.node("holder")->setScale(layers_.chosen() == FM::StyleType::ICON ? kIconScale : kLayerScale);
+            showFamilyIcon(cell.node("holder"), FM::getFamilyStyle(singleLayer));
         });
     choices_.onClick([this](const int& id, int) { pick(id); });
-    layers_.build({.host = screen, .count = kLayers, .tabs = "pageIcon", .first = 0}, [this, countsTabs](int layer) {
-        if (countsTabs) Machine::trackPage(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
+    layers_.build({.host = screen, .count = kLayers, .tabs = "pageIcon", .first = 0}, [this, tracksTabs](int layer) {
+        if (tracksTabs) Machine::trackPage(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
         open(layer);
     });
     showBadge();
@@ -45,17 +45,17 @@ void BadgeChooser::open(int layer) {
     for (const PlainRow& row : GD::FamilyInfo.rows())
         if (row["type"].integer(-1) == layer) ids.push_back(int(row.id));
     const int chosen = int(std::ranges::find(ids, chosen_[size_t(layer)]) - ids.begin());
-    const bool any = chosen < int(ids.size());
+    const bool hasChoice = chosen < int(ids.size());
     choices_.show(ids, {.jumpTo = 0});
-    choices_.choose(any ? chosen : -1);
-    if (any) pick(ids[size_t(chosen)]);  // what is shown as chosen counts as a choice
+    choices_.choose(hasChoice ? chosen : -1);
+    if (hasChoice) pick(ids[size_t(chosen)]);  // reports it to the analytics
 }
 
 void BadgeChooser::pick(int id) {
     chosen_[size_t(layers_.chosen())] = id;
     Machine::trackPage(page_, GPD::TYPE_CLICK, "4" + std::to_string(layers_.chosen() + 1) + std::to_string(id));
     showBadge();
-    auto badge = screen_->maybe("familyIcon");  // it swings from its rope
+    auto badge = screen_->maybe("familyIcon");  // swings on its rope
     badge->stopActions();
     badge->setRotation(0);
     badge->run(Act::sequence({Act::rotateTo(kSwingSeconds, kSwingDegrees),

@@ -1,6 +1,6 @@
 #pragma once
-// Chooses a badge layer by layer: a tab and a grid for each, and the badge as it will be. The screen's layout has the part
-// family/badgeChooser and a node `familyIcon`.
+// Lets the player choose a badge layer by layer, each with a tab and a grid of choices. The screen's layout needs the
+// part family/badgeChooser and a node `familyIcon`.
 
 #include <vector>
 
@@ -10,8 +10,8 @@
 
 class BadgeChooser {
 public:
-    // `page` counts the choices; `countsTabs`: and the tabs.
-    void build(const ByName& screen, const FM::StyleIds& chosen, int page, bool countsTabs);
+    // `page`: the screen's number in the analytics. `tracksTabs`: reports taps on tabs, too.
+    void build(const ByName& screen, const FM::StyleIds& chosen, int page, bool tracksTabs);
     const FM::StyleIds& chosen() const { return chosen_; }
 
 private:
@@ -23,5 +23,5 @@ private:
     FM::StyleIds chosen_{};
     int page_ = 0;
     TabRow layers_;
-    ListOf<int> choices_;  // rows of GD::FamilyInfo
+    ListOf<int> choices_;  // ids in GD::FamilyInfo
 };

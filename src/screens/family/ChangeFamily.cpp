@@ -1,4 +1,4 @@
-// What the head of a family changes in it: name, badge, notice, and who comes after.
+// The leader's windows to change the family's name, badge and notice, and to hand over the leadership.
 
 #include "engine/text/RichText.h"
 #include "engine/text/TextField.h"
@@ -23,7 +23,7 @@ namespace {
 using namespace FamilyService;
 constexpr int kPage = 1630006, kNamePage = 1630007, kBadgePage = 1630008;
 enum TextId { handOver = 10002, noName = 10005, sameName = 10006 };
-constexpr Color kTooFew{191, 47, 59};
+constexpr Color kTooExpensiveColor{191, 47, 59};
 
 MySelfFamilyVo* own() { return FM::FamilyModel.getMyFamilyVo(); }
 
@@ -41,8 +41,8 @@ public:
     }
 
 private:
-    void open(const char* dot, const char* panel) {
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, dot);
+    void open(const char* clickCode, const char* panel) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, clickCode);
         Panels::open(panel, {}, this);
     }
     void show() {
@@ -58,26 +58,26 @@ public:
     void onEnter() override {
         load("family/createFamilyName.csb");
         AM::nodeAction(node("bg"));
-        const bool first = !own() || own()->renameTimes == 0;
-        setVisible("firstText", first);
-        setVisible("repeatText", !first);
+        const bool isFirstChange = !own() || own()->renameTimes == 0;
+        setVisible("firstText", isFirstChange);
+        setVisible("repeatText", !isFirstChange);
         const int64_t cost = own() && !own()->renameCost.empty() ? own()->renameCost.front().itemNum : 0;
         canAfford_ = double(cost) <= PD::user.diamond;
         setText("cost", std::to_string(cost));
-        if (!canAfford_) node<Text>("cost")->setColor(kTooFew);
+        if (!canAfford_) node<Text>("cost")->setColor(kTooExpensiveColor);
         auto name = node<TextField>("nameText");
         name->setMaxLength(SystemService::model.getFamilyNameLength());
-        putBack();
+        restoreName();
         name->onEvent([this](TextField::Event event) {
             if (event != TextField::Event::ended) return;
-            if (typed().empty()) FM::showTips(AM::setLanguage(noName));
-            else c2sFamilyNamePrecheck(typed());
+            if (typedName().empty()) FM::showTips(AM::setLanguage(noName));
+            else c2sFamilyNamePrecheck(typedName());
         });
         listen(TM::getID(Messages::FAMILY_NAME_PRECHECK), [this](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             if (reply["validated"].flag()) return;
             FM::showTips(reply["reason"].text());
-            putBack();
+            restoreName();
         });
         listen(FM::MYFAMILY_RESET_INFO, [this] { close(); });
         onTap("btn_ok", [this] { rename(); });
@@ -89,19 +89,19 @@ public:
     }
 
 private:
-    std::string typed() { return node<TextField>("nameText")->text(); }
-    void putBack() {
-        if (own()) before_ = own()->family.familyName;
-        node<TextField>("nameText")->setText(before_);
+    std::string typedName() { return node<TextField>("nameText")->text(); }
+    void restoreName() {
+        if (own()) currentName_ = own()->family.familyName;
+        node<TextField>("nameText")->setText(currentName_);
     }
     void rename() {
         Machine::trackPage(kNamePage, GPD::TYPE_CLICK, "1");
         if (!canAfford_) return TipMg::showTip("钻石数量不足，无法修改家族名称");
-        if (typed().empty()) return FM::showTips(AM::setLanguage(noName));
-        if (typed() == before_) return FM::showTips(AM::setLanguage(sameName));
-        c2sFamilyRename(typed());
+        if (typedName().empty()) return FM::showTips(AM::setLanguage(noName));
+        if (typedName() == currentName_) return FM::showTips(AM::setLanguage(sameName));
+        c2sFamilyRename(typedName());
     }
-    std::string before_;
+    std::string currentName_;
     bool canAfford_ = true;
 };
 
@@ -136,7 +136,7 @@ public:
         if (own()) text->setText(own()->family.notice);
         onTap("btn_clear", [this] { node<TextField>("inputText")->setText(""); });
         onTap("btn_ok", [this] { c2sFamilyNotice(node<TextField>("inputText")->text()); });
-        for (const char* way : {"btn_cancel", "btn_close"}) onTap(way, [this] { close(); });
+        for (const char* button : {"btn_cancel", "btn_close"}) onTap(button, [this] { close(); });
         listen(TM::getID(Messages::FAMILY_NOTICE), [this] { close(); });
     }
 };
@@ -147,7 +147,7 @@ public:
         load("family/changeFamilyPos.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        heirs_.build(
+        successors_.build(
             {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate1.csb", .gap = {0, 8}, .muted = true},
             [](ListCell& cell, const FamilyMemberVO& member) {
                 showMember(cell, member);
@@ -156,17 +156,17 @@ public:
                                         [accid = member.accid] { c2sFamilyAbdicate(accid); });
                 });
             });
-        if (own()) heirs_.show(own()->others());
+        if (own()) successors_.show(own()->others());
         listen(TM::getID(Messages::FAMILY_LEADER_ABDICATE), [this] { close(); });
     }
 
 private:
-    ListOf<FamilyMemberVO> heirs_;
+    ListOf<FamilyMemberVO> successors_;
 };
 
 Panels::Entry setting("ChangeFamilySetting", [](const Json&) { return make<ChangeFamilySetting>(); });
 Panels::Entry name("ChangeFamilyName", [](const Json&) { return make<ChangeFamilyName>(); });
 Panels::Entry icon("ChangeFamilyIcon", [](const Json&) { return make<ChangeFamilyIcon>(); });
 Panels::Entry notice("ChangeFamilyNotice", [](const Json&) { return make<ChangeFamilyNotice>(); });
-Panels::Entry heir("ChangeFamilyPos", [](const Json&) { return make<ChangeFamilyPos>(); });
+Panels::Entry successor("ChangeFamilyPos", [](const Json&) { return make<ChangeFamilyPos>(); });
 }  // namespace

@@ -1,4 +1,4 @@
-// A building site: the player names a family and chooses its badge, then says who may do what, pays, and the house stands.
+// Creates a family in two steps. The player chooses its name and badge, and then sets the members' rights and pays.
 
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
@@ -18,9 +18,9 @@
 namespace {
 using namespace FamilyService;
 using FM::FamilyModel;
-constexpr int kPage = 1630003, kRightsPage = 1630004, kNoName = 10005;
-constexpr FM::StyleIds kFirstBadge{4, 13, 22};
-constexpr Color kTooFew{191, 47, 59};
+constexpr int kPage = 1630003, kRightsPage = 1630004, kNoNameText = 10005;
+constexpr FM::StyleIds kDefaultBadge{4, 13, 22};
+constexpr Color kTooExpensiveColor{191, 47, 59};
 
 class CreateFamilyPanel : public BaseGame {
 public:
@@ -29,14 +29,14 @@ public:
         load("family/createFamily.csb");
         trackVisit(kPage);
         AM::setPos(node("btn_close"), {1, 1});
-        badge_.build(*this, kFirstBadge, kPage, false);
+        badge_.build(*this, kDefaultBadge, kPage, false);
         auto name = node<TextField>("name");
         name->setMaxLength(SystemService::model.getFamilyNameLength());
         name->onEvent([this](TextField::Event event) {
             const std::string text = node<TextField>("name")->text();
             if (event == TextField::Event::changed) node("btn_next")->setEnabled(!text.empty());
             if (event != TextField::Event::ended) return;
-            if (text.empty()) FM::showTips(AM::setLanguage(kNoName));
+            if (text.empty()) FM::showTips(AM::setLanguage(kNoNameText));
             else c2sFamilyNamePrecheck(text);
         });
         node("btn_next")->setEnabled(false);
@@ -53,9 +53,9 @@ public:
 private:
     void openRightsStep() {
         const std::string name = node<TextField>("name")->text();
-        std::string chosen = "4";
-        for (int id : badge_.chosen()) chosen += std::to_string(id);
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, chosen);
+        std::string clickCode = "4";
+        for (int id : badge_.chosen()) clickCode += std::to_string(id);
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, clickCode);
         if (name.empty()) return FM::showTips("请输入家族名");
         FM::Model::founding = {name, badge_.chosen()};
         Panels::open("ChangeFamilyAuthorityPanel", {}, this);
@@ -64,7 +64,7 @@ private:
     BadgeChooser badge_;
 };
 
-// The second step, in the room at the right. The first one stays as it was.
+// The second step. The first one stays open, so that the player can go back to it.
 class ChangeFamilyAuthorityPanel : public BaseGame {
 public:
     ChangeFamilyAuthorityPanel() : BaseGame(BackKey::asksToExit) {}
@@ -75,7 +75,7 @@ public:
         const int64_t cost = FM::Model::createCost();
         canAfford_ = double(cost) <= PD::user.diamond;
         setText("costCount", std::to_string(cost));
-        if (!canAfford_) node<Text>("costCount")->setColor(kTooFew);
+        if (!canAfford_) node<Text>("costCount")->setColor(kTooExpensiveColor);
         rights_.build(*this, {.deputyDismissesMembers = true, .elderDismissesMembers = true},
                       [](int tab) { Machine::trackPage(kRightsPage, GPD::TYPE_CLICK, std::to_string(tab)); });
         FM::showTips("当前家族加入无需审批");
@@ -98,6 +98,6 @@ private:
     bool canAfford_ = true;
 };
 
-Panels::Entry first("CreateFamilyPanel", [](const Json&) { return make<CreateFamilyPanel>(); });
-Panels::Entry second("ChangeFamilyAuthorityPanel", [](const Json&) { return make<ChangeFamilyAuthorityPanel>(); });
+Panels::Entry nameAndBadgeStep("CreateFamilyPanel", [](const Json&) { return make<CreateFamilyPanel>(); });
+Panels::Entry rightsStep("ChangeFamilyAuthorityPanel", [](const Json&) { return make<ChangeFamilyAuthorityPanel>(); });
 }  // namespace

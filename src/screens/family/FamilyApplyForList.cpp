@@ -1,4 +1,4 @@
-// Who knocks at the family's door. What is decided here shows when the server has sent the list again.
+// Lists the applications to join the family. After each decision, the list is loaded again.
 
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
@@ -21,9 +21,9 @@ namespace {
 using namespace FamilyService;
 using Pos = FM::Position;
 constexpr int kPage = 1630011;
-constexpr double kRightsDelay = 0.5;
+constexpr double kRightsDelay = 0.5;  // until the new rights have arrived
 constexpr Color kTextColor{75, 78, 140};
-enum TextId { refreshed = 10010, allTaken = 10015, allIgnored = 10016, oneDone = 10017 };
+enum TextId { listRefreshed = 10010, allAccepted = 10015, allIgnored = 10016, oneDecided = 10017 };
 
 class FamilyApplyForList : public BaseGame {
 public:
@@ -43,15 +43,16 @@ public:
         onTap("btn_refresh", [this] {
             Machine::trackPage(kPage, GPD::TYPE_CLICK, "5");
             requestList();
-            TipMg::showTip(AM::setLanguage(refreshed));
+            TipMg::showTip(AM::setLanguage(listRefreshed));
         });
         listen(TM::getID(Messages::FAMILY_JOIN_LIST),
                [this](const Event& event) { show(Json::parse(event.value.text())); });
         listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [this](const Event& event) {
             const Json reply = Json::parse(event.value.text());
-            const bool all = reply.has("targetAccid") && reply["targetAccid"].text().empty();
-            const TextId words = !all ? oneDone : reply["allow"].flag() ? allTaken : allIgnored;
-            TipMg::showTip(reply["isFull"].flag() ? "住满啦，其他人还在等" : AM::setLanguage(words));
+            const bool concernsAll = reply.has("targetAccid") && reply["targetAccid"].text().empty();
+            TextId textId = oneDecided;
+            if (concernsAll) textId = reply["allow"].flag() ? allAccepted : allIgnored;
+            TipMg::showTip(reply["isFull"].flag() ? "住满啦，其他人还在等" : AM::setLanguage(textId));
             c2sFamilyMyFamily();
             requestList();
         });
@@ -70,13 +71,16 @@ private:
 
     void show(const Json& reply) {
         const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
-        const bool asks = own && own->family.isAgree;
-        setText("nullText/text", std::exchange(shown_, true) ? "暂无加入家族的申请"
-                                 : asks ? "当前加入家族的玩家需要审批\n可在家族设置中进行修改"
-                                        : "当前加入家族的玩家无需审批\n可在家族设置中进行修改");
+        const bool needsApproval = own && own->family.isAgree;
+        const char* emptyText = "暂无加入家族的申请";
+        if (!hasLoaded_)
+            emptyText = needsApproval ? "当前加入家族的玩家需要审批\n可在家族设置中进行修改"
+                                      : "当前加入家族的玩家无需审批\n可在家族设置中进行修改";
+        hasLoaded_ = true;
+        setText("nullText/text", emptyText);
         const auto requests = decodeAll<FamilyJoinVO>(reply["joinRequestInfos"]);
         for (const char* button : {"btn_ignore", "btn_agree"}) node(button)->setEnabled(!requests.empty());
-        node("btn_refresh")->setEnabled(asks);
+        node("btn_refresh")->setEnabled(needsApproval);
         rows_.show(requests);
     }
 
@@ -88,21 +92,21 @@ private:
         AM::showPlayer(cell, card);
         AM::addHead(cell.node("portrait"), request.headPic,
                     {.isClip = true, .clipSize = cell.node("portrait")->width(), .accid = request.accid});
-        cell.node<Text>("txt_dw")->setColor(kTextColor);  // the tier's own colours are for dark ground
+        cell.node<Text>("txt_dw")->setColor(kTextColor);  // the tier's own colours are made for a dark background
         cell.node<Text>("txt_dw")->setOutline(kTextColor, 0);
         cell.setText("text5", std::to_string(request.endLessNum));
-        const PlainRow* rank = GD::hd_rank[request.blackHoleRank];
-        cell.setVisible("img_dw_dev", rank);
-        cell.setText("txt_dw_dev", rank ? (*rank)["name"].text() : "");
-        if (rank) cell.setPicture("img_dw_dev", "dw_" + (*rank)["icon"].text() + ".png");
+        const PlainRow* tier = GD::hd_rank[request.blackHoleRank];
+        cell.setVisible("img_dw_dev", tier);
+        cell.setText("txt_dw_dev", tier ? (*tier)["name"].text() : "");
+        if (tier) cell.setPicture("img_dw_dev", "dw_" + (*tier)["icon"].text() + ".png");
         for (const auto& [button, allow] : {std::pair{"okBtn", true}, {"ignoreBtn", false}})
             cell.node(button)->onClick([accid = request.accid, allow = allow] {
-                // The next one moves up under the finger. Who lets many in goes on after half a second.
+                // The next application moves up under the finger, so a fast second tap is ignored.
                 if (AM::getButtonState()) c2sFamilyReplyReq(allow, accid);
             });
     }
 
-    // Deputies and elders may lose the right to decide while they are here.
+    // Closes the list if the player is a deputy or elder who may not decide any more.
     void checkRights() {
         const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
         const FamilyMemberVO* self = own ? own->self() : nullptr;
@@ -111,7 +115,7 @@ private:
     }
 
     ListOf<FamilyJoinVO> rows_;
-    bool shown_ = false;
+    bool hasLoaded_ = false;
 };
 
 Panels::Entry entry("FamilyApplyForList", [](const Json&) { return make<FamilyApplyForList>(); });

@@ -1,4 +1,5 @@
-// What the family's level adds in matches, beside the next one; and what lies in a box that is still closed.
+// Two popups: the bonuses of the family's level in matches, beside those of the next level, and the content of a closed
+// reward box.
 
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
@@ -12,7 +13,7 @@
 
 namespace {
 constexpr Color kRisingColor{23, 203, 19}, kSameColor{255, 138, 0};
-constexpr double kEdge = 24;
+constexpr double kEdgeDistance = 24;
 
 class FamilyAttributeBonus : public BaseGame {
 public:
@@ -35,22 +36,22 @@ public:
     }
 
 private:
-    void fill(const char* list, const FamilyLevelConfigVO* level, const FamilyLevelConfigVO* before) {
+    void fill(const char* list, const FamilyLevelConfigVO* level, const FamilyLevelConfigVO* previousLevel) {
         if (!level) return;
         auto rows = node<ListView>(list);
-        for (const BuffAttrbuteVO& one : level->buffAdd) {
+        for (const BuffAttrbuteVO& bonus : level->buffAdd) {
             Ref<Node> row = sample_->clone();
             rows->push(row);
             const ByName view(row.get());
-            bool rises = false;
-            if (before) {
-                const auto old = std::ranges::find(before->buffAdd, one.id, &BuffAttrbuteVO::id);
-                rises = old != before->buffAdd.end() && old->value.number() < one.value.number();
+            bool isHigher = false;
+            if (previousLevel) {
+                const auto old = std::ranges::find(previousLevel->buffAdd, bonus.id, &BuffAttrbuteVO::id);
+                isHigher = old != previousLevel->buffAdd.end() && old->value.number() < bonus.value.number();
             }
-            view.setText("attrName", one.name());
-            view.setText("value", "+ " + one.value.text() + (one.percent() ? "%" : ""));
-            view.node<Text>("value")->setColor(rises ? kRisingColor : kSameColor);
-            view.setVisible("add", rises);
+            view.setText("attrName", bonus.name());
+            view.setText("value", "+ " + bonus.value.text() + (bonus.percent() ? "%" : ""));
+            view.node<Text>("value")->setColor(isHigher ? kRisingColor : kSameColor);
+            view.setVisible("add", isHigher);
         }
     }
     Ref<Node> sample_;
@@ -65,10 +66,11 @@ public:
         setText("tip1", AM::formatText("%s活跃", {target}));
         setText("tip2", AM::formatText("活跃达到%s", {target}));
         auto card = node("card");
-        const double half = card->width() / 2 + kEdge;
-        Vec2 at = view()->localPoint({para_["x"].number(), para_["y"].number()});
-        at.x = std::clamp(at.x, view()->localPoint({half, 0}).x, view()->localPoint({Stage::size().width - half, 0}).x);
-        card->setPosition(at);
+        const double half = card->width() / 2 + kEdgeDistance;
+        Vec2 position = view()->localPoint({para_["x"].number(), para_["y"].number()});
+        position.x = std::clamp(position.x, view()->localPoint({half, 0}).x,
+                                view()->localPoint({Stage::size().width - half, 0}).x);
+        card->setPosition(position);
         sample_ = node("item")->detach();
         auto list = node("list");
         for (const Json& item : para_["items"]) {

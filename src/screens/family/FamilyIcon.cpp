@@ -7,23 +7,23 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr const char* kBadge = "familyIconTemplate";
-constexpr const char* kOverlay = "FirstInGuidePanel";
+constexpr const char* kBadgeName = "familyIconTemplate";
+constexpr const char* kGuideName = "FirstInGuidePanel";
 
-std::string stored(const std::string& key, bool whole) { return whole ? key : key + PD::user.accid; }
+std::string storageKey(const std::string& key, bool wholeKey) { return wholeKey ? key : key + PD::user.accid; }
 }  // namespace
 
 void showFamilyIcon(Node* holder, const FM::Style& style) {
     if (!holder) return;
-    Node* badge = holder->child(kBadge);
+    Node* badge = holder->child(kBadgeName);
     if (!badge) {
-        Ref<Node> made = Layouts::load("family/familyIcon1.csb");
-        if (!made) return;
-        made->setName(kBadge);
-        made->setAnchor({0.5, 0.5});
-        made->setPosition({holder->width() / 2, holder->height() / 2});
-        holder->addChild(made);
-        badge = made.get();
+        Ref<Node> newBadge = Layouts::load("family/familyIcon1.csb");
+        if (!newBadge) return;
+        newBadge->setName(kBadgeName);
+        newBadge->setAnchor({0.5, 0.5});
+        newBadge->setPosition({holder->width() / 2, holder->height() / 2});
+        holder->addChild(newBadge);
+        badge = newBadge.get();
     }
     const ByName layers(badge);
     for (const auto& [layer, picture] :
@@ -33,35 +33,38 @@ void showFamilyIcon(Node* holder, const FM::Style& style) {
     }
 }
 
-void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at) {
+void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> position) {
     constexpr const char* kClips[] = {"animation1", "animation2", "animation3", "animation4", "animation5"};
     const char* clip = kClips[std::clamp(tier, 1, int(std::size(kClips))) - 1];
-    if (Skeleton* badge = AM::addSpine(holder, "spine/family/icon_jiazuxunzhang1_5", {.playName = clip, .pos = at}))
+    if (Skeleton* badge =
+            AM::addSpine(holder, "spine/family/icon_jiazuxunzhang1_5", {.playName = clip, .pos = position}))
         badge->setScale(scale);
 }
 
-bool isFamilyGuideDue(const std::string& key, bool wholeKey) { return Storage::flag(stored(key, wholeKey), true); }
-void endFamilyGuide(const std::string& key, bool wholeKey) { Storage::setFlag(stored(key, wholeKey), false); }
+bool isFamilyGuideDue(const std::string& key, bool wholeKey) { return Storage::flag(storageKey(key, wholeKey), true); }
+void endFamilyGuide(const std::string& key, bool wholeKey) { Storage::setFlag(storageKey(key, wholeKey), false); }
 
-void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
-    if (Node* earlier = screen->child(kOverlay)) earlier->remove();
+void showFamilyGuide(Node* screen, FamilyGuideStep step, GuidePara para) {
+    if (Node* earlier = screen->child(kGuideName)) earlier->remove();
     if (!step.voice.empty()) {
         Sound::stopEffects();
         AM::playSound("sound/" + step.voice + ".mp3");
     }
     para.parent = screen;
-    (para.createWidget ? para.tipStr : para.noTargetTipStr) = step.text;
-    para.closeCallback = ifValid(screen, [key = step.key, whole = step.wholeKey, ended = std::move(step.ended)](bool) {
-        endFamilyGuide(key, whole);
-        if (ended) ended();
-    });
-    if (GameGuidePanel* guide = AM::createGuide(std::move(para))) guide->setName(kOverlay);
+    if (para.createWidget) para.tipStr = step.text;
+    else para.noTargetTipStr = step.text;
+    para.closeCallback =
+        ifValid(screen, [key = step.key, wholeKey = step.wholeKey, ended = std::move(step.ended)](bool) {
+            endFamilyGuide(key, wholeKey);
+            if (ended) ended();
+        });
+    if (GameGuidePanel* guide = AM::createGuide(std::move(para))) guide->setName(kGuideName);
 }
 
 GuidePara pointingAt(Node* button, bool forced, Vec2 tip) {
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     GuidePara para{.forceGuide = forced, .pos = middle, .tipPos = {middle.x + tip.x, middle.y + tip.y}};
-    if (const auto name = button->child("text")) para.maxHandY = name->worldPoint({}).y;  // may be absent
+    if (const auto caption = button->child("text")) para.maxHandY = caption->worldPoint({}).y;
     para.createWidget = [button = Weak<Node>(button), forced] {
         return isValid(button) ? button->clone(forced) : make<Node>();
     };

@@ -1,5 +1,5 @@
 #pragma once
-// What the family's screens draw and do alike.
+// Family badges, and the steps of the families' guides.
 
 #include <functional>
 #include <optional>
@@ -8,22 +8,24 @@
 #include "src/features/family/Family.h"
 #include "src/parts/popups/GameGuidePanel.h"
 
-// The badge, in the middle of `holder`. Again for another one.
+// Shows the badge in the middle of `holder`, or replaces it.
 void showFamilyIcon(Node* holder, const FM::Style& style);
 
-// The badge of a tier of the event, from 1; totems wear them, too. Without a place: in the middle.
-void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at = {});
+// Shows the badge of a tier of the families' event, from 1. Default position: the middle.
+void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> position = {});
 
-// A step of a guide that an account sees once. A further call takes the place of what is still shown.
-struct FamilyGuide {
-    std::string key;  // in the device's storage, without the account
+// A step of a guide. Each account sees it only once.
+struct FamilyGuideStep {
+    std::string key;  // in the device's storage, without the account's id
     std::string text;
-    std::string voice;            // "": none
-    std::function<void()> ended;  // after the step has been stored as done
-    bool wholeKey = false;        // the key names the account by itself
+    std::string voice;            // a file in sound/, without its ending; "": none
+    std::function<void()> ended;  // called after the step was stored as done
+    bool wholeKey = false;        // `key` already contains the account's id
 };
 bool isFamilyGuideDue(const std::string& key, bool wholeKey = false);
-void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para = {});
+// Replaces a step that is still shown.
+void showFamilyGuide(Node* screen, FamilyGuideStep step, GuidePara para = {});
 void endFamilyGuide(const std::string& key, bool wholeKey = false);
-// Points at a button: forced, only its copy can be tapped, which does what the button does.
+// Points at a button. If `forced`, the player can only tap a copy of it, which does the same. `tip`: place of the text,
+// from the middle of the button.
 GuidePara pointingAt(Node* button, bool forced, Vec2 tip);

@@ -1,4 +1,4 @@
-// Invites players into the family: one by one, or everybody at once for some diamonds.
+// Invites single players to the family, or everybody through the server's chat channel, for diamonds.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -39,7 +39,7 @@ public:
                     [](ListCell& cell, const FamilyGuest& guest) { showRow(cell, guest); });
         onTap("btn_close", [this] { close(); });
         onTap("btnInviteAll", [this] { inviteAll(); });
-        for (const char* later : {"Text_empty", "Node_consume", "Text_all_Cd"}) setVisible(later, false);
+        for (const char* name : {"Text_empty", "Node_consume", "Text_all_Cd"}) setVisible(name, false);
         listen(FM::FAMILY_INVITE_LIST_CHANGED, [this] { show(); });
         listen(FM::FAMILY_INVITE_SUCCESS, [this] {
             show();
@@ -60,11 +60,12 @@ private:
     void show() {
         loaded_ = true;
         rows_.show(FamilyModel.friendList);
-        const int64_t until = FamilyModel.familyInviteAllTs;
-        const bool cools = until > PD::getServerTime_Sec();
-        node<Button>("btnInviteAll")->setBright(!cools);
-        setVisible("Text_all_Cd", cools);
-        if (cools) startCountDown(node<Text>("Text_all_Cd"), until, {.callback = [this] { requestList(); }});
+        const int64_t nextInviteTime = FamilyModel.familyInviteAllTs;
+        const bool coolingDown = nextInviteTime > PD::getServerTime_Sec();
+        node<Button>("btnInviteAll")->setBright(!coolingDown);
+        setVisible("Text_all_Cd", coolingDown);
+        if (coolingDown)
+            startCountDown(node<Text>("Text_all_Cd"), nextInviteTime, {.callback = [this] { requestList(); }});
         const auto& costs = FamilyModel.familyInviteAllCosts;
         setVisible("Node_consume", !costs.empty());
         if (costs.empty()) return;

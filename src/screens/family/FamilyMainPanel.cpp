@@ -1,4 +1,5 @@
-// The family's house: who is in it and at home, what all have done this week, and the doors to everything else of families.
+// The main screen of the player's family, drawn as a house in which each member has a room. Also shows the reward boxes
+// for the week's activity.
 
 #include <algorithm>
 #include <set>
@@ -38,13 +39,27 @@ using FM::FamilyModel;
 using Pos = FM::Position;
 constexpr int kPage = 1630005, kSidePage = 1630031, kBuffPage = 1630015, kSeasonPage = 1630013;
 constexpr double kReloadSeconds = 60, kGuideDelay = 0.5;
-constexpr int kInView = 4;  // rooms
-constexpr int kBoxes = 5, kFullest = 98, kEventShown = 6, kBoxClaimed = 10;
-constexpr double kNotice = 252, kNoticeBeside = 166;  // its width, alone and beside a button
-constexpr int kNoticeLines = 4;                       // so many have room on its plate; more run on as one text
-constexpr double kAbove = 713, kAlone = 697;          // the buff's first line, over another or alone
-constexpr double kLampInterval = 0.12;                // seconds from one lamp to the next
-constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWide = 130;
+constexpr int kVisibleRooms = 4;
+constexpr int kBoxes = 5, kMaxBarPercent = 98, kEventShownCode = 6;
+constexpr double kNoticeWidth = 252, kNarrowNoticeWidth = 166;  // narrow: beside the button that changes it
+constexpr int kNoticeLines = 4;                                 // a longer notice is shown without line breaks
+// of the first line about the season's bonus, with and without a second line
+constexpr double kUpperBuffY = 713, kSingleBuffY = 697;
+constexpr double kLampInterval = 0.12;
+constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWidth = 130;
+enum ClickCode {  // in the analytics
+    settingsTapped = 1,
+    applicationsTapped,
+    bonusesTapped,
+    seasonTapped,
+    ranksTapped,
+    shopTapped,
+    tasksTapped,
+    salaryTapped = 9,
+    boxClaimed,
+    eventTapped = 13,
+    totemsTapped
+};
 enum TextId {
     rules = 10001,
     topLevel = 10025,
@@ -55,22 +70,22 @@ enum TextId {
     noticeDone = 10023,
     rightsDone = 10024
 };
-constexpr Color kDark{107, 58, 34}, kSoft{122, 69, 38}, kMoonlit{255, 255, 255}, kMoonlitSoft{227, 220, 255};
-constexpr size_t kThings = 6;  // that stand in the rooms, and a bed
+constexpr Color kRoomTextColor{107, 58, 34}, kRoomLabelColor{122, 69, 38}, kDarkRoomTextColor{255, 255, 255},
+    kDarkRoomLabelColor{227, 220, 255};
+constexpr size_t kFurniture = 6;  // pictures for the rooms; the picture after them is a bed
 
-// The doors: what a tap counts as, and where it leads.
-struct Door {
+struct ScreenButton {
     const char* button;
-    int clickCode;
+    ClickCode clickCode;
     const char* panel;
-    int red = 0;
+    int redDot = 0;  // anchor in RedMgr; 0: none
 };
-constexpr Door kDoors[] = {{"settingBtn", 1, "FamilyPosSettting", RedMgr::ID_100302},
-                           {"attBtn", 3, "FamilyAttributeBonus"},
-                           {"seasonBtn", 4, "RankFamilyRewardPanel"},
-                           {"rankBtn", 5, "RankPanel"},
-                           {"shopBtn", 6, "ItemShopPanel", RedMgr::ID_100304},
-                           {"taskBtn", 7, "FamilyTaskPanel", RedMgr::ID_100305}};
+constexpr ScreenButton kScreenButtons[] = {{"settingBtn", settingsTapped, "FamilyPosSettting", RedMgr::ID_100302},
+                                           {"attBtn", bonusesTapped, "FamilyAttributeBonus"},
+                                           {"seasonBtn", seasonTapped, "RankFamilyRewardPanel"},
+                                           {"rankBtn", ranksTapped, "RankPanel"},
+                                           {"shopBtn", shopTapped, "ItemShopPanel", RedMgr::ID_100304},
+                                           {"taskBtn", tasksTapped, "FamilyTaskPanel", RedMgr::ID_100305}};
 
 class FamilyMainPanel : public BaseGame {
 public:
@@ -83,14 +98,17 @@ public:
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
         AM::setPos(node("leftTop"), {-1, 1});
         for (const char* corner : {"rightTop", "btn_close"}) AM::setPos(node(corner), {1, 1});
-        buildDoors();
+        buildButtons();
         members_.build(
             {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate.csb", .gap = {0, 6}, .muted = true},
             [this](ListCell& cell, const FamilyMemberVO& member) { showRoom(cell, member); });
         if (auto* list = members_.list().get()) list->table().setBounce(false);
         listenToEvents();
         every(kReloadSeconds, [](double) { c2sFamilyMyFamily(); });
-        onOutdated([this] { c2sFamilyMyFamily(), c2sFamilyActivityInfo(); });
+        onOutdated([] {
+            c2sFamilyMyFamily();
+            c2sFamilyActivityInfo();
+        });
         c2sFamilyMyFamily();
         c2sFamilyActivityInfo();
         showEvent();
@@ -99,22 +117,24 @@ public:
     }
 
 private:
-    static void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+    static void trackClick(ClickCode clickCode) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(int(clickCode)));
+    }
     static const MySelfFamilyVo* own() { return FamilyModel.getMyFamilyVo(); }
 
-    void buildDoors() {
-        for (const Door& door : kDoors) {
-            if (door.red) RedMgr::Register(door.red, node(door.button)->find("dot"));
-            onTap(door.button, [this, door] { open(door); });
+    void buildButtons() {
+        for (const ScreenButton& screenButton : kScreenButtons) {
+            if (screenButton.redDot) RedMgr::Register(screenButton.redDot, node(screenButton.button)->find("dot"));
+            onTap(screenButton.button, [this, screenButton] { open(screenButton); });
         }
         RedMgr::Register(RedMgr::ID_100303, node("joinBtn")->find("dot"));
         RedMgr::Register(RedMgr::ID_100306, node("taskRewardBtn")->find("dot"));
         onTap("joinBtn", [this] {
-            trackClick(2);
+            trackClick(applicationsTapped);
             if (canReview()) Panels::open("FamilyApplyForList", {}, this);
         });
         onTap("taskRewardBtn", [] {
-            trackClick(9);
+            trackClick(salaryTapped);
             TipMg::showTip(LG::willCome);
         });
         onTap("btn_invite", [this] {
@@ -126,17 +146,17 @@ private:
             AM::openChatPanel(ChatHistory::chatGroupType::Family);
         });
         onTap("changeBtn", [this] {
-            trackClick(1);
+            trackClick(settingsTapped);
             Panels::open("ChangeFamilySetting", {}, this);
         });
         onTap("descBtn", [this] { Panels::open("ChangeFamilyNotice", {}, this); });
         onTap("ruleBtn", [this] { showRules(this, "家族规则", AM::setLanguage(rules)); });
         onTap("zdyBtn", [this] {
-            trackClick(13);
+            trackClick(eventTapped);
             FM::enterZdy(this);
         });
         onTap("Image_totem", [this] {
-            trackClick(14);
+            trackClick(totemsTapped);
             Panels::open("FamilyZdyTotemPanel", {}, this);
         });
         onTap("btn_close", [this] {
@@ -145,23 +165,26 @@ private:
         });
     }
 
-    void open(const Door& door) {
-        trackClick(door.clickCode);
+    void open(const ScreenButton& screenButton) {
+        trackClick(screenButton.clickCode);
         Json para;
-        switch (door.clickCode) {
-            case 1:
+        switch (screenButton.clickCode) {
+            case settingsTapped:
                 RedService::c2sRedOperate(RedMgr::ID_100302);
                 break;
-            case 3:
+            case bonusesTapped:
                 Machine::trackPage(kBuffPage, GPD::TYPE_SHOW);
                 break;
-            case 4:
+            case seasonTapped:
                 Machine::trackPage(kSeasonPage, GPD::TYPE_SHOW, "1");
                 break;
-            case 5:  // the families, in this season
+            case ranksTapped:  // families, this season
                 para = {{"board", 2}, {"scope", 1}, {"period", 5}};
+                break;
+            default:
+                break;
         }
-        Panels::open(door.panel, para, this);
+        Panels::open(screenButton.panel, para, this);
     }
 
     void listenToEvents() {
@@ -170,25 +193,27 @@ private:
         listen(FM::ZDY_GET_ACTIVITY_INFO, [this] { showEvent(); });
         listen(FM::CHECK_FAMILY_GUIDE, [this] { guide(); });
         listen(FM::FAMILY_OUT, [this] { close(); });
-        auto answered = [this](int message, std::string tip, bool leaves = false) {
-            listen(TM::getID(message), [this, tip, leaves] {
-                TipMg::showTip(tip);
-                if (!leaves) return c2sFamilyMyFamily();
-                FM::clearFamilyCacheData();
-                close();
-            });
-        };
-        answered(Messages::FAMILY_LEADER_ABDICATE, AM::setLanguage(handedOver));
-        answered(Messages::FAMILY_NOTICE, AM::setLanguage(noticeDone));
-        answered(Messages::FAMILY_POSITION_SETTING, "职位修改成功");
-        answered(Messages::FAMILY_PERMISSION_SETTING, AM::setLanguage(rightsDone));
-        answered(Messages::FAMILY_QUIT, AM::setLanguage(quitDone), true);
-        answered(Messages::FAMILY_DISSOLVE, AM::setLanguage(dissolved), true);
-        answered(Messages::FAMILY_KICK_OUT, AM::setLanguage(dismissed));
+        showTipAfter(Messages::FAMILY_LEADER_ABDICATE, AM::setLanguage(handedOver));
+        showTipAfter(Messages::FAMILY_NOTICE, AM::setLanguage(noticeDone));
+        showTipAfter(Messages::FAMILY_POSITION_SETTING, "职位修改成功");
+        showTipAfter(Messages::FAMILY_PERMISSION_SETTING, AM::setLanguage(rightsDone));
+        showTipAfter(Messages::FAMILY_QUIT, AM::setLanguage(quitDone), true);
+        showTipAfter(Messages::FAMILY_DISSOLVE, AM::setLanguage(dissolved), true);
+        showTipAfter(Messages::FAMILY_KICK_OUT, AM::setLanguage(dismissed));
         listen(TM::getID(Messages::FAMILY_KICK_OUT), [] { Events::dispatch(TM::UPDATE_REMOVE_USERINFO); });
     }
 
-    // The leader sees the requests in any case; the others when there is something to decide, and they may.
+    void showTipAfter(int message, const std::string& tip, bool leavesFamily = false) {
+        listen(TM::getID(message), [this, tip, leavesFamily] {
+            TipMg::showTip(tip);
+            if (!leavesFamily) return c2sFamilyMyFamily();
+            FM::clearFamilyCacheData();
+            close();
+        });
+    }
+
+    // The leader can always see the applications. Others can if new members need an approval that their position may
+    // give. If not, a toast tells the reason.
     static bool canReview() {
         const FamilyMemberVO* self = own() ? own()->self() : nullptr;
         if (!self || self->position == Pos::LEADER) return true;
@@ -197,7 +222,7 @@ private:
         return false;
     }
 
-    // --- What is shown. Without a family record, as after a lost connection, the last drawing stays.
+    // --- The family's data. If they are missing, as after a lost connection, the old ones stay on the screen
 
     void showAll() {
         if (!own()) return;
@@ -213,12 +238,12 @@ private:
         setText("bg/name", family.familyName);
         setText("bg/level", "Lv." + std::to_string(family.familyGrade));
         auto notice = node<Text>("notice");
-        notice->setSize({node("descBtn")->visible() ? kNoticeBeside : kNotice, notice->height()});
+        notice->setSize({node("descBtn")->visible() ? kNarrowNoticeWidth : kNoticeWidth, notice->height()});
         notice->setText(family.notice);
         if (notice->lineCount() > kNoticeLines) {
-            std::string words = family.notice;
-            std::ranges::replace(words, '\n', ' ');
-            notice->setText(words);
+            std::string singleLine = family.notice;
+            std::ranges::replace(singleLine, '\n', ' ');
+            notice->setText(singleLine);
         }
         showFamilyIcon(node("familyIcon"), FM::getFamilyStyle(family.styles));
         showExperience(family);
@@ -228,51 +253,54 @@ private:
     }
 
     void showExperience(const FamilyInfoVO& family) {
-        const int64_t done = std::min(family.currExp, family.maxExp);
-        const bool top = family.familyGrade >= SystemService::model.getFamilyMaxLevel();
-        const double percent = top ? 100 : family.maxExp > 0 ? AM::percent(double(done), double(family.maxExp)) : 0;
-        setText("exp", top ? AM::setLanguage(topLevel) : std::to_string(done) + "/" + std::to_string(family.maxExp));
+        const int64_t currentExp = std::min(family.currExp, family.maxExp);
+        const bool isTopLevel = family.familyGrade >= SystemService::model.getFamilyMaxLevel();
+        double percent = 100;
+        if (!isTopLevel) percent = family.maxExp > 0 ? AM::percent(double(currentExp), double(family.maxExp)) : 0;
+        setText("exp", isTopLevel ? AM::setLanguage(topLevel)
+                                  : std::to_string(currentExp) + "/" + std::to_string(family.maxExp));
         auto bar = node<Bar>("expBar");
-        const double shown = std::min<double>(percent, kFullest);
-        if (shown > bar->percent() && filled_) {
-            bar->animateTo(shown, 0.6);
-            layTile(*bar, shown);
+        const double shownPercent = std::min<double>(percent, kMaxBarPercent);
+        if (shownPercent > bar->percent() && hasShownExp_) {
+            bar->animateTo(shownPercent, 0.6);
+            layTile(*bar, shownPercent);
         } else {
-            bar->setPercent(shown);
+            bar->setPercent(shownPercent);
         }
-        filled_ = true;
+        hasShownExp_ = true;
     }
 
-    // New experience is a tile on the roof.
+    // New experience is a tile that falls onto the roof.
     static void layTile(Node& bar, double percent) {
-        constexpr double kHigh = 90, kFalls = 0.45, kStays = 0.5, kFades = 0.3;
+        constexpr double kFallHeight = 90, kFallSeconds = 0.45, kRestSeconds = 0.5, kFadeSeconds = 0.3;
         const Vec2 end{bar.width() * percent / 100, bar.height() / 2};
         auto tile = make<Image>("family/tile");
-        tile->setPosition({end.x, end.y + kHigh});
-        tile->run(Act::sequence({Act::ease(Ease::bounceOut, Act::moveTo(kFalls, end)), Act::wait(kStays),
-                                 Act::fadeOut(kFades), Act::removeSelf()}));
+        tile->setPosition({end.x, end.y + kFallHeight});
+        tile->run(Act::sequence({Act::ease(Ease::bounceOut, Act::moveTo(kFallSeconds, end)), Act::wait(kRestSeconds),
+                                 Act::fadeOut(kFadeSeconds), Act::removeSelf()}));
         bar.addChild(tile);
     }
 
     void showBuff(const FamilyInfoVO& family) {
-        auto left = node<Text>("fRankTxt2");
-        stopCountDown(left);
-        left->setText("");
-        node("fRankTxt1")->setY(family.seasonBuff ? kAbove : kAlone);
+        auto timeLeft = node<Text>("fRankTxt2");
+        stopCountDown(timeLeft);
+        timeLeft->setText("");
+        node("fRankTxt1")->setY(family.seasonBuff ? kUpperBuffY : kSingleBuffY);
         if (!family.seasonBuff) return setText("fRankTxt1", "未获得buff的加成");
         startCountDown(
-            left, family.seasonBuff->expireTime / 1000,
-            {.words = [](int64_t s) { return s > 0 ? AM::seasonTimeLeft(s) + "后失效" : ""; },
-             .updatefunc = [this](int64_t s) { setText("fRankTxt1", s > 0 ? "buff加成中" : "buff加成已失效"); }});
+            timeLeft, family.seasonBuff->expireTime / 1000,
+            {.words = [](int64_t seconds) { return seconds > 0 ? AM::seasonTimeLeft(seconds) + "后失效" : ""; },
+             .updatefunc =
+                 [this](int64_t seconds) { setText("fRankTxt1", seconds > 0 ? "buff加成中" : "buff加成已失效"); }});
     }
 
-    // --- The week's boxes
+    // --- The reward boxes of the week
 
     void showBoxes() {
         using Box = FanilyActivationInfoVo;
         const std::vector<Box>& boxes = own()->boxes;
-        int64_t most = 0;
-        for (const Box& box : boxes) most = std::max(most, box.target);
+        int64_t maxTarget = 0;
+        for (const Box& box : boxes) maxTarget = std::max(maxTarget, box.target);
         for (int i = 0; i < std::min(kBoxes, int(boxes.size())); ++i) {
             const Box& box = boxes[size_t(i)];
             const std::string name = "taskRBtn" + std::to_string(i + 1);
@@ -287,11 +315,11 @@ private:
             if (glows) AM::addSpine(eff, "spine/family/baoxiangkaiqi");
             node(name)->onTouch([this, i, box](TouchPhase phase, const Touch&) {
                 if (phase == TouchPhase::began) pressBox(i, box);
-                if (phase == TouchPhase::ended || phase == TouchPhase::cancelled) leaveBox(i, box);
+                if (phase == TouchPhase::ended || phase == TouchPhase::cancelled) releaseBox(i, box);
             });
         }
-        const int64_t done = std::min(own()->family.activationWeekly, most);
-        node<Bar>("taskExpProgress")->setPercent(most > 0 ? AM::percent(double(done), double(most)) : 0);
+        const int64_t activity = std::min(own()->family.activationWeekly, maxTarget);
+        node<Bar>("taskExpProgress")->setPercent(maxTarget > 0 ? AM::percent(double(activity), double(maxTarget)) : 0);
     }
     void pressBox(int index, const FanilyActivationInfoVo& box) {
         AM::playSound(TM::CLICK_BUT);
@@ -299,103 +327,105 @@ private:
         Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(index + 1));
         Json items = Json::list();
         for (const ItemVO& item : box.items) items.push({{"itemId", item.itemId}, {"itemNum", item.itemNum}});
-        const Vec2 at = node("taskRBtn" + std::to_string(index + 1))->worldPoint({46, 104});
+        const Vec2 position = node("taskRBtn" + std::to_string(index + 1))->worldPoint({46, 104});
         preview_ = Panels::open("FamilyRewardShow",
-                                {{"target", box.target}, {"items", items}, {"x", at.x}, {"y", at.y}}, this);
+                                {{"target", box.target}, {"items", items}, {"x", position.x}, {"y", position.y}}, this);
     }
-    void leaveBox(int index, const FanilyActivationInfoVo& box) {
+    void releaseBox(int index, const FanilyActivationInfoVo& box) {
         using Box = FanilyActivationInfoVo;
         if (::isValid(preview_)) preview_->remove();
         if (box.status == Box::locked) return TipMg::showTip("需要为当前家族做出至少1点贡献方可领取");
         if (box.status == Box::claimed) return TipMg::showTip("您已领取该奖励");
         if (box.status != Box::open) return;
-        trackClick(kBoxClaimed);
+        trackClick(boxClaimed);
         c2sFamilyActBoxRecv(index + 1);
     }
 
-    // --- The rooms
+    // --- The members' rooms
 
     void showMembers() {
-        const std::vector<FamilyMemberVO>& all = own()->members;
+        const std::vector<FamilyMemberVO>& members = own()->members;
         UpdatePara para;
-        if (!listed_ && !all.empty()) {  // one's own room is the lowest in view
-            const auto self = std::ranges::find_if(all, &FamilyMemberVO::own);
-            para.jumpTo = std::max(0, self == all.end() ? 0 : int(self - all.begin()) + 1 - kInView);
-            listed_ = true;
+        if (!hasShownMembers_ && !members.empty()) {  // the player's own room is the lowest in view
+            const auto self = std::ranges::find_if(members, &FamilyMemberVO::own);
+            para.jumpTo = std::max(0, self == members.end() ? 0 : int(self - members.begin()) + 1 - kVisibleRooms);
+            hasShownMembers_ = true;
         }
-        members_.show(all, para);
-        for (int i = 1; i <= kInView; ++i)  // hidden ones would leave their places to the others
-            node("free_" + std::to_string(i))->setOpacity(i > int(all.size()) ? 255 : 0);
-        lampsOn_ = true;
+        members_.show(members, para);
+        // By opacity, because the layout would close the gap of a hidden room.
+        for (int i = 1; i <= kVisibleRooms; ++i)
+            node("free_" + std::to_string(i))->setOpacity(i > int(members.size()) ? 255 : 0);
+        hasLitLamps_ = true;
     }
 
     void showRoom(ListCell& cell, const FamilyMemberVO& member) {
         const FamilyMemberVO* self = own() ? own()->self() : nullptr;
-        const bool leads = self && self->position == Pos::LEADER, mine = member.own();
-        const bool mayDismiss =
-            self && !mine &&
-            (leads || own()->family.getFamilyDismissPermissionByTarget(self->position, member.position));
-        showMember(cell, member, mayDismiss);
-        const bool dark = !mine && !member.isOnline, alone = own() && own()->members.size() <= 1;
-        cell.setPicture("room", mine           ? "family/room-own"
-                                : dark         ? "family/room-dusk"
-                                : cell.idx % 2 ? "family/room-mint"
-                                               : "family/room-rose");
+        const bool isLeader = self && self->position == Pos::LEADER, isOwn = member.own();
+        const bool canDismiss =
+            self && !isOwn &&
+            (isLeader || own()->family.getFamilyDismissPermissionByTarget(self->position, member.position));
+        showMember(cell, member, canDismiss);
+        const bool isDark = !isOwn && !member.isOnline, isOnlyMember = own() && own()->members.size() <= 1;
+        const char* room = cell.idx % 2 ? "family/room-mint" : "family/room-rose";
+        if (isDark) room = "family/room-dusk";
+        if (isOwn) room = "family/room-own";
+        cell.setPicture("room", room);
         for (const char* text : {"txt_nickname", "dailyText", "weeklyText", "levelText", "txt_rank"})
-            cell.node<Text>(text)->setColor(dark ? kMoonlit : kDark);
-        for (const char* text : {"t1", "t2"}) cell.node<Text>(text)->setColor(dark ? kMoonlitSoft : kSoft);
-        const size_t thing = dark ? kThings : std::hash<std::string>()(member.accid) % kThings;
-        cell.setPicture("thing", "family/thing-" + std::to_string(thing + 1));
-        lightUp(cell, member.accid, dark);
-        cell.setVisible("stateText", !mine && member.isOnline);
-        cell.setVisible("notText", dark);
-        cell.setVisible("abdicateBtn", mine && leads && !alone);
-        cell.setVisible("quitBtn", mine && !leads && !alone);
-        cell.setVisible("outBtn", mine && alone);
-        enum Questions { dissolve = 10003, quit };
+            cell.node<Text>(text)->setColor(isDark ? kDarkRoomTextColor : kRoomTextColor);
+        for (const char* text : {"t1", "t2"})
+            cell.node<Text>(text)->setColor(isDark ? kDarkRoomLabelColor : kRoomLabelColor);
+        const size_t furniture = isDark ? kFurniture : std::hash<std::string>()(member.accid) % kFurniture;
+        cell.setPicture("thing", "family/thing-" + std::to_string(furniture + 1));
+        lightUp(cell, member.accid, isDark);
+        cell.setVisible("stateText", !isOwn && member.isOnline);
+        cell.setVisible("notText", isDark);
+        cell.setVisible("abdicateBtn", isOwn && isLeader && !isOnlyMember);
+        cell.setVisible("quitBtn", isOwn && !isLeader && !isOnlyMember);
+        cell.setVisible("outBtn", isOwn && isOnlyMember);
+        enum ConfirmationText { dissolve = 10003, quit };
         cell.node("abdicateBtn")->onClick([] {
             if (MainScene::panel(MainScene::hall)) Panels::open("ChangeFamilyPos");
         });
-        auto leave = [](Questions question, void (*request)()) {
-            confirmFamilyAction(AM::formatText(AM::setLanguage(question), {SystemService::model.getFamilyQuitTime()}),
+        auto confirmLeaving = [](ConfirmationText text, void (*request)()) {
+            confirmFamilyAction(AM::formatText(AM::setLanguage(text), {SystemService::model.getFamilyQuitTime()}),
                                 request);
         };
-        cell.node("quitBtn")->onClick([leave] { leave(quit, c2sFamilyQuit); });
-        cell.node("outBtn")->onClick([leave] { leave(dissolve, c2sFamilyDissLve); });
+        cell.node("quitBtn")->onClick([confirmLeaving] { confirmLeaving(quit, c2sFamilyQuit); });
+        cell.node("outBtn")->onClick([confirmLeaving] { confirmLeaving(dissolve, c2sFamilyDissLve); });
     }
 
-    // Where somebody has come home, the lamp flickers and is on.
-    void lightUp(ListCell& cell, const std::string& accid, bool dark) {
+    // Lights the lamp in the room of a member who has come online. At first, the lamps light up one after the other.
+    void lightUp(ListCell& cell, const std::string& accid, bool isDark) {
         auto dusk = cell.node("dusk");
         dusk->stopActions();
         dusk->setVisible(false);
-        if (dark) lit_.erase(accid);
-        if (dark || !lit_.insert(accid).second) return;
-        const double waits = lampsOn_ ? 0 : kLampInterval * (cell.idx % kInView + 1);
+        if (isDark) litMembers_.erase(accid);
+        if (isDark || !litMembers_.insert(accid).second) return;
+        const double delay = hasLitLamps_ ? 0 : kLampInterval * (cell.idx % kVisibleRooms + 1);
         dusk->setVisible(true);
         dusk->setOpacity(255);
         dusk->run(Act::sequence(
-            {Act::wait(waits), Act::fadeTo(0.05, 90), Act::fadeTo(0.1, 220), Act::fadeOut(0.15), Act::hide()}));
+            {Act::wait(delay), Act::fadeTo(0.05, 90), Act::fadeTo(0.1, 220), Act::fadeOut(0.15), Act::hide()}));
     }
 
-    // --- The event
+    // --- The families' event
 
     void showEvent() {
         const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
         if (!event.startTime) return;
         const int64_t now = PD::getServerTime_Sec();
-        const bool open = event.showEnter(), waits = now < event.startTime;
+        const bool open = event.showEnter(), notStarted = now < event.startTime;
         auto effect = node("zdyBtn/eff");
         effect->removeChildren();
-        setVisible("btn_waiting", open && waits);
+        setVisible("btn_waiting", open && notStarted);
         setVisible("zdyBtn", open);
         setVisible("Node_zdy_cd", open && now < event.endTime);
-        Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(kEventShown));
+        Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(kEventShownCode));
         if (!open) return;
         auto time = node<Text>("Text_time");
         stopCountDown(time);
-        setText("Text_title", waits ? "开启倒计时：" : "活动时间：");
-        if (waits) return startCountDown(time, event.startTime, {.formatType = 2});
+        setText("Text_title", notStarted ? "开启倒计时：" : "活动时间：");
+        if (notStarted) return startCountDown(time, event.startTime, {.formatType = 2});
         time->setText(AM::fmSystemTime3(event.startTime) + "-" + AM::fmSystemTime3(event.endTime));
         AM::addSpine(effect, "spine/family/icon_jiazudongyuan");
     }
@@ -406,18 +436,18 @@ private:
         auto holder = node("Image_totem/eff");
         holder->removeChildren();
         for (int i = 1; i <= count; ++i) showTierBadge(holder, i, kTotemScale, Vec2{kTotemStep * i, 0});
-        strip->setSize({kTotemWide + kTotemStep * (count - 1), strip->height()});
+        strip->setSize({kTotemWidth + kTotemStep * (count - 1), strip->height()});
         Layouts::refresh(*strip);
     }
 
-    // --- The guide for those who have just joined: shop, tasks, chat
+    // --- The guide for new members: shop, tasks, chat
 
     void guide() {
         struct Step {
             const char *key, *button;
             int text, number;
             const char* voice;
-            double tip;
+            double tipY;
         };
         static constexpr Step kSteps[] = {{"familyGuide_2_", "shopBtn", 10055, 2, "family_join_guide2", 40},
                                           {"familyGuide_4_", "taskBtn", 10053, 4, "family_join_guide4", 40},
@@ -430,12 +460,12 @@ private:
                                     .text = AM::setLanguage(step.text),
                                     .voice = step.voice,
                                     .ended = [number = step.number] { finishGuide(number); }},
-                                   pointingAt(node(step.button), true, {0, step.tip}));
+                                   pointingAt(node(step.button), true, {0, step.tipY}));
         }
     }
 
-    bool fromHall_, listed_ = false, filled_ = false, lampsOn_ = false;
-    std::set<std::string> lit_;  // whose lamps are on
+    bool fromHall_, hasShownMembers_ = false, hasShownExp_ = false, hasLitLamps_ = false;
+    std::set<std::string> litMembers_;  // who is shown as online
     ListOf<FamilyMemberVO> members_;
     Weak<Node> preview_;
 };

@@ -1,4 +1,4 @@
-// Who is what in the family, and what the positions may do.
+// Two windows for the leader: who has which position in the family, and the rights of the positions.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -30,7 +30,7 @@ enum TextId {
     thisLevel = 10034,
     noDeputySeat = 10038
 };
-constexpr double kFont = 24, kLongFont = 19;
+constexpr double kTitleSize = 24, kLongTitleSize = 19;
 
 class FamilyPosSettting : public BaseGame {
 public:
@@ -59,34 +59,34 @@ private:
         if (!own) return;
         family_ = own->family;
         rows_.show(own->others());
-        auto tell = [this](const char* title, const char* text, int words, const FamilyLevelConfigVO* level) {
-            setText(title, level ? AM::setLanguage(words) + std::to_string(level->level) : "");
+        auto showLevel = [this](const char* title, const char* text, int textId, const FamilyLevelConfigVO* level) {
+            setText(title, level ? AM::setLanguage(textId) + std::to_string(level->level) : "");
             setText(text, level ? AM::formatText(AM::setLanguage(seats), {level->deputyNum, level->elderNum}) : "");
         };
-        tell("level", "levelText", thisLevel, FM::Model::getFamilyLevelConfig(family_.familyGrade));
-        tell("nexLevel", "nexLevelText", nextLevel, FM::Model::getFamilyLevelConfig(family_.familyGrade + 1));
+        showLevel("level", "levelText", thisLevel, FM::Model::getFamilyLevelConfig(family_.familyGrade));
+        showLevel("nexLevel", "nexLevelText", nextLevel, FM::Model::getFamilyLevelConfig(family_.familyGrade + 1));
         setText("residueText", AM::formatText(AM::setLanguage(seatsLeft), {family_.maxDeputyNum - family_.deputyNum,
                                                                            family_.maxElderNum - family_.elderNum}));
     }
 
     void showRow(ListCell& cell, const FamilyMemberVO& member) {
         showMember(cell, member);
-        auto button = [&](const char* name, int words, int position) {
-            auto one = cell.node<Button>(name);
-            one->setTitle(AM::setLanguage(words));
-            one->title()->setFontSize(words == toDeputy ? kLongFont : kFont);
-            one->onClick([this, accid = member.accid, position] { appoint(accid, position); });
+        auto showButton = [&](const char* name, int textId, int position) {
+            auto button = cell.node<Button>(name);
+            button->setTitle(AM::setLanguage(textId));
+            button->title()->setFontSize(textId == toDeputy ? kLongTitleSize : kTitleSize);
+            button->onClick([this, accid = member.accid, position] { appoint(accid, position); });
         };
         switch (member.position) {
             case Pos::DEPUTY:
-                button("leftBtn", toElder, Pos::ELDER);
-                return button("rightBtn", toMember, Pos::MEMBER);
+                showButton("leftBtn", toElder, Pos::ELDER);
+                return showButton("rightBtn", toMember, Pos::MEMBER);
             case Pos::ELDER:
-                button("leftBtn", toDeputy, Pos::DEPUTY);
-                return button("rightBtn", toMember, Pos::MEMBER);
+                showButton("leftBtn", toDeputy, Pos::DEPUTY);
+                return showButton("rightBtn", toMember, Pos::MEMBER);
             case Pos::MEMBER:
-                button("leftBtn", toDeputy, Pos::DEPUTY);
-                return button("rightBtn", raisedToElder, Pos::ELDER);
+                showButton("leftBtn", toDeputy, Pos::DEPUTY);
+                return showButton("rightBtn", raisedToElder, Pos::ELDER);
         }
     }
 
@@ -95,8 +95,10 @@ private:
             return TipMg::showTip(AM::setLanguage(noElderSeat));
         if (position == Pos::DEPUTY && family_.deputyNum >= family_.maxDeputyNum)
             return TipMg::showTip(AM::setLanguage(noDeputySeat));
-        const char* dot = position == Pos::MEMBER ? "2" : position == Pos::DEPUTY ? "3" : "4";
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, dot);
+        const char* clickCode = "4";
+        if (position == Pos::MEMBER) clickCode = "2";
+        if (position == Pos::DEPUTY) clickCode = "3";
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, clickCode);
         c2sFamilyPositionSet(accid, position);
     }
 

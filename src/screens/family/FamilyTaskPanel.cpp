@@ -1,5 +1,4 @@
-// The notice board in the family's shop: what members do each day, each week and once. A task brings a reward, and one more
-// for an advert.
+// The family's tasks: daily, weekly and one-time ones. Most have a second reward for watching an ad.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -27,13 +26,13 @@
 namespace {
 using namespace FamilyService;
 using FM::FamilyModel;
-constexpr int kPage = 1630014, kTabs = 3, kSlots = 4, kGuideText = 10054, kGuideStep = 5;
+constexpr int kPage = 1630014, kTabs = 3, kRewardSlots = 4, kGuideText = 10054, kGuideStep = 5;
 constexpr int kTips[] = {10007, 10008, 10009};
 constexpr double kGuideDelay = 0.3;
-constexpr const char* kGuide = "familyGuide_5_";
+constexpr const char* kGuideKey = "familyGuide_5_";
 enum ClickCode { goTapped = 4, claimTapped, watchTapped };
 
-void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+void trackClick(int clickCode) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(clickCode)); }
 
 class FamilyTaskPanel : public BaseGame {
 public:
@@ -60,7 +59,8 @@ public:
         for (const std::string& event : {TM::getID(Messages::TASK_RECEIVE_REWARDS), FM::CONNECTED})
             listen(event, [this] { requestTasks(); });
         onOutdated([this] { requestTasks(); });
-        listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a claim that was refused
+        // shows the current tasks after a refused claim
+        listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {
             if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::TASK_RECEIVE_REWARDS) requestTasks();
         });
         every(1, [this](double) { updateSeasonTime(); });
@@ -93,34 +93,35 @@ private:
 
     void show() {
         UpdatePara para;
-        if (std::exchange(tabChanged_, false)) para.jumpTo = 0;
+        if (tabChanged_) para.jumpTo = 0;
+        tabChanged_ = false;
         rows_.show(FamilyModel.tasks, para);
         after(kGuideDelay, [this] { guide(); });
     }
 
     void showTask(ListCell& cell, const FamilyTaskVO& task) {
         using Status = FM::Task_Status;
-        using Advert = FM::Task_Advanced_Status;
-        const bool once = task.taskType == FM::Task_SubType::ACHIEVEMENT,
-                   advert = task.advancedRecvStatus == Advert::FINISH;
-        cell.setPicture("paper", once ? "family/paper-gold" : "family/paper-plain");
-        const bool counted = task.status == Status::UNFINISH && task.target > 0;
+        using AdStatus = FM::Task_Advanced_Status;
+        const bool isAchievement = task.taskType == FM::Task_SubType::ACHIEVEMENT,
+                   hasAdReward = task.advancedRecvStatus == AdStatus::FINISH;
+        cell.setPicture("paper", isAchievement ? "family/paper-gold" : "family/paper-plain");
+        const bool showsProgress = task.status == Status::UNFINISH && task.target > 0;
         cell.setText("desc",
-                     counted ? AM::formatText("%s（%s/%s）", {task.desc, task.current, task.target}) : task.desc);
+                     showsProgress ? AM::formatText("%s（%s/%s）", {task.desc, task.current, task.target}) : task.desc);
         showRewards(cell, "reward_", task.rewards);
         showRewards(cell, "advert_", task.advertisementRewards);
         cell.setVisible("more", !task.advertisementRewards.empty());
-        const bool finished = task.status == Status::FINISH, rewarded = task.status == Status::REWARD;
-        const bool allTaken = task.advancedRecvStatus == Advert::REWARD;
+        const bool isFinished = task.status == Status::FINISH, isRewarded = task.status == Status::REWARD;
+        const bool allTaken = task.advancedRecvStatus == AdStatus::REWARD;
         cell.setVisible("btn_go", task.status == Status::UNFINISH);
-        cell.setVisible("btn_get", finished && !allTaken);
-        cell.setVisible("btn_ad", (finished || rewarded) && advert);
-        cell.setVisible("done", (finished || rewarded) && allTaken);
+        cell.setVisible("btn_get", isFinished && !allTaken);
+        cell.setVisible("btn_ad", (isFinished || isRewarded) && hasAdReward);
+        cell.setVisible("done", (isFinished || isRewarded) && allTaken);
         cell.setVisible("ended", task.status == Status::END);
         AM::checkAdState(cell.node("btn_ad/icon"));
-        cell.onTap("btn_go", [this, way = task.linkType] {
+        cell.onTap("btn_go", [this, target = task.linkType] {
             trackClick(goTapped);
-            AM::jumpPanel(way);
+            AM::jumpPanel(target);
             close();
         });
         cell.onTap("btn_get", [id = task.taskId] {
@@ -136,7 +137,7 @@ private:
     }
 
     void showRewards(ListCell& cell, const std::string& slot, const std::vector<ItemVO>& rewards) {
-        for (int i = 0; i < kSlots; ++i) {
+        for (int i = 0; i < kRewardSlots; ++i) {
             const std::string name = slot + std::to_string(i + 1);
             const bool has = i < int(rewards.size());
             cell.setVisible(name, has);
@@ -144,11 +145,11 @@ private:
         }
     }
 
-    // Closing it leaves the board, too: the guide goes on in the house.
+    // When the player closes the guide, this screen closes, too. The guide then continues in the family's main screen.
     void guide() {
-        if (!FM::Model::hasFirstJoinRewards() || !isFamilyGuideDue(kGuide)) return;
+        if (!FM::Model::hasFirstJoinRewards() || !isFamilyGuideDue(kGuideKey)) return;
         showFamilyGuide(this,
-                        {.key = kGuide,
+                        {.key = kGuideKey,
                          .text = AM::setLanguage(kGuideText),
                          .voice = "family_join_guide5",
                          .ended =
@@ -161,7 +162,7 @@ private:
 
     ListOf<FamilyTaskVO> rows_;
     TabRow tabs_;
-    bool tabChanged_ = false;  // to another tab, whose tasks begin at the top
+    bool tabChanged_ = false;  // the next list belongs to another tab and is shown from its top
 };
 
 Panels::Entry entry("FamilyTaskPanel", [](const Json&) { return make<FamilyTaskPanel>(); });

@@ -1,4 +1,4 @@
-// The posters of the families' event: one for everybody, and one that invites players without a family.
+// Posters for 总动员, the families' event: one for everybody, and one that invites players without a family to join one.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GameData.h"
@@ -39,28 +39,28 @@ public:
 private:
     void show() {
         const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
-        const bool member = PD::ownFamily();
-        node<Button>("btnJoin")->setTitle(member ? "加入活动" : "加入家族");
-        setText("Text_join", member ? "家族总动员期间退出家族将失去参与资格" : "加入一个家族，报名本期家族总动员");
+        const bool isMember = PD::ownFamily();
+        node<Button>("btnJoin")->setTitle(isMember ? "加入活动" : "加入家族");
+        setText("Text_join", isMember ? "家族总动员期间退出家族将失去参与资格" : "加入一个家族，报名本期家族总动员");
         if (!event.startTime) return;
-        const bool waits = PD::getServerTime_Sec() < event.startTime;
-        setPicture("Image_status", waits ? "img_jzzdy_hdjjks.png" : "img_jzzdy_hdyks.png");
-        setVisible("btnJoin", !waits || !member);
+        const bool notStarted = PD::getServerTime_Sec() < event.startTime;
+        setPicture("Image_status", notStarted ? "img_jzzdy_hdjjks.png" : "img_jzzdy_hdyks.png");
+        setVisible("btnJoin", !notStarted || !isMember);
         auto time = node<Text>("Text_zdy_cd");
         stopCountDown(time);
-        if (waits)
+        if (notStarted)
             return startCountDown(time, event.startTime,
                                   {.callback = [this] { setVisible("btnJoin", true); }, .formatType = 2});
         time->setText(AM::fmSystemTime3(event.startTime) + "-" + AM::fmSystemTime3(event.endTime));
     }
 
     void join() {
-        const bool member = PD::ownFamily();
-        if (member && !FamilyModel.zdyActivityInfo.hasQualification)
+        const bool isMember = PD::ownFamily();
+        if (isMember && !FamilyModel.zdyActivityInfo.hasQualification)
             return TipMg::showTip(FamilyModel.zdyActivityInfo.denyMessage);
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, member ? "2" : "1");
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, isMember ? "2" : "1");
         close();
-        if (member) FM::enterZdy();
+        if (isMember) FM::enterZdy();
         else FM::tryOpenFamily();
     }
 };
@@ -81,9 +81,10 @@ public:
 
 private:
     void showPrize() {
-        const auto prize = AM::splitStrI(SystemService::model.getValue("family_first_join_reward").value_or(""), ":");
-        const int64_t id = !prize.empty() && prize[0] ? int64_t(*prize[0]) : 0,
-                      count = prize.size() > 1 && prize[1] ? int64_t(*prize[1]) : 0;
+        const auto idAndCount =
+            AM::splitStrI(SystemService::model.getValue("family_first_join_reward").value_or(""), ":");
+        const int64_t id = !idAndCount.empty() && idAndCount[0] ? int64_t(*idAndCount[0]) : 0,
+                      count = idAndCount.size() > 1 && idAndCount[1] ? int64_t(*idAndCount[1]) : 0;
         const auto icon = AM::getItemIcon(id);
         setVisible("prize", icon.has_value());
         if (!icon) return;

@@ -1,4 +1,5 @@
-// Totem night: the family's tasks hang as lanterns, and with each milestone a face of the totem wakes.
+// The main screen of 总动员, the families' event. Its tasks hang there as lanterns, and each milestone wakes a face of the
+// totem.
 
 #include "engine/input/Touch.h"
 #include "engine/widgets/Scroll.h"
@@ -24,50 +25,50 @@
 
 namespace {
 using FM::FamilyModel;
-constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRules = 10040;
-constexpr double kMinRequestSeconds = 3;  // seconds between two refreshes
+constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRulesText = 10040;
+constexpr double kMinRequestSeconds = 3;  // between two requests
 constexpr int kColumns = 4, kFaces = 5;
-constexpr Vec2 kFirstCell{130, 120}, kStep{200, 240};
-constexpr int64_t kUnknown = 999999;  // the next milestone, before the server has told
-constexpr double kClimb = 392;        // of the snake beside the totem
-constexpr double kDrag = 20;          // points: a finger that goes further scrolls
+constexpr Vec2 kFirstCell{130, 120}, kCellStep{200, 240};
+constexpr int64_t kUnknownMilestone = 999999;  // points, until the server has sent them
+constexpr double kClimbHeight = 392;           // of the snake beside the totem
+constexpr double kMaxTapDistance = 20;         // a finger that moves further scrolls the tasks
 constexpr const char* kEventOverText = "活动已结束";
 
-// What hung there when the player looked last.
+// The tasks when they were last shown, kept while the screen is closed.
 struct SeenTasks {
     std::string accid;
     std::vector<FamilyZdyTaskVO> tasks;
 };
 SeenTasks seenTasks;
 
-// A lantern; a tap takes it from its string.
+// Shows a task as a lantern. A tap opens its details.
 void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
     const ByName cell(root);
-    const bool away = task.refreshing(), taken = !away && task.status == FM::Zdy_Task_Status::RECV;
+    const bool isRefreshing = task.refreshing(), isAccepted = !isRefreshing && task.status == FM::Zdy_Task_Status::RECV;
     const std::string ratio = task.getScoreRatioStr();
-    cell.setPicture("cellbg", away ? "familyevent/lantern-off" : ZdyTasks::lantern(task));
+    cell.setPicture("cellbg", isRefreshing ? "familyevent/lantern-off" : ZdyTasks::lantern(task));
     cell.node<Image>("cellbg")->useNaturalSize();
-    cell.setVisible("taskIcon", !away);
+    cell.setVisible("taskIcon", !isRefreshing);
     cell.setPicture("taskIcon", task.taskIcon + ".png");
-    cell.setVisible("score", !away);
+    cell.setVisible("score", !isRefreshing);
     cell.setText("text_score", "+" + std::to_string(task.score));
     cell.setVisible("img_zs", task.exclusive());
-    cell.setVisible("Node_refresh", away);
-    cell.setVisible("Node_recv", taken);
-    cell.setVisible("Node_ratio", !away && !ratio.empty());
+    cell.setVisible("Node_refresh", isRefreshing);
+    cell.setVisible("Node_recv", isAccepted);
+    cell.setVisible("Node_ratio", !isRefreshing && !ratio.empty());
     cell.setText("TextRatio", ratio);
-    if (taken) ZdyTasks::showAcceptor(ByName(cell.node("Node_recv")), task);
-    if (away)
+    if (isAccepted) ZdyTasks::showAcceptor(ByName(cell.node("Node_recv")), task);
+    if (isRefreshing)
         startCountDown(
             cell.node<Text>("refreshCD"), task.refreshCdTime / 1000,
             {.callback = ifValid(screen, [root, task, screen] { showTask(root, task, screen); }), .formatType = 2});
     root->onTouch([id = task.uniqueId, screen](TouchPhase phase, const Touch& touch) {
         if (phase != TouchPhase::ended ||
-            std::hypot(touch.point.x - touch.start.x, touch.point.y - touch.start.y) > kDrag)
+            std::hypot(touch.point.x - touch.start.x, touch.point.y - touch.start.y) > kMaxTapDistance)
             return;
         AM::playSound(TM::CLICK_BUT);
-        const FamilyZdyTaskVO* now = FamilyModel.zdyActivityInfo.getTaskByIndex(id);
-        if (!now || now->refreshing()) return;
+        const FamilyZdyTaskVO* current = FamilyModel.zdyActivityInfo.getTaskByIndex(id);
+        if (!current || current->refreshing()) return;
         if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kEventOverText);
         Panels::open("FamilyZdyTaskDetail", {{"uniqueId", id}}, screen);
     });
@@ -76,16 +77,16 @@ void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
 class FamilyZdyMainPanel : public BaseGame {
 public:
     void onEnter() override {
-        endFamilyGuide("familyDzyGuide_" + PD::user.accid + "1", true);  // nobody need be shown the way here
+        endFamilyGuide("familyDzyGuide_" + PD::user.accid + "1", true);  // the guide's first step leads here
         load("family/zdy/familyZdyMainPanel.csb");
         AM::playMusicWhileOpen(this, "evening");
         AM::setPos(node("right"), {1, 1});
         cell_ = node("cell")->detach();
-        climberAt_ = node("climber")->position();
+        climberTop_ = node("climber")->position();
         trackVisit(kPage);
         onTap("ruleBtn", [this] {
             Machine::trackPage(kRulesPage, GPD::TYPE_SHOW, "1");
-            showRules(this, "规则说明", AM::setLanguage(kRules));
+            showRules(this, "规则说明", AM::setLanguage(kRulesText));
         });
         onTap("btnRank", [this] { Panels::open("FamilyZdyRankPanel", {}, this); });
         onTap("Panel_bei", [this] { Panels::open("FamilyZdyRankDetail", {}, this); });
@@ -95,9 +96,9 @@ public:
         listen(FM::ZDY_GET_MILESTONE_INFO, [this] { showMilestones(); });
         listen(FM::FAMILY_OUT, [this] { close(); });
         listen(FM::CHECK_FAMILY_ZDY_GUIDE, [this] { guide(); });
-        const double period =
+        const double periodSeconds =
             Json(SystemService::model.getValue("family_milestone_refresh_time").value_or("")).number();
-        every(std::max(kMinRequestSeconds, period), [](double) { requestEvent(); });
+        every(std::max(kMinRequestSeconds, periodSeconds), [](double) { requestEvent(); });
         onOutdated([this] { requestEvent(); });
         requestEvent();
         show();
@@ -116,7 +117,8 @@ private:
         const FamilyZdyInfo& info = *event.data;
         if (tier_ != info.rank) {
             node("badge")->removeChildren();
-            showTierBadge(node("badge"), tier_ = info.rank, 1);
+            tier_ = info.rank;
+            showTierBadge(node("badge"), tier_, 1);
         }
         auto time = node<Text>("zdyCD");
         if (event.endTime > PD::getServerTime_Sec())
@@ -138,54 +140,55 @@ private:
     void showMilestones() {
         const auto& info = FamilyModel.zdyActivityInfo.data;
         if (!info) return;
-        const FamilyZdyMilestoneInfoVO& all = FamilyModel.zdyMilestoneInfo;
-        int64_t next = all.nextNeedScore.value_or(kUnknown);
-        const bool done = next == 0;
-        if (done && !all.milestones.empty()) next = all.milestones.back().familyScore;
-        node<Bar>("milestoneBar")->setPercent(done ? 100 : AM::percent(double(info->familyJf), double(next)));
-        setText("progText",
-                std::to_string(info->familyJf) + (all.nextNeedScore ? "/" + std::to_string(next) : std::string()));
-        if (chestShines_ != all.hasReward) {
-            chestShines_ = all.hasReward;
+        const FamilyZdyMilestoneInfoVO& milestoneInfo = FamilyModel.zdyMilestoneInfo;
+        int64_t next = milestoneInfo.nextNeedScore.value_or(kUnknownMilestone);
+        const bool allReached = next == 0;
+        if (allReached && !milestoneInfo.milestones.empty()) next = milestoneInfo.milestones.back().familyScore;
+        node<Bar>("milestoneBar")->setPercent(allReached ? 100 : AM::percent(double(info->familyJf), double(next)));
+        setText("progText", std::to_string(info->familyJf) +
+                                (milestoneInfo.nextNeedScore ? "/" + std::to_string(next) : std::string()));
+        if (isChestShining_ != milestoneInfo.hasReward) {
+            isChestShining_ = milestoneInfo.hasReward;
             node("chest")->removeChildren();
             AM::addSpine(node("chest"), "spine/day7Happy/baoxiang_choujiang",
-                         {.playName = all.hasReward ? "animation_gaoji_chuxian" : "animation_gaoji_jingzhi"});
+                         {.playName = milestoneInfo.hasReward ? "animation_gaoji_chuxian" : "animation_gaoji_jingzhi"});
         }
-        setVisible("chestDot", all.hasReward);
-        showTotem(all);
+        setVisible("chestDot", milestoneInfo.hasReward);
+        showTotem(milestoneInfo);
     }
 
-    // A face for each milestone, from the ground up; the snake climbs on beside them.
-    void showTotem(const FamilyZdyMilestoneInfoVO& all) {
+    // Each milestone wakes a face, from the lowest one up. The snake beside the totem climbs as far.
+    void showTotem(const FamilyZdyMilestoneInfoVO& milestoneInfo) {
         using Status = FM::Zdy_Milestone_Status;
         int reached = 0;
         for (int i = 0; i < kFaces; ++i) {
             const std::string number = std::to_string(i + 1);
-            const bool known = i < int(all.milestones.size()),
-                       awake = known && all.familyScore >= all.milestones[size_t(i)].familyScore;
-            reached += awake;
+            const bool exists = i < int(milestoneInfo.milestones.size()),
+                       isAwake = exists && milestoneInfo.familyScore >= milestoneInfo.milestones[size_t(i)].familyScore;
+            reached += isAwake;
             auto face = node("awake_" + number);
-            if (awake && !face->visible() && climbed_) openEyes(*face);
-            face->setVisible(awake);
-            setVisible("asleep_" + number, !awake);
-            setVisible("prize_" + number, known);
-            if (!known) continue;
-            const FamilyZdyMilestoneVO& one = all.milestones[size_t(i)];
+            if (isAwake && !face->visible() && hasShownTotem_) openEyes(*face);
+            face->setVisible(isAwake);
+            setVisible("asleep_" + number, !isAwake);
+            setVisible("prize_" + number, exists);
+            if (!exists) continue;
+            const FamilyZdyMilestoneVO& milestone = milestoneInfo.milestones[size_t(i)];
             const ByName prize(node("prize_" + number));
-            prize.setPicture("frame", one.familyStatus == Status::RECV       ? "familyevent/prize-done"
-                                      : one.familyStatus == Status::NOT_RECV ? "familyevent/prize-ready"
-                                                                             : "familyevent/prize");
-            prize.setText("need", std::to_string(one.familyScore));
-            if (one.familyRewards.empty()) continue;
-            if (const auto icon = AM::getItemIcon(one.familyRewards.front().itemId))
+            const char* frame = "familyevent/prize";
+            if (milestone.familyStatus == Status::RECV) frame = "familyevent/prize-done";
+            if (milestone.familyStatus == Status::NOT_RECV) frame = "familyevent/prize-ready";
+            prize.setPicture("frame", frame);
+            prize.setText("need", std::to_string(milestone.familyScore));
+            if (milestone.familyRewards.empty()) continue;
+            if (const auto icon = AM::getItemIcon(milestone.familyRewards.front().itemId))
                 AM::showItemIcon(prize.node<Image>("icon"), *icon, 0.42);
         }
-        const Vec2 at{climberAt_.x, climberAt_.y - kClimb * (1 - double(reached) / kFaces)};
+        const Vec2 position{climberTop_.x, climberTop_.y - kClimbHeight * (1 - double(reached) / kFaces)};
         auto climber = node("climber");
         climber->stopActions();
-        if (climbed_) climber->run(Act::ease(Ease::inOut2, Act::moveTo(1, at)));
-        else climber->setPosition(at);
-        climbed_ = true;
+        if (hasShownTotem_) climber->run(Act::ease(Ease::inOut2, Act::moveTo(1, position)));
+        else climber->setPosition(position);
+        hasShownTotem_ = true;
     }
 
     static void openEyes(Node& face) {
@@ -193,12 +196,12 @@ private:
         face.run(Act::ease(Ease::backOut, Act::scaleTo(0.5, 1)));
     }
 
-    // Cells are used again in their places, so that no tap is lost.
+    // Reuses the cells, so that no tap is lost.
     void showTasks(const std::vector<FamilyZdyTaskVO>& tasks) {
         auto view = node<ScrollView>("taskScroll");
         if (tasks.size() != cells_.size()) {
             const double rows = double((int(tasks.size()) + kColumns - 1) / kColumns),
-                         high = std::max(view->height(), rows * kStep.y);
+                         height = std::max(view->height(), rows * kCellStep.y);
             for (size_t i = tasks.size(); i < cells_.size(); ++i) cells_[i]->remove();
             cells_.resize(std::min(cells_.size(), tasks.size()));
             while (cells_.size() < tasks.size()) {
@@ -207,36 +210,37 @@ private:
                 view->addChild(cell);
                 cells_.push_back(cell.get());
             }
-            view->setInnerSize({view->width(), high});
+            view->setInnerSize({view->width(), height});
             for (int i = 0; i < int(cells_.size()); ++i)
-                cells_[size_t(i)]->setPosition(
-                    {kFirstCell.x + kStep.x * (i % kColumns), high - kFirstCell.y - kStep.y * (i / kColumns)});
+                cells_[size_t(i)]->setPosition({kFirstCell.x + kCellStep.x * (i % kColumns),
+                                                height - kFirstCell.y - kCellStep.y * (i / kColumns)});
             view->setPercent({0, 0});
         }
         for (size_t i = 0; i < tasks.size(); ++i) {
             showTask(cells_[i], tasks[i], this);
-            const bool known = seenTasks.accid == PD::user.accid && i < seenTasks.tasks.size();
-            if (known && seenTasks.tasks[i].acceptor && !(seenTasks.tasks[i].uniqueId == tasks[i].uniqueId))
+            const bool wasShown = seenTasks.accid == PD::user.accid && i < seenTasks.tasks.size();
+            if (wasShown && seenTasks.tasks[i].acceptor && !(seenTasks.tasks[i].uniqueId == tasks[i].uniqueId))
                 floatAway(*cells_[i], seenTasks.tasks[i]);
         }
         seenTasks = {PD::user.accid, tasks};
     }
 
-    // Somebody has finished this one: it floats to the pole.
+    // The lantern of a finished task floats away to the badge.
     void floatAway(const Node& from, const FamilyZdyTaskVO& task) {
-        constexpr double kRises = 0.5, kFloats = 1.4, kFades = 0.3, kSmall = 0.25;
+        constexpr double kRiseSeconds = 0.5, kFloatSeconds = 1.4, kFadeSeconds = 0.3, kEndScale = 0.25;
         auto lantern = make<Image>(ZdyTasks::lantern(task));
         lantern->setPosition(localPoint(from.worldPoint({from.width() / 2, from.height() / 2})));
         lantern->run(Act::sequence(
-            {Act::ease(Ease::out2, Act::moveBy(kRises, {0, 36})),
-             Act::together({Act::ease(Ease::inOut2, Act::moveTo(kFloats, localPoint(node("badge")->worldPoint({})))),
-                            Act::scaleTo(kFloats, kSmall)}),
-             Act::fadeOut(kFades), Act::removeSelf()}));
+            {Act::ease(Ease::out2, Act::moveBy(kRiseSeconds, {0, 36})),
+             Act::together(
+                 {Act::ease(Ease::inOut2, Act::moveTo(kFloatSeconds, localPoint(node("badge")->worldPoint({})))),
+                  Act::scaleTo(kFloatSeconds, kEndScale)}),
+             Act::fadeOut(kFadeSeconds), Act::removeSelf()}));
         const Vec2 middle{lantern->width() / 2, lantern->height() / 2};
         auto icon = make<Image>(task.taskIcon + ".png");
         icon->setPosition(middle);
         lantern->addChild(icon);
-        Ref<Node> score = from.find("score")->clone();  // the next task's
+        Ref<Node> score = from.find("score")->clone();  // copied from the next task's lantern
         score->setVisible(true);
         score->setPosition(middle + score->position() - Vec2{from.width() / 2, from.height() / 2});
         ByName(score.get()).setText("text_score", "+" + std::to_string(task.score));
@@ -244,37 +248,37 @@ private:
         addChild(lantern);
     }
 
-    // Steps 2, 3 and 5 of the event's guide; the others are where they lead.
+    // Shows steps 2, 3 and 5 of the event's guide. Step 1 is in the hall, 4 and 6 in the screens that follow 3 and 5.
     void guide() {
         if (Node* shown = child("FirstInGuidePanel"); shown) return;
         const std::string key = "familyDzyGuide_" + PD::user.accid;
         auto due = [&key](const char* step) { return isFamilyGuideDue(key + step, true); };
-        auto step = [&](const char* number, int text, std::function<void()> then = {}) {
-            return FamilyGuide{.key = key + number,
-                               .text = AM::setLanguage(text),
-                               .voice = std::string("mobilize_") + number,
-                               .ended =
-                                   [number, then] {
-                                       Machine::trackPage(kGuidePage, GPD::TYPE_CLICK, number);
-                                       if (then) then();
-                                   },
-                               .wholeKey = true};
+        auto step = [&](const char* number, int text, std::function<void()> onEnd = {}) {
+            return FamilyGuideStep{.key = key + number,
+                                   .text = AM::setLanguage(text),
+                                   .voice = std::string("mobilize_") + number,
+                                   .ended =
+                                       [number, onEnd] {
+                                           Machine::trackPage(kGuidePage, GPD::TYPE_CLICK, number);
+                                           if (onEnd) onEnd();
+                                       },
+                                   .wholeKey = true};
         };
         if (due("2"))
             return showFamilyGuide(this, step("2", 10061, [this] { guide(); }),
                                    {.forceGuide = true, .alphaBgNum = 100});
-        GuidePara at = pointingAt(node(due("3") ? "baoxiangNode" : "Panel_bei"), true, {0, 60});
-        at.alphaBg = true;
-        if (due("3")) return showFamilyGuide(this, step("3", 10062), std::move(at));
-        if (!due("4") && due("5")) showFamilyGuide(this, step("5", 10064), std::move(at));
+        GuidePara para = pointingAt(node(due("3") ? "baoxiangNode" : "Panel_bei"), true, {0, 60});
+        para.alphaBg = true;
+        if (due("3")) return showFamilyGuide(this, step("3", 10062), std::move(para));
+        if (!due("4") && due("5")) showFamilyGuide(this, step("5", 10064), std::move(para));
     }
 
     Ref<Node> cell_;
     std::vector<Node*> cells_;
-    Vec2 climberAt_;
+    Vec2 climberTop_;
     int tier_ = 0;
-    bool climbed_ = false;
-    std::optional<bool> chestShines_;
+    bool hasShownTotem_ = false;
+    std::optional<bool> isChestShining_;
 };
 
 Panels::Entry entry("FamilyZdyMainPanel", [](const Json&) { return make<FamilyZdyMainPanel>(); });

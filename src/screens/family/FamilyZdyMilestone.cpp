@@ -1,4 +1,4 @@
-// What the event's milestones bring: one reward for the whole family, and one for who has done their part.
+// The milestones of the families' event. Each has a reward for the family, and one for players with enough own points.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -19,8 +19,8 @@ namespace {
 using FM::FamilyModel;
 using Status = FM::Zdy_Milestone_Status;
 constexpr int kPage = 1630020, kGuidePage = 1630038, kGuideText = 10063, kSlots = 3;
-enum Kind { ofFamily = 1, ofPlayer };
-constexpr double kRow = 100, kFirst = 55, kBarShort = 70, kFilledShort = 73;
+enum RewardKind { ofFamily = 1, ofPlayer };
+constexpr double kRowHeight = 100, kBottomMargin = 55, kTrackInset = 70, kFilledInset = 73;
 
 class FamilyZdyMilestone : public BaseGame {
 public:
@@ -54,16 +54,16 @@ public:
 
 private:
     void show() {
-        const FamilyZdyMilestoneInfoVO& all = FamilyModel.zdyMilestoneInfo;
-        setText("FamilyScore", std::to_string(all.familyScore));
-        setText("PersonalScore", std::to_string(all.personalScore));
+        const FamilyZdyMilestoneInfoVO& milestoneInfo = FamilyModel.zdyMilestoneInfo;
+        setText("FamilyScore", std::to_string(milestoneInfo.familyScore));
+        setText("PersonalScore", std::to_string(milestoneInfo.personalScore));
         auto view = node<ScrollView>("ScrollView_1");
-        const int count = int(all.milestones.size());
-        const double high = kFirst + kRow * count;
+        const int count = int(milestoneInfo.milestones.size());
+        const double contentHeight = kBottomMargin + kRowHeight * count;
         if (count != int(rows_.size())) {
             for (Node* row : rows_) row->remove();
             rows_.clear();
-            view->setInnerSize({view->width(), std::max(high, view->height())});
+            view->setInnerSize({view->width(), std::max(contentHeight, view->height())});
             for (int i = 0; i < count; ++i) {
                 Ref<Node> row = row_->clone();
                 view->addChild(row);
@@ -71,33 +71,36 @@ private:
             }
             view->setPercent({0, 0});
         }
-        const double top = std::max(high, view->height());
+        const double top = std::max(contentHeight, view->height());
         int reached = 0;
-        for (int i = 0; i < count; ++i) {  // the first stands at the top
-            const FamilyZdyMilestoneVO& one = all.milestones[size_t(i)];
-            reached += one.familyScore <= all.familyScore;
-            rows_[size_t(i)]->setPosition({view->width() / 2, top - high + kFirst + kRow * (count - 1 - i)});
-            showRow(ByName(rows_[size_t(i)]), one);
+        for (int i = 0; i < count; ++i) {  // the first milestone is at the top
+            const FamilyZdyMilestoneVO& milestone = milestoneInfo.milestones[size_t(i)];
+            reached += milestone.familyScore <= milestoneInfo.familyScore;
+            rows_[size_t(i)]->setPosition(
+                {view->width() / 2, top - contentHeight + kBottomMargin + kRowHeight * (count - 1 - i)});
+            showRow(ByName(rows_[size_t(i)]), milestone);
         }
         auto track = node("progress_bg"), filled = node("progress");
-        track->setSize({track->width(), std::max(0.0, high - kBarShort)});
+        track->setSize({track->width(), std::max(0.0, contentHeight - kTrackInset)});
         track->setY(top);
-        filled->setSize({filled->width(), count > 0 ? (high - kFilledShort) * reached / count : 0});
+        filled->setSize({filled->width(), count > 0 ? (contentHeight - kFilledInset) * reached / count : 0});
         filled->setY(top - 6);
         filled->setVisible(reached > 0);
     }
 
-    static void showRow(const ByName& row, const FamilyZdyMilestoneVO& one) {
-        row.setText("NeedFamilyScore", std::to_string(one.familyScore));
-        row.setText("NeedPersonalScore", AM::formatText("需要%d点个人积分", {one.personalScore}));
-        row.setVisible("ImageLock1", one.familyStatus == Status::CAN_NOT_RECV);
-        row.setVisible("ImageLock2", one.personalStatus == Status::CAN_NOT_RECV);
-        showRewards(ByName(row.node("list_family")), one.familyRewards, one.familyStatus, one.level, ofFamily);
-        showRewards(ByName(row.node("list_personal")), one.personalRewards, one.personalStatus, one.level, ofPlayer);
+    static void showRow(const ByName& row, const FamilyZdyMilestoneVO& milestone) {
+        row.setText("NeedFamilyScore", std::to_string(milestone.familyScore));
+        row.setText("NeedPersonalScore", AM::formatText("需要%d点个人积分", {milestone.personalScore}));
+        row.setVisible("ImageLock1", milestone.familyStatus == Status::CAN_NOT_RECV);
+        row.setVisible("ImageLock2", milestone.personalStatus == Status::CAN_NOT_RECV);
+        showRewards(ByName(row.node("list_family")), milestone.familyRewards, milestone.familyStatus, milestone.level,
+                    ofFamily);
+        showRewards(ByName(row.node("list_personal")), milestone.personalRewards, milestone.personalStatus,
+                    milestone.level, ofPlayer);
     }
 
     static void showRewards(const ByName& list, const std::vector<ItemVO>& rewards, int status, int64_t level,
-                            Kind kind) {
+                            RewardKind kind) {
         for (int i = 0; i < kSlots; ++i) {
             const std::string slot = "item" + std::to_string(i + 1);
             const std::string count = "num" + std::to_string(i + 1);

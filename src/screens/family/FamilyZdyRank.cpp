@@ -1,4 +1,5 @@
-// Where the family and its players stand in the event, what the places bring, and the ladder of its tiers.
+// Four screens of the families' event: the rankings, the rewards for the ranks, the tiers of the families, and the
+// totems.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -30,11 +31,11 @@ constexpr Color kOwnTextColor{181, 111, 10}, kTextColor{106, 108, 165};
 constexpr TabRow::TextColors kTabTextColors{{199, 97, 17}, {209, 219, 255}};
 
 struct RankEntry {
-    RankEntry(const Json& record, bool family)
+    RankEntry(const Json& record, bool isFamily)
         : rank(record.has("rank") ? record["rank"] : record["rankId"]),
-          id(family ? record["family"]["familyIndex"].text() : record["baseInfo"]["roleId"].text()),
-          name(family ? record["family"]["familyName"].text() : record["baseInfo"]["nickname"].text()),
-          score((family ? record["val"] : record["score"]).number()),
+          id(isFamily ? record["family"]["familyIndex"].text() : record["baseInfo"]["roleId"].text()),
+          name(isFamily ? record["family"]["familyName"].text() : record["baseInfo"]["nickname"].text()),
+          score((isFamily ? record["val"] : record["score"]).number()),
           styles(FM::getFamilyStyleById(record["family"]["styles"])),
           finished(record["finishedCnt"].integer()),
           total(record["totalCnt"].integer()) {
@@ -68,7 +69,7 @@ public:
                      .gap = {0, 6},
                      .muted = true,
                      .empty = node("empty")},
-                    [this](ListCell& cell, const RankEntry& one) { showRow(cell, &one, false); });
+                    [this](ListCell& cell, const RankEntry& entry) { showRow(cell, &entry, false); });
         listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { showRanking(Top::FAMILY, event.value); });
         listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { showRanking(Top::PERSONAL, event.value); });
         listen(FM::CONNECTED, [this] { chooseSub(subs_.chosen()); });
@@ -89,42 +90,46 @@ private:
     }
     void chooseSub(int sub) {
         subs_.choose(sub);
-        auto ask = [sub, families = families()] {
-            families ? c2sFamilyActivityPublicRank(sub) : c2sFamilyActivityPersonalRank();
+        auto request = [sub, families = families()] {
+            if (families) c2sFamilyActivityPublicRank(sub);
+            else c2sFamilyActivityPersonalRank();
         };
-        loadWithRetry(this, ask, "list#" + std::to_string(families() ? sub : 0));
+        loadWithRetry(this, request, "list#" + std::to_string(families() ? sub : 0));
     }
 
-    void showRanking(int board, const Json& reply) {
-        if (board != tops_.chosen() || reply["season"].integer(subs_.chosen()) != subs_.chosen())
-            return;  // the player has gone on to another
+    void showRanking(int topTab, const Json& reply) {
+        if (topTab != tops_.chosen() || reply["season"].integer(subs_.chosen()) != subs_.chosen())
+            return;  // the player has chosen another ranking meanwhile
         std::vector<RankEntry> list;
         for (const Json& record : reply["list"]) list.emplace_back(record, families());
-        const std::string own = families() ? FamilyModel.zdyActivityInfo.getFamilyIndex() : PD::user.accid;
-        std::optional<RankEntry> mine;
+        const std::string ownId = families() ? FamilyModel.zdyActivityInfo.getFamilyIndex() : PD::user.accid;
+        std::optional<RankEntry> ownEntry;
         myRank_ = 0;
-        for (size_t i = 0; i < list.size(); ++i)
-            if (!own.empty() && list[i].id == own) mine = list[i], myRank_ = int(i) + 1;
+        for (size_t i = 0; i < list.size(); ++i) {
+            if (ownId.empty() || list[i].id != ownId) continue;
+            ownEntry = list[i];
+            myRank_ = int(i) + 1;
+        }
         setVisible("own", !list.empty());
         rows_.show(std::move(list), {.jumpTo = 0});
-        showRow(ByName(node("own")), mine ? &*mine : nullptr, true);
+        showRow(ByName(node("own")), ownEntry ? &*ownEntry : nullptr, true);
     }
 
-    void showRow(const ByName& row, const RankEntry* one, bool own) const {
-        row.setPicture("back", own ? "kit/row-own" : "kit/row");
-        const Json& rank = one ? one->rank : Json();
-        AM::showBoardRank(ByName(row.node("place")),
-                          one ? (rank.exists() ? std::optional(rank.integer()) : std::nullopt) : 0);
-        row.setText("name", one ? AM::fmtStrByte(one->name, kNameWidth) : "");
-        row.setText("score", one ? AM::formatValue(one->score) : "");
+    void showRow(const ByName& row, const RankEntry* entry, bool isOwnRow) const {
+        row.setPicture("back", isOwnRow ? "kit/row-own" : "kit/row");
+        std::optional<int64_t> rank = 0;
+        if (entry) rank = entry->rank.exists() ? std::optional(entry->rank.integer()) : std::nullopt;
+        AM::showBoardRank(ByName(row.node("place")), rank);
+        row.setText("name", entry ? AM::fmtStrByte(entry->name, kNameWidth) : "");
+        row.setText("score", entry ? AM::formatValue(entry->score) : "");
         row.setText("tasks",
-                    one && !families() ? std::to_string(one->finished) + "/" + std::to_string(one->total) : "");
+                    entry && !families() ? std::to_string(entry->finished) + "/" + std::to_string(entry->total) : "");
         for (const char* text : {"name", "score", "tasks"})
-            row.node<Text>(text)->setColor(own ? kOwnTextColor : kTextColor);
-        row.setVisible("familyIcon", one && families());
-        row.setVisible("headBack", one && !families());
-        if (one && families()) showFamilyIcon(row.node("familyIcon"), FM::getFamilyStyle(one->styles));
-        if (one && !families()) AM::showHead(row.node("head"), one->player);
+            row.node<Text>(text)->setColor(isOwnRow ? kOwnTextColor : kTextColor);
+        row.setVisible("familyIcon", entry && families());
+        row.setVisible("headBack", entry && !families());
+        if (entry && families()) showFamilyIcon(row.node("familyIcon"), FM::getFamilyStyle(entry->styles));
+        if (entry && !families()) AM::showHead(row.node("head"), entry->player);
     }
 
     ListOf<RankEntry> rows_;
@@ -132,16 +137,16 @@ private:
     int myRank_ = 0;
 };
 
-// --- What the places bring
+// --- The rewards for the ranks
 
 struct RewardTier {
     explicit RewardTier(const Json& record)
         : from(record["from"].integer()),
           to(record["to"].integer()),
-          score(record["score"].integer()),
+          minScore(record["score"].integer()),
           rewards(ItemVO::decodeList(record["rewards"])) {}
-    int64_t from, to;  // the larger place, and the better one
-    int64_t score;     // that it takes at least
+    int64_t from, to;  // ranks `to` to `from` get the rewards; `from` is the larger number
+    int64_t minScore;  // needed for a reward
     std::vector<ItemVO> rewards;
 };
 
@@ -165,13 +170,13 @@ public:
                     });
         listen(TM::getID(Messages::FAMILY_RANK_REWARD_CONF),
                [this](const Event& event) { showTiers(Json::parse(event.value.text())); });
-        auto ask = [this] { loadWithRetry(this, [type = type_] { c2sFamilyRankRewardConf(type); }); };
-        listen(FM::CONNECTED, ask);
-        ask();
+        auto request = [this] { loadWithRetry(this, [type = type_] { c2sFamilyRankRewardConf(type); }); };
+        listen(FM::CONNECTED, request);
+        request();
     }
 
 private:
-    // The first one stands at the right end.
+    // The first reward is at the right end.
     void showRewards(const ByName& row, const std::vector<ItemVO>& rewards) {
         constexpr int kSlots = 4;
         for (int i = 0; i < kSlots; ++i) {
@@ -185,17 +190,25 @@ private:
     void showTiers(const Json& reply) {
         std::vector<RewardTier> tiers;
         for (const Json& record : reply["list"]) tiers.emplace_back(record);
-        if (!tiers.empty()) setText("least", AM::formatText("(最低领取积分标准：%d)", {tiers.front().score}));
-        std::vector<ItemVO> won;
-        const bool member = PD::ownFamily(), placed = member && myRank_ > 0;
+        if (!tiers.empty()) setText("least", AM::formatText("(最低领取积分标准：%d)", {tiers.front().minScore}));
+        std::vector<ItemVO> ownRewards;
+        const bool isMember = PD::ownFamily(), isRanked = isMember && myRank_ > 0;
         for (const RewardTier& tier : tiers)
-            if (placed && tier.to <= myRank_ && myRank_ <= tier.from) won = tier.rewards;
-        const ByName own(node("own"));
-        AM::showBoardRank(ByName(own.node("place")), placed ? myRank_ : 0);
-        own.setVisible("place", placed);
-        own.setText("range", !member ? "无家族" : placed ? "" : "未上榜");
-        own.setText("hint", !member ? "请先加入一个家族" : placed ? "" : "家族在上榜后才能在结算时获得对应的排名奖励");
-        showRewards(own, won);
+            if (isRanked && tier.to <= myRank_ && myRank_ <= tier.from) ownRewards = tier.rewards;
+        const ByName ownRow(node("own"));
+        AM::showBoardRank(ByName(ownRow.node("place")), isRanked ? myRank_ : 0);
+        ownRow.setVisible("place", isRanked);
+        std::string range, hint;
+        if (!isMember) {
+            range = "无家族";
+            hint = "请先加入一个家族";
+        } else if (!isRanked) {
+            range = "未上榜";
+            hint = "家族在上榜后才能在结算时获得对应的排名奖励";
+        }
+        ownRow.setText("range", range);
+        ownRow.setText("hint", hint);
+        showRewards(ownRow, ownRewards);
         setVisible("own", true);
         rows_.show(std::move(tiers));
     }
@@ -205,9 +218,9 @@ private:
     ListOf<RewardTier> rows_;
 };
 
-// --- The ladder
+// --- The tiers
 
-// What a totem adds in matches: up to four lines. Its values are hundredths of a percent.
+// Shows up to four bonuses that a totem gives in matches. Their values are hundredths of a percent.
 void showTotemAttributes(const ByName& view, const std::vector<BuffAttrbuteVO>& attributes) {
     constexpr int kLines = 4;
     for (int i = 0; i < kLines; ++i) {
@@ -276,7 +289,7 @@ private:
     }
 };
 
-// --- The totems: a group each, to be leafed through
+// --- The totems. Each group has a card, on which the player leafs through the group's totems.
 
 struct Totem {
     explicit Totem(const Json& record)
@@ -307,30 +320,30 @@ public:
         trackVisit(kTotemPage);
         for (int group = 1; group <= kGroups; ++group) setVisible(slot(group), false);
         listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { showTotems(event.value); });
-        auto ask = [this] { loadWithRetry(this, c2sFamilyTotemList); };
-        listen(FM::CONNECTED, ask);
-        ask();
+        auto request = [this] { loadWithRetry(this, c2sFamilyTotemList); };
+        listen(FM::CONNECTED, request);
+        request();
     }
 
 private:
     static constexpr int kGroups = 5;
-    static constexpr double kFace = 0.8, kFaceRoom = 200;  // as large as its card allows
+    static constexpr double kMaxFaceScale = 0.8, kMaxFaceWidth = 200;
     static std::string slot(int group) { return "Image_group" + std::to_string(group); }
 
     void showTotems(const Json& reply) {
         int64_t owned = 0;
         for (const Json& record : reply["totemGroups"]) {
             std::vector<Totem> totems;
-            for (const Json& one : record["totems"]) totems.emplace_back(one);
+            for (const Json& totem : record["totems"]) totems.emplace_back(totem);
             owned += std::ranges::count_if(totems, &Totem::owned);
             const int group = int(record["type"].integer());
             if (group < 1 || group > kGroups) continue;
-            Group& own = groups_[size_t(group - 1)];
-            own.totems = std::move(totems);
+            Group& totemGroup = groups_[size_t(group - 1)];
+            totemGroup.totems = std::move(totems);
             setVisible(slot(group), true);
             for (const auto& [arrow, step] : {std::pair{"left", -1}, {"right", 1}})
                 onTap(slot(group) + "/" + arrow, [this, group, step = step] {
-                    groups_[size_t(group - 1)].at += step;
+                    groups_[size_t(group - 1)].shownIndex += step;
                     show(group);
                 });
             show(group);
@@ -344,16 +357,16 @@ private:
     }
 
     void show(int group) {
-        Group& own = groups_[size_t(group - 1)];
+        Group& totemGroup = groups_[size_t(group - 1)];
         const ByName card(node(slot(group)));
-        const int count = int(own.totems.size());
-        card.setVisible("left", own.at > 0);
-        card.setVisible("right", own.at + 1 < count);
-        if (own.at >= count) {
+        const int count = int(totemGroup.totems.size());
+        card.setVisible("left", totemGroup.shownIndex > 0);
+        card.setVisible("right", totemGroup.shownIndex + 1 < count);
+        if (totemGroup.shownIndex >= count) {
             for (const char* text : {"name", "title", "desc", "state", "valid"}) card.setText(text, "");
             return showTotemAttributes(card, {});
         }
-        const Totem& totem = own.totems[size_t(own.at)];
+        const Totem& totem = totemGroup.totems[size_t(totemGroup.shownIndex)];
         constexpr const char* kValid[] = {"", "拥有期有效", "永久有效", "限时有效"};
         card.setText("name", totem.name);
         card.setText("title", totem.title);
@@ -368,15 +381,15 @@ private:
                         "familyevent/" + std::string(totem.owned ? "awake-" : "asleep-") + std::to_string(group));
         auto face = card.node<Image>("face");
         face->useNaturalSize();
-        face->setScale(std::min(kFace, kFaceRoom / face->width()));
+        face->setScale(std::min(kMaxFaceScale, kMaxFaceWidth / face->width()));
         card.node("badge")->removeChildren();
-        showTierBadge(card.node("badge"), own.at + 1, 0.5);
+        showTierBadge(card.node("badge"), totemGroup.shownIndex + 1, 0.5);
         showTotemAttributes(card, totem.attributes);
     }
 
     struct Group {
         std::vector<Totem> totems;
-        int at = 0;
+        int shownIndex = 0;
     };
     std::array<Group, kGroups> groups_;
 };

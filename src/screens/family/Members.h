@@ -1,10 +1,11 @@
 #pragma once
-// A member of the family in a row. Each list adds its own buttons.
+// Shared by the family's lists: a member's row, and a confirmation.
 
 #include "src/features/family/FamilyRecords.h"
 #include "src/parts/widgets/ByName.h"
 
-void showMember(const ByName& row, const FamilyMemberVO& member, bool mayDismiss = false);
+// `canDismiss`: the member's profile has a button to dismiss them.
+void showMember(const ByName& row, const FamilyMemberVO& member, bool canDismiss = false);
 
-// Asks with two ways out, and a third.
-void confirmFamilyAction(const std::string& markup, std::function<void()> agreed);
+// `onConfirm` is called only if the player agrees.
+void confirmFamilyAction(const std::string& markup, std::function<void()> onConfirm);

@@ -14,9 +14,9 @@ constexpr int kNoApprovalText = 10018;
 void showNoApprovalTip() { FM::showTips(AM::setLanguage(kNoApprovalText)); }
 }  // namespace
 
-void RightsForm::build(const ByName& screen, const FamilyRights& rights, std::function<void(int)> opened) {
+void RightsForm::build(const ByName& screen, const FamilyRights& rights, std::function<void(int)> onTabOpened) {
     screen_ = screen;
-    opened_ = std::move(opened);
+    onTabOpened_ = std::move(onTabOpened);
     for (int tab : {1, 2}) screen.onTap("rightsTab" + std::to_string(tab), [this, tab] { open(tab); });
 
     auto tick = [&screen](const char* box, bool on) { screen.node<CheckBox>(box)->setTicked(on); };
@@ -29,7 +29,7 @@ void RightsForm::build(const ByName& screen, const FamilyRights& rights, std::fu
     tick("elder", rights.elderDismissesMembers);
     for (const char* box : {"clanLeader", "member", "elder"})
         screen.node<CheckBox>(box)->onChange([](bool) { AM::playSound(TM::CLICK_BUT); });
-    // Of these two one is always ticked.
+    // One of these two boxes is always ticked.
     for (const char* mode : {"unLimit", "limit"}) {
         screen.node<CheckBox>(mode)->onChange([this, mode](bool on) {
             AM::playSound(TM::CLICK_BUT);
@@ -50,10 +50,10 @@ void RightsForm::build(const ByName& screen, const FamilyRights& rights, std::fu
          AM::splitStrI(SystemService::model.getValue("family_join_clothing_level").value_or(""), "|"))
         if (level) levels_.push_back(int64_t(*level));
     const auto stored = std::ranges::find(levels_, rights.dressLv);
-    level_ = stored == levels_.end() ? 0 : int(stored - levels_.begin());
+    levelIndex_ = stored == levels_.end() ? 0 : int(stored - levels_.begin());
     for (const auto& [arrow, step] : {std::pair{"Arrow_left", -1}, {"Arrow_right", 1}}) {
         screen.onTap(arrow, [this, step = step] {
-            level_ += step;
+            levelIndex_ += step;
             showLevel();
         });
     }
@@ -65,20 +65,20 @@ void RightsForm::open(int tab) {
     for (int i : {1, 2}) screen_->setVisible("rightsTab" + std::to_string(i) + "/Select", i == tab);
     screen_->setVisible("spNode", tab == 1);
     screen_->setVisible("qlNode", tab == 2);
-    if (opened_) opened_(tab);
+    if (onTabOpened_) onTabOpened_(tab);
 }
 
-void RightsForm::setMode(bool asks) {
-    screen_->node<CheckBox>("limit")->setTicked(asks);
-    screen_->node<CheckBox>("unLimit")->setTicked(!asks);
-    for (const char* box : {"authority1", "authority2"}) screen_->node<CheckBox>(box)->setTicked(asks);
-    if (!asks) showNoApprovalTip();
+void RightsForm::setMode(bool needsApproval) {
+    screen_->node<CheckBox>("limit")->setTicked(needsApproval);
+    screen_->node<CheckBox>("unLimit")->setTicked(!needsApproval);
+    for (const char* box : {"authority1", "authority2"}) screen_->node<CheckBox>(box)->setTicked(needsApproval);
+    if (!needsApproval) showNoApprovalTip();
 }
 
 void RightsForm::showLevel() {
-    screen_->setText("Text_dress_lv", std::to_string(levels_.empty() ? 0 : levels_[size_t(level_)]));
-    screen_->node("Arrow_left")->setEnabled(level_ > 0);
-    screen_->node("Arrow_right")->setEnabled(level_ + 1 < int(levels_.size()));
+    screen_->setText("Text_dress_lv", std::to_string(levels_.empty() ? 0 : levels_[size_t(levelIndex_)]));
+    screen_->node("Arrow_left")->setEnabled(levelIndex_ > 0);
+    screen_->node("Arrow_right")->setEnabled(levelIndex_ + 1 < int(levels_.size()));
 }
 
 bool RightsForm::ticked(const char* box) const { return screen_->node<CheckBox>(box)->ticked(); }
@@ -90,5 +90,5 @@ FamilyRights RightsForm::rights() const {
             .deputyDismissesElders = ticked("clanLeader"),
             .deputyDismissesMembers = ticked("member"),
             .elderDismissesMembers = ticked("elder"),
-            .dressLv = levels_.empty() ? 0 : levels_[size_t(level_)]};
+            .dressLv = levels_.empty() ? 0 : levels_[size_t(levelIndex_)]};
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Who may join a family, and what its deputies and elders may do: the layout part family/rights.
+// Sets who may join a family, and what its deputies and elders may do. The layout needs the part family/rights.
 
 #include <functional>
 #include <vector>
@@ -9,17 +9,17 @@
 
 class RightsForm {
 public:
-    void build(const ByName& screen, const FamilyRights& rights, std::function<void(int tab)> opened = {});
+    void build(const ByName& screen, const FamilyRights& rights, std::function<void(int tab)> onTabOpened = {});
     FamilyRights rights() const;
 
 private:
     void open(int tab);
-    void setMode(bool asks);
+    void setMode(bool needsApproval);
     void showLevel();
     bool ticked(const char* box) const;
 
     std::optional<ByName> screen_;
-    std::function<void(int)> opened_;
-    std::vector<int64_t> levels_;  // of dress, to choose from
-    int level_ = 0;
+    std::function<void(int)> onTabOpened_;
+    std::vector<int64_t> levels_;  // dress levels that can be required
+    int levelIndex_ = 0;
 };

@@ -27,12 +27,12 @@ using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kPage = 1630018, kAcceptPage = 1630023, kRefreshPage = 1630024, kTipPage = 1630025;
 constexpr const char* kEventOverText = "活动已结束";
-constexpr const char* kDiamond = "<img src='hall/money_2.png'/>";
+constexpr const char* kDiamondIcon = "<img src='hall/money_2.png'/>";
 constexpr int kQualities = 5;
 constexpr Color kTextColor{42, 50, 87};
-constexpr double kAcceptBeside = 470, kAcceptAlone = 350, kTapGapSeconds = 0.5;
+constexpr double kAcceptBesideX = 470, kAcceptAloneX = 350, kTapGapSeconds = 0.5;
 
-// `taskId`: of the task that led here; only that is counted. "": none.
+// `taskId`: the task that the player wanted to accept, for the analytics; "": none.
 void buyExtraTaskFor(const std::string& taskId) {
     const auto& info = FamilyModel.zdyActivityInfo.data;
     const DiamondPrice price = info ? info->acceptCost : DiamondPrice{};
@@ -44,11 +44,12 @@ void buyExtraTaskFor(const std::string& taskId) {
     };
     const std::string markup =
         AM::formatText("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次接取任务的机会吗?",
-                       {*price, kDiamond}) +
+                       {*price, kDiamondIcon}) +
         "\n\n当日购买的次数将累计到活动结束";
     UseDiamond::ask("UseDiamondDialog_today_Select_accept", markup, pay, double(*price),
-                    [taskId](const std::string& what) {
-                        if (!taskId.empty()) Machine::trackPage(kAcceptPage, what, what == GPD::TYPE_SHOW ? "1" : "");
+                    [taskId](const std::string& action) {
+                        if (!taskId.empty())
+                            Machine::trackPage(kAcceptPage, action, action == GPD::TYPE_SHOW ? "1" : "");
                     });
 }
 
@@ -62,7 +63,7 @@ public:
             Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
-        // What stands there once the task is taken gives it back, or begins a match. The gaps hold a second finger.
+        // When the task is accepted, other buttons appear in the same place. The gaps also block a second finger.
         onTap(
             "Btn_accept",
             [this] {
@@ -73,38 +74,41 @@ public:
         onTap(
             "Btn_abandon",
             [this] {
-                count("3000_");
+                trackClick("3000_");
                 c2sFamilyTaskAbandon(uniqueId_);
             },
             kTapGapSeconds);
         onTap(
             "Btn_goto",
             [this] {
-                Input::blockCostlyClicks();  // where it leads, something may have a price
-                count("4000_");
+                Input::blockCostlyClicks();  // the next screen may have a price there
+                trackClick("4000_");
                 AM::jumpPanel(task_.linkAddress, parent());
             },
             kTapGapSeconds);
         onTap("Btn_refresh", [this] { refresh(); });
-        auto closes = [this](const std::string& event, const char* tip) {
-            listen(event, [this, tip] {
-                if (*tip) TipMg::showTip(tip);
-                close();
-            });
-        };
-        closes(FM::ZDY_ON_TASK_REFRESH, "刷新成功");
-        closes(FM::ZDY_ON_TASK_ABANDON, "放弃成功");
-        closes(FM::ZDY_TASK_FINISHED_PUSH, "");
+        closeAfterEvent(FM::ZDY_ON_TASK_REFRESH, "刷新成功");
+        closeAfterEvent(FM::ZDY_ON_TASK_ABANDON, "放弃成功");
+        closeAfterEvent(FM::ZDY_TASK_FINISHED_PUSH, "");
         listen(FM::ZDY_ON_TASK_ACCEPT_ADD_OK, [] { TipMg::showTip(LG::buySuccess); });
         for (const std::string& event : {FM::ZDY_ON_TASK_ACCEPT, FM::ZDY_TASK_CHANGED_PUSH})
-            listen(event, [this](const Event& heard) { showById(heard.value); });
+            listen(event, [this](const Event& changed) { showById(changed.value); });
         showById(uniqueId_);
-        Machine::trackPage(kPage, GPD::TYPE_SHOW, !task_.acceptor ? "1" : task_.own() ? "2" : "3");
+        const char* state = "1";
+        if (task_.acceptor) state = task_.own() ? "2" : "3";
+        Machine::trackPage(kPage, GPD::TYPE_SHOW, state);
     }
 
 private:
-    void count(const char* what) const {
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, what + std::to_string(task_.taskId));
+    void closeAfterEvent(const std::string& event, const char* tip) {
+        listen(event, [this, tip] {
+            if (*tip) TipMg::showTip(tip);
+            close();
+        });
+    }
+
+    void trackClick(const char* codePrefix) const {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, codePrefix + std::to_string(task_.taskId));
     }
 
     void showById(const Json& uniqueId) {
@@ -112,33 +116,33 @@ private:
         if (!found) return;
         uniqueId_ = uniqueId;
         task_ = *found;
-        const bool taken = task_.acceptor.has_value(), free = task_.status == FM::Zdy_Task_Status::NOT_RECV;
+        const bool isAccepted = task_.acceptor.has_value(), canAccept = task_.status == FM::Zdy_Task_Status::NOT_RECV;
         setText("text_score", "+" + std::to_string(task_.score));
         setPicture("IconBg", ZdyTasks::lantern(task_));
         setPicture("taskIcon", task_.taskIcon + ".png");
         setText("title", task_.exclusive() ? "专属任务" : "公共任务");
-        setVisible("Node_recv", taken);
-        setVisible("text_dress", !taken);
+        setVisible("Node_recv", isAccepted);
+        setVisible("text_dress", !isAccepted);
         setText("text_dress", AM::formatText("装扮等级要求：%d", {task_.clothingGrade}));
-        if (taken) {
+        if (isAccepted) {
             ZdyTasks::showAcceptor(ByName(node("Node_recv")), task_);
             setText("progValue", std::to_string(task_.current) + "/" + std::to_string(task_.target));
             startCountDown(node<Text>("finishCD"), task_.taskTime + task_.acceptor->acceptTime / 1000,
                            {.callback = [this] { close(); }, .formatType = 2});
         }
         const auto& info = FamilyModel.zdyActivityInfo.data;
-        const bool mayRefresh = free && (task_.exclusive() || (info && info->pubRefreshEnabled));
-        setVisible("Node_btns", !taken || task_.own());
-        setVisible("Btn_refresh", mayRefresh);
-        setVisible("Btn_abandon", taken);
-        setVisible("Btn_accept", free);
-        setVisible("Btn_goto", taken);
-        node("Btn_accept")->setX(mayRefresh || taken ? kAcceptBeside : kAcceptAlone);
-        auto place = node("Text_desc");
-        place->removeChildren();
-        const std::string inTime = AM::formatText("\n需在<font color='#FF9A9A' size='22'>%s</font>内完成",
-                                                  {AM::fmTime3(double(task_.taskTime))});
-        AM::addRichTextWithXml(place, RichText::escaped(task_.desc) + inTime,
+        const bool canRefresh = canAccept && (task_.exclusive() || (info && info->pubRefreshEnabled));
+        setVisible("Node_btns", !isAccepted || task_.own());
+        setVisible("Btn_refresh", canRefresh);
+        setVisible("Btn_abandon", isAccepted);
+        setVisible("Btn_accept", canAccept);
+        setVisible("Btn_goto", isAccepted);
+        node("Btn_accept")->setX(canRefresh || isAccepted ? kAcceptBesideX : kAcceptAloneX);
+        auto description = node("Text_desc");
+        description->removeChildren();
+        const std::string timeLimit = AM::formatText("\n需在<font color='#FF9A9A' size='22'>%s</font>内完成",
+                                                     {AM::fmTime3(double(task_.taskTime))});
+        AM::addRichTextWithXml(description, RichText::escaped(task_.desc) + timeLimit,
                                {.size = 24, .color = kTextColor, .face = "font/TTDaYuanJ.ttf"}, {}, {.width = 480});
     }
 
@@ -148,30 +152,30 @@ private:
         if (!event.data || event.data->acceptTotalTimes <= event.data->acceptTimes)
             return buyExtraTaskFor(std::to_string(task_.taskId));
         c2sFamilyTaskAccepted(uniqueId_);
-        count("1000_");
+        trackClick("1000_");
     }
 
     void refresh() {
         const auto& info = FamilyModel.zdyActivityInfo.data;
         if (!info) return;
-        const FamilyZdyInfo::Refreshes& times = info->refreshesOf(task_);
-        if (times.left() > 0) return confirmFreeRefresh(times);
-        if (!times.cost) return TipMg::showTip("刷新次数已用尽");
-        if (double(*times.cost) > PD::user.diamond) return TipMg::showTip(LG::diamondbuzu);
+        const FamilyZdyInfo::Refreshes& refreshes = info->refreshesOf(task_);
+        if (refreshes.left() > 0) return confirmFreeRefresh(refreshes);
+        if (!refreshes.cost) return TipMg::showTip("刷新次数已用尽");
+        if (double(*refreshes.cost) > PD::user.diamond) return TipMg::showTip(LG::diamondbuzu);
         const std::string markup =
             AM::formatText("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次刷新机会吗?",
-                           {*times.cost, kDiamond}) +
+                           {*refreshes.cost, kDiamondIcon}) +
             "\n\n当日购买的次数仅能在当日使用";
         const std::string kind = std::to_string(task_.type);
         UseDiamond::ask(
             "UseDiamondDialog_today_Select_refresh", markup, [id = uniqueId_] { c2sFamilyTaskRefresh(id); },
-            double(*times.cost),
-            [kind](const std::string& what) {
-                Machine::trackPage(kRefreshPage, what, what == GPD::TYPE_SHOW ? "" : kind);
+            double(*refreshes.cost),
+            [kind](const std::string& action) {
+                Machine::trackPage(kRefreshPage, action, action == GPD::TYPE_SHOW ? "" : kind);
             });
     }
 
-    void confirmFreeRefresh(const FamilyZdyInfo::Refreshes& times) {
+    void confirmFreeRefresh(const FamilyZdyInfo::Refreshes& refreshes) {
         constexpr double kMinute = 60;
         std::string markup = AM::formatText(
             "更新该%s<font color='#FF9A9A' size='36'>%s</font>分钟后将更新新任务",
@@ -179,7 +183,7 @@ private:
         if (const std::string ratio = task_.getScoreRatioStr(); task_.exclusive() && !ratio.empty())
             markup +=
                 AM::formatText("(有机会刷出<font color='#FF9A9A' size='36'>%s</font>积分奖励的专属任务)", {ratio});
-        markup += AM::formatText("\n\n剩余免费刷新次数：%d/%d", {times.left(), times.total});
+        markup += AM::formatText("\n\n剩余免费刷新次数：%d/%d", {refreshes.left(), refreshes.total});
         DialogMg::showDialog(markup, {.showType = DialogMg::custom,
                                       .func = [id = uniqueId_] { c2sFamilyTaskRefresh(id); },
                                       .cofirmText = "更新",
@@ -190,7 +194,7 @@ private:
     FamilyZdyTaskVO task_;
 };
 
-// Rises, stays for two seconds, and is gone.
+// The notice that a task is finished.
 class FamilyZdyTaskFinishedTips : public BaseGame {
 public:
     explicit FamilyZdyTaskFinishedTips(Json task) : task_(std::move(task)) {}
@@ -198,8 +202,8 @@ public:
     void onEnter() override {
         load("family/zdy/familyZdyTaskFinishedTips.csb");
         setText("Text_name", task_["desc"].text());
-        const bool own = task_["type"].integer() == FM::Zdy_Task_Type::EXCLUSIVE;
-        Machine::trackPage(kTipPage, GPD::TYPE_SHOW, (own ? "1000" : "2000") + task_["taskId"].text());
+        const bool isExclusive = task_["type"].integer() == FM::Zdy_Task_Type::EXCLUSIVE;
+        Machine::trackPage(kTipPage, GPD::TYPE_SHOW, (isExclusive ? "1000" : "2000") + task_["taskId"].text());
         auto plate = node("Image_1");
         plate->setOpacity(0);
         plate->run(Act::sequence({Act::together({Act::fadeIn(0.2), Act::moveBy(0.2, {0, 100})}), Act::wait(2),
@@ -220,18 +224,18 @@ std::string ZdyTasks::lantern(const FamilyZdyTaskVO& task) {
     return "familyevent/lantern-" + std::to_string(std::clamp(task.taskQuality, 1, kQualities));
 }
 
-void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
+void ZdyTasks::showAcceptor(const ByName& view, const FamilyZdyTaskVO& task) {
     if (!task.acceptor) return;
-    static PerNode<std::string> shown;  // the lanterns are drawn again every few seconds
-    auto head = at.node("head");
-    if (std::string& whose = shown.of(head); whose != task.acceptor->accid) {
-        whose = task.acceptor->accid;
+    static PerNode<std::string> shown;  // whose head each node shows, because the lanterns are often updated
+    auto head = view.node("head");
+    if (std::string& shownAccid = shown.of(head); shownAccid != task.acceptor->accid) {
+        shownAccid = task.acceptor->accid;
         AM::PlayerCard card;
         card.headUrl = task.acceptor->portrait;
         card.picFrameId = task.acceptor->avatarFrame;
         AM::showHead(head, card);
     }
-    at.node<Bar>("progBar")->setPercent(task.percent());
+    view.node<Bar>("progBar")->setPercent(task.percent());
 }
 
 void ZdyTasks::buyExtraTask() {

@@ -1,11 +1,13 @@
 #pragma once
-// The tasks of the families' event: a lantern each, and what a player may do with one. FamilyZdyTaskDetail shows one.
+// Shared by the screens about the tasks of the families' event. Each task is shown as a lantern. FamilyZdyTaskDetail
+// shows the details of one.
 
 #include "src/features/family/FamilyEvent.h"
 #include "src/parts/widgets/ByName.h"
 
 namespace ZdyTasks {
-std::string lantern(const FamilyZdyTaskVO& task);                  // its picture, in the colour of the quality
-void showAcceptor(const ByName& at, const FamilyZdyTaskVO& task);  // who does it, and how far it is
-void buyExtraTask();  // one more task may be accepted; not while the event is over
+std::string lantern(const FamilyZdyTaskVO& task);  // the task's picture; its colour shows the quality
+// Shows who does the task, and the progress.
+void showAcceptor(const ByName& view, const FamilyZdyTaskVO& task);
+void buyExtraTask();  // offers to accept one more task, for diamonds
 }  // namespace ZdyTasks

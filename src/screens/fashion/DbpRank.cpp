@@ -1,5 +1,5 @@
-// The dress contest before a match in a room: the best six come in one after the other, then the winner stands on the stage.
-// The arena waits until the contest reports its end.
+// The dress contest before a match in a room: up to six players by dress value, and then the winner on a stage. The
+// arena waits until the contest reports its end.
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
@@ -14,20 +14,21 @@
 #include "src/screens/fashion/Texts.h"
 
 namespace {
-constexpr size_t kShown = 6;
-constexpr double kEmptySeconds = 0.1, kShownSeconds = 3, kRowInterval = 0.2, kSlideSeconds = 0.1, kSlideDistance = 50,
-                 kStreakSeconds = 0.6, kGlowSeconds = 0.35, kFar = 1334;
+constexpr size_t kRows = 6;
+constexpr double kNoPlayersSeconds = 0.1, kShownSeconds = 3, kRowInterval = 0.2, kSlideSeconds = 0.1,
+                 kSlideDistance = 50, kStreakSeconds = 0.6, kGlowSeconds = 0.35, kSweepDistance = 1334;
 constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnakeScale = 1.8, kLengthScale = 1.5;
 
-struct Dressed {
-    explicit Dressed(const Json& player)
+struct Contestant {
+    explicit Contestant(const Json& player)
         : card(player), value(player["dressVal"].integer()), skin(player["skinId"].integer(1)) {
-        const Json more = Json::parse(player["extraInfo"].text());  // from other games: it may be anything
-        card.accid.clear();                                         // a tap opens no profile here
+        // The players' own games have sent this: it may be anything.
+        const Json extraInfo = Json::parse(player["extraInfo"].text());
+        card.accid.clear();  // a tap on the row opens no profile
         card.headUrl = player["headUrl"].text();
         card.dressLv = int(player["dressLv"].integer(1));
-        card.picFrameId = more["picFrameId"].integer();
-        pendant = more["pendant_id"].integer();
+        card.picFrameId = extraInfo["picFrameId"].integer();
+        pendant = extraInfo["pendant_id"].integer();
     }
     AM::PlayerCard card;
     int64_t value, skin, pendant = 0;
@@ -37,73 +38,78 @@ class DbpRank : public BaseGame {
 public:
     void onEnter() override {
         for (const Json& player : PD::userList) players_.emplace_back(player);
-        std::ranges::stable_sort(players_, std::greater{}, &Dressed::value);
+        std::ranges::stable_sort(players_, std::greater{}, &Contestant::value);
         listen("dbpRankStop", [this] { reportsEnd_ = false; });
         load("fashion/csd/dbp/dbpRank.csb");
         sample_ = node("row")->detach();
         setVisible("tip", PM.fightMode != fightMode_devour);
-        if (players_.empty()) return void(after(kEmptySeconds, [this] { end(); }));
+        if (players_.empty()) {
+            after(kNoPlayersSeconds, [this] { finish(); });
+            return;
+        }
         AM::playSound("four/sound/sprint.mp3");
-        AM::addSpine(node("intro"), "spine/fashion/js_zqdbp",
-                     {.pos = Vec2{}, .loop = false, .autoRemove = true, .func = ifValid(this, [this] { compete(); })});
+        AM::addSpine(
+            node("intro"), "spine/fashion/js_zqdbp",
+            {.pos = Vec2{}, .loop = false, .autoRemove = true, .func = ifValid(this, [this] { showRanking(); })});
     }
 
 private:
-    void compete() {
+    void showRanking() {
         AM::addSpine(node("title"), "spine/fashion/js_zbbpz",
                      {.pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan"});
-        for (size_t i = 0; i < std::min(kShown, players_.size()); ++i)
+        for (size_t i = 0; i < std::min(kRows, players_.size()); ++i)
             after(double(i) * kRowInterval, [this, i] { slideRowIn(i); });
-        after(kShownSeconds, [this] { showBest(); });
+        after(kShownSeconds, [this] { showWinner(); });
     }
-    void slideRowIn(size_t i) {
+    void slideRowIn(size_t index) {
         Ref<Node> row = sample_->clone();
-        row->setPosition({kRowX - kSlideDistance, kFirstRow - kRowStep * double(i)});
+        row->setPosition({kRowX - kSlideDistance, kFirstRow - kRowStep * double(index)});
         node("rows")->addChild(row);
         const ByName view(row.get());
-        AM::showPlayer(view, players_[i].card, 14);
-        AM::showBoardRank(view, int64_t(i) + 1);
-        view.setVisible("best", i == 0);
-        view.setText("value", LG::dressValue + std::to_string(players_[i].value));
+        AM::showPlayer(view, players_[index].card, 14);
+        AM::showBoardRank(view, int64_t(index) + 1);
+        view.setVisible("best", index == 0);
+        view.setText("value", LG::dressValue + std::to_string(players_[index].value));
         row->run(Act::moveBy(kSlideSeconds, {kSlideDistance, 0}));
         auto streak = view.node("streak");
         streak->run(Act::moveBy(kStreakSeconds, {1100, 0}));
         streak->run(Act::sequence({Act::fadeIn(kGlowSeconds), Act::fadeOut(kGlowSeconds)}));
-        if (i == 0) {  // its gold sweeps in
-            auto gold = view.node("best");
-            gold->setX(gold->x() - kFar);
-            gold->run(Act::sequence({Act::moveBy(kStreakSeconds, {kFar, 0}),
-                                     Act::call([gold] { AM::addSpine(gold, "spine/fashion/js_zbbpz_hengtiao"); })}));
+        if (index == 0) {  // a golden stripe sweeps over the row
+            auto stripe = view.node("best");
+            stripe->setX(stripe->x() - kSweepDistance);
+            stripe->run(Act::sequence({Act::moveBy(kStreakSeconds, {kSweepDistance, 0}), Act::call([stripe] {
+                                           AM::addSpine(stripe, "spine/fashion/js_zbbpz_hengtiao");
+                                       })}));
         }
         AM::addSpine(view.node("img_zhuangban"), "spine/fashion/js_zbbsz_sui", {.loop = false, .autoRemove = true});
         AM::playSound("sound/dld/dld_guang.mp3");
     }
 
-    void showBest() {
-        const Dressed& best = players_.front();
+    void showWinner() {
+        const Contestant& winner = players_.front();
         load("fashion/csd/dbp/dbpBest.csb");
         AM::playSound("sound/chuxian.mp3");
-        AM::showPlayer(*this, best.card, 12);
+        AM::showPlayer(*this, winner.card, 12);
         AM::addSpine(node("img_zhuangban"), "spine/fashion/js_zbbsz_sui", {.loop = false});
         AM::addSpine(node("rays"), "spine/fashion/js_qczx",
                      {.pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan"});
         AM::showSnake({.parent = node("snake"),
-                       .skinID = best.skin,
+                       .skinID = winner.skin,
                        .pos = {0, -16},
                        .scale = kSnakeScale,
                        .countScale = kLengthScale,
                        .swingStateLoop = true,
-                       .pendantID = best.pendant});
-        after(kShownSeconds, [this] { end(); });
+                       .pendantID = winner.pendant});
+        after(kShownSeconds, [this] { finish(); });
     }
 
-    // After a reconnection nobody waits for it any more.
-    void end() {
+    // After a reconnection, the arena doesn't wait for it any more.
+    void finish() {
         if (reportsEnd_) Events::dispatch("dbpRankFinish");
         remove();
     }
 
-    std::vector<Dressed> players_;  // the best first
+    std::vector<Contestant> players_;  // by dress value, the highest first
     Ref<Node> sample_;
     bool reportsEnd_ = true;
 };

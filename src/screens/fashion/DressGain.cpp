@@ -1,5 +1,6 @@
-// What the player has won by new clothes, on three popups that follow each other (UpDressMg): the gain and the way to
-// the next level, the new level, the new place among all players. Each stays until it can be read, or until a tap.
+// The popups that follow a reward if it has raised the player's dress value: the increase with the progress to the next
+// level, the new level, and the new rank among all players. UpDressMg opens them one after the other. Each closes after
+// `kReadSeconds` or at a tap.
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
@@ -12,7 +13,7 @@
 #include "src/screens/fashion/Texts.h"
 
 namespace {
-std::string number(const Json& value) { return std::to_string(value.integer()); }
+std::string integerText(const Json& value) { return std::to_string(value.integer()); }
 
 constexpr double kReadSeconds = 2.5, kFadeSeconds = 0.2;
 
@@ -37,7 +38,7 @@ public:
         open("fashion/csd/upDress.csb");
         const Fashion::Level level(info_);
         setPicture("card/badge", Fashion::badge(info_["ori_dress_lv"].integer(level.level)));
-        setText("card/gain", "+" + number(info_["add_dress"]));
+        setText("card/gain", "+" + integerText(info_["add_dress"]));
         setText("card/progress/text", level.progress());
         node<Bar>("card/progress/bar")->setPercent(level.percent());
 
@@ -66,7 +67,7 @@ public:
 private:
     void showLevel(const Json& level) {
         setPicture("badge", Fashion::badge(level.integer()));
-        setText("level", number(level));
+        setText("level", integerText(level));
     }
 };
 
@@ -76,7 +77,7 @@ public:
 
     void onEnter() override {
         open("fashion/csd/upRank.csb");
-        setText("headline/rank", number(info_["now_rank"]));
+        setText("headline/rank", integerText(info_["now_rank"]));
         AM::addSpine(node("effect"), "spine/fashion/js_quanqiupaihang");
         showRows();
         climb();
@@ -86,63 +87,64 @@ private:
     static constexpr size_t kRows = 5;
 
     int64_t placesWon() const { return info_["ori_rank"].integer() - info_["now_rank"].integer(); }
-    // Where the player's row begins to climb, from 0: as many rows down as places won.
-    size_t start() const { return size_t(std::clamp<int64_t>(placesWon(), 0, kRows - 1)); }
+    // The row in which the player starts to climb, counted from 0 at the top: one row for each place won.
+    size_t startRow() const { return size_t(std::clamp<int64_t>(placesWon(), 0, kRows - 1)); }
 
-    // By rank, but for the player, who still stands below those that were overtaken.
+    // By rank, but the player is still below those whom they have overtaken.
     std::vector<Json> players() const {
-        std::vector<Json> all;
-        for (const Json& player : info_["near_rank"]) all.push_back(player);
-        std::ranges::stable_sort(all, {}, [](const Json& player) { return player["rank"].integer(); });
-        auto own = std::ranges::find_if(all, isOwn);
-        if (own == all.end()) return all;
+        std::vector<Json> neighbours;
+        for (const Json& player : info_["near_rank"]) neighbours.push_back(player);
+        std::ranges::stable_sort(neighbours, {}, [](const Json& player) { return player["rank"].integer(); });
+        auto own = std::ranges::find_if(neighbours, isOwn);
+        if (own == neighbours.end()) return neighbours;
         const Json self = *own;
-        all.erase(own);
-        all.insert(all.begin() + long(std::min(start(), all.size())), self);
-        return all;
+        neighbours.erase(own);
+        neighbours.insert(neighbours.begin() + long(std::min(startRow(), neighbours.size())), self);
+        return neighbours;
     }
     static bool isOwn(const Json& player) { return player["accid"].text() == PD::user.accid; }
 
     void showRows() {
-        const std::vector<Json> all = players();
+        const std::vector<Json> neighbours = players();
         for (size_t i = 0; i < kRows; ++i) {
             auto row = node("list/row_" + std::to_string(i + 1));
-            row->setVisible(i < all.size());
-            if (i >= all.size()) continue;
-            showPlayer(ByName(row), all[i]);
+            row->setVisible(i < neighbours.size());
+            if (i >= neighbours.size()) continue;
+            showPlayer(ByName(row), neighbours[i]);
             rows_.push_back(row);
         }
         if (rows_.empty()) return;
-        moving_ = std::min(start(), rows_.size() - 1);
-        rows_[moving_]->setOrder(1);
+        climbingRow_ = std::min(startRow(), rows_.size() - 1);
+        rows_[climbingRow_]->setOrder(1);
     }
 
     void showPlayer(const ByName& row, const Json& player) const {
-        constexpr double kHead = 60;
+        constexpr double kHeadSize = 60;
         row.setPicture("badge", Fashion::badge(player["dress_lv"].integer(), "_2"));
-        row.setText("badge/level", number(player["dress_lv"]));
+        row.setText("badge/level", integerText(player["dress_lv"]));
         row.setText("name", AM::fmtStrByte(player["nickname"].text()));
-        row.setText("rank", LG::ranking + number(player["rank"]));
-        AM::addHead(row.node("head"), player["figure_url"].text(), {.isClip = true, .clipSize = kHead});
-        AM::addHeadBox(row.node("head"), player["picFrameId"].integer(), kHead);
+        row.setText("rank", LG::ranking + integerText(player["rank"]));
+        AM::addHead(row.node("head"), player["figure_url"].text(), {.isClip = true, .clipSize = kHeadSize});
+        AM::addHeadBox(row.node("head"), player["picFrameId"].integer(), kHeadSize);
         row.setVisible("own", isOwn(player));
         row.setText("own/rise", std::to_string(placesWon()) + LG::upRank);
     }
 
-    // One row up in each step, until the player stands on top.
+    // Moves the player up one row in each step, until they are on top.
     void climb() {
-        constexpr double kStep = 0.2;
-        if (moving_ == 0) return;
-        Node *&up = rows_[moving_], *&down = rows_[--moving_];
-        const Vec2 from = up->position(), to = down->position();
-        up->run(Act::moveTo(kStep, to));
-        down->run(Act::moveTo(kStep, from));
-        std::swap(up, down);
-        after(kStep, [this] { climb(); });
+        constexpr double kStepSeconds = 0.2;
+        if (climbingRow_ == 0) return;
+        Node *&climber = rows_[climbingRow_], *&overtaken = rows_[climbingRow_ - 1];
+        --climbingRow_;
+        const Vec2 from = climber->position(), to = overtaken->position();
+        climber->run(Act::moveTo(kStepSeconds, to));
+        overtaken->run(Act::moveTo(kStepSeconds, from));
+        std::swap(climber, overtaken);
+        after(kStepSeconds, [this] { climb(); });
     }
 
-    std::vector<Node*> rows_;  // from the top
-    size_t moving_ = 0;
+    std::vector<Node*> rows_;  // from top to bottom
+    size_t climbingRow_ = 0;
 };
 
 Panels::Entry upDress("UpDress", [](const Json& dressInfo) { return make<UpDress>(dressInfo); });

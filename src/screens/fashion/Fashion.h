@@ -1,5 +1,5 @@
 #pragma once
-// What the pages of the dress value share.
+// Shared by the screens about the dress value.
 
 #include <cstdint>
 #include <string>
@@ -9,10 +9,10 @@
 namespace Fashion {
 enum State { unmet = 1, ready, claimed };  // of a level's reward
 
-std::string badge(int64_t level, const char* form = "");  // "_2": the small one
+std::string badge(int64_t level, const char* form = "");  // a picture; `form`: "_2" for the small one
 struct Level {
     explicit Level(const Json& data);
-    int64_t level, value, need;
+    int64_t level, value, need;  // `need`: value of the next level
     bool top;
     double percent() const;
     std::string progress() const, hint() const;

@@ -1,4 +1,4 @@
-// What the dress levels bring, and claiming it.
+// Lists the rewards for the dress levels and claims them.
 
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
@@ -40,49 +40,50 @@ public:
             },
             0.5);
         rewards_.build({.host = node("list"), .layout = "fashion/csd/zbAwardCell.csb", .muted = true},
-                       [this](ListCell& cell, const LevelReward& one) { fill(cell, one); });
+                       [this](ListCell& cell, const LevelReward& reward) { fill(cell, reward); });
         listen(TM::UPDATE_FASHION_MAIN, [this](const Event& event) {
-            if (!event.value.isObject()) return;  // the activity centre's
+            if (!event.value.isObject()) return;  // sent by the activity centre, without data
             data_ = event.value;
-            show({});
+            show(false);
         });
         show(true);
     }
 
 private:
-    void show(std::optional<bool> first) {
+    void show(bool jumpToNext) {
         const Fashion::Level level(data_);
         setPicture("badge", Fashion::badge(level.level, "_2"));
         setText("level", std::to_string(level.level) + "级");
         setText("progress/text", level.progress());
         node<Bar>("progress/bar")->setPercent(level.percent());
         setText("hint", level.hint());
-        std::vector<LevelReward> all;
-        for (const Json& row : data_["rewardList"]) all.emplace_back(row);
-        // It opens at what can be claimed, else at what comes next.
-        auto next = std::ranges::find(all, Fashion::ready, &LevelReward::state);
-        if (next == all.end()) next = std::ranges::find(all, Fashion::unmet, &LevelReward::state);
-        const int place = next == all.end() ? 0 : int(next - all.begin());
-        rewards_.show(std::move(all), first ? UpdatePara{.jumpTo = place} : UpdatePara{});
+        std::vector<LevelReward> levelRewards;
+        for (const Json& row : data_["rewardList"]) levelRewards.emplace_back(row);
+        // Opens at the first reward to claim, or else at the next one.
+        auto firstOpen = std::ranges::find(levelRewards, Fashion::ready, &LevelReward::state);
+        if (firstOpen == levelRewards.end())
+            firstOpen = std::ranges::find(levelRewards, Fashion::unmet, &LevelReward::state);
+        const int index = firstOpen == levelRewards.end() ? 0 : int(firstOpen - levelRewards.begin());
+        rewards_.show(std::move(levelRewards), jumpToNext ? UpdatePara{.jumpTo = index} : UpdatePara{});
     }
 
-    void fill(ListCell& cell, const LevelReward& one) {
-        cell.setText("title", std::to_string(one.level) + LG::gradeReward);
-        auto goods = cell.node("goods");
-        goods->removeChildren();
-        for (size_t i = 0; i < one.goods.size(); ++i) {
-            Ref<Node> view = Layouts::load("common/goods.csb");
-            if (!view) break;
-            view->setScale(kItemScale);
-            view->setPosition({kFirstItemX + kItemStep * double(i), kItemY});
-            AM::showItem(view, one.goods[i].id, one.goods[i].num, this);
-            goods->addChild(view);
+    void fill(ListCell& cell, const LevelReward& reward) {
+        cell.setText("title", std::to_string(reward.level) + LG::gradeReward);
+        auto items = cell.node("goods");
+        items->removeChildren();
+        for (size_t i = 0; i < reward.goods.size(); ++i) {
+            Ref<Node> item = Layouts::load("common/goods.csb");
+            if (!item) break;
+            item->setScale(kItemScale);
+            item->setPosition({kFirstItemX + kItemStep * double(i), kItemY});
+            AM::showItem(item, reward.goods[i].id, reward.goods[i].num, this);
+            items->addChild(item);
         }
         for (int state : {int(Fashion::unmet), int(Fashion::ready), int(Fashion::claimed)})
-            cell.setVisible("getJLBtn" + std::to_string(state), one.state == state);
+            cell.setVisible("getJLBtn" + std::to_string(state), reward.state == state);
         cell.onTap(
             "getJLBtn2",
-            [this, level = one.level, button = cell.node("getJLBtn2")] {
+            [this, level = reward.level, button = cell.node("getJLBtn2")] {
                 Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(level));
                 auto reload = [] { Events::dispatch(TM::UPDATE_REQ_FASHION); };
                 AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.reload = reload});

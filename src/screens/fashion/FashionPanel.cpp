@@ -1,5 +1,5 @@
-// The dress value's page: the level before the mirror, and in the wardrobe how much of it each kind of thing brings. From
-// here the player goes to where there is more.
+// The player's dress value: the level, and how much skins, effects and pendants contribute. Its buttons lead to more of
+// them.
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
@@ -20,21 +20,22 @@
 #include "src/screens/fashion/Texts.h"
 
 namespace {
-constexpr int kPage = 1200902, kSkinWays = 1200903, kEffectWays = 1200904, kRules = 1200905;
+constexpr int kPage = 1200902, kSkinWaysPage = 1200903, kEffectWaysPage = 1200904, kRulesPage = 1200905;
 enum ClickCode { rewards = 1, moreSkins, moreEffects, rules, morePendants };
-enum Raise { byPendants = 1, byEffects };  // what the skin house is asked for
-enum Tab { effects = 2, pendants = 4 };    // of the skin house
+// How to raise the dress value. The skin house gets it as this page's decision.
+enum Raise { byPendants = 1, byEffects };
+enum Tab { effects = 2, pendants = 4 };  // in the skin house
 constexpr double kSnakeScale = 2.4;
 
-int tipOf(int64_t share) {
-    int step = 1;
-    for (int most : {10, 30, 60, 90}) step += share > most;
-    return step;
+int tipNumber(int64_t percent) {
+    int number = 1;
+    for (int limit : {10, 30, 60, 90}) number += percent > limit;
+    return number;
 }
 
 class FashionPanel : public BaseGame {
 public:
-    explicit FashionPanel(const Json& para) : fromHouse_(para["type"].integer() > 0) {}
+    explicit FashionPanel(const Json& para) : fromSkinHouse_(para["type"].integer() > 0) {}
     void onEnter() override {
         load("fashion/csd/fashionPanel.csb");
         AM::fitBg(node("room"));
@@ -78,7 +79,7 @@ public:
             "pendantWay/upBtn",
             [this] {
                 trackClick(morePendants);
-                goToHouse(byPendants, pendants);
+                goToSkinHouse(byPendants, pendants);
             },
             0.5);
         listen(TM::UPDATE_REQ_FASHION, [this] { request(); });
@@ -118,21 +119,22 @@ private:
         showShare("killlWay", data_["killOwnDre"].integer(), data_["killSkinTotalDre"].integer());
         showShare("pendantWay", data_["pendantOwnDre"].integer(), data_["pendantTotalDre"].integer());
     }
-    void showShare(const std::string& drawer, int64_t own, int64_t total) {
-        const int64_t share = total > 0 ? own * 100 / total : 0;
-        setText(drawer + "/own", "👗 " + std::to_string(own));
-        setText(drawer + "/share", std::to_string(share) + "%");
-        node<Bar>(drawer + "/bar")->setPercent(double(share));
-        setPicture(drawer + "/tip", "fashion/tip" + std::to_string(tipOf(share)));
+    void showShare(const std::string& source, int64_t own, int64_t total) {
+        const int64_t percent = total > 0 ? own * 100 / total : 0;
+        setText(source + "/own", "👗 " + std::to_string(own));
+        setText(source + "/share", std::to_string(percent) + "%");
+        node<Bar>(source + "/bar")->setPercent(double(percent));
+        setPicture(source + "/tip", "fashion/tip" + std::to_string(tipNumber(percent)));
     }
 
-    // From the skin house the player comes back to another tab of it; from elsewhere it opens, and what was open goes.
-    void goToHouse(Raise raise, Tab tab) {
-        if (fromHouse_) return decide(int(raise));
+    // Shows a tab of the skin house. If the skin house has opened this page, only closes it. Otherwise also closes the
+    // screens below.
+    void goToSkinHouse(Raise raise, Tab tab) {
+        if (fromSkinHouse_) return decide(int(raise));
         Panels::open("SkinShop", {{"tab", int(tab)}});
         leave();
     }
-    void leave() {  // with all that it stands on: the profile, the skin house
+    void leave() {  // also closes the screens on which this page is open, such as the profile
         BaseGame* lowest = this;
         for (Node* up = parent(); up && up != Panels::layer(); up = up->parent())
             if (auto* screen = dynamic_cast<BaseGame*>(up)) lowest = screen;
@@ -140,24 +142,24 @@ private:
     }
 
     void showWays(bool forEffects) {
-        const int page = forEffects ? kEffectWays : kSkinWays;
+        const int page = forEffects ? kEffectWaysPage : kSkinWaysPage;
         auto* ways = add<Ways>();
         ways->open(forEffects, page);
-        ways->blindBox = [this, forEffects, page] {
+        ways->onBlindBox = [this, forEffects, page] {
             Machine::trackPage(page, GPD::TYPE_CLICK, forEffects ? "1" : "");
             if (!Panels::open("ManghePanel")) return;
             Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             leave();
         };
-        ways->house = [this, page] {
+        ways->onSkinHouse = [this, page] {
             Machine::trackPage(page, GPD::TYPE_CLICK, "2");
             Machine::trackPage(kPage, GPD::TYPE_CLOSE);
-            goToHouse(byEffects, effects);
+            goToSkinHouse(byEffects, effects);
         };
     }
 
     struct Ways : BaseGame {
-        std::function<void()> blindBox, house;
+        std::function<void()> onBlindBox, onSkinHouse;
         void open(bool forEffects, int page) {
             load("fashion/csd/getWay.csb");
             AM::nodeAction(node("bg"));
@@ -170,14 +172,14 @@ private:
                 close();
             });
             onTap(
-                "way_1/go", [this] { blindBox(); }, 0.5);
+                "way_1/go", [this] { onBlindBox(); }, 0.5);
             onTap(
-                "way_2/go", [this] { house(); }, 0.5);
+                "way_2/go", [this] { onSkinHouse(); }, 0.5);
         }
     };
 
-    bool fromHouse_;
-    Json data_;  // absent until the first answer
+    bool fromSkinHouse_;
+    Json data_;  // null until the first reply
 };
 
 Panels::Entry entry("FashionPanel", [](const Json& para) { return make<FashionPanel>(para); });
@@ -199,7 +201,8 @@ std::string Level::hint() const {
 }
 
 void showRules(Node* screen) {
-    Machine::trackPage(kRules, GPD::TYPE_SHOW);
-    ::showRules(screen, {{LG::dressRulesTitle, LG::dressRules}}, [] { Machine::trackPage(kRules, GPD::TYPE_CLOSE); });
+    Machine::trackPage(kRulesPage, GPD::TYPE_SHOW);
+    ::showRules(screen, {{LG::dressRulesTitle, LG::dressRules}},
+                [] { Machine::trackPage(kRulesPage, GPD::TYPE_CLOSE); });
 }
 }  // namespace Fashion

@@ -1,5 +1,5 @@
 #pragma once
-// LG: the dress value, its levels and its ranking.
+// LG: the texts about the dress value, its levels and its ranking.
 
 #include "src/base/texts/Languages.h"
 

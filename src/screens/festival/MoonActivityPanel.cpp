@@ -1,5 +1,5 @@
-// The Mid-Autumn festival: six nights of a growing moon, each with tasks and a skin, for whose pieces they are done. The
-// more of them the player has, the brighter the great moon.
+// The Mid-Autumn festival. Its six nights open one after the other. Each has tasks, and their rewards contain pieces of
+// a skin. The more pieces the player has, the brighter the large moon.
 
 #include <algorithm>
 
@@ -38,28 +38,28 @@
 
 namespace {
 constexpr int kPage = 1521000, kRulesPage = 1521002, kFirstNightPage = 1521003, kNights = 6;
-// What is added to a task's id to tell what was tapped.
+// Added to a task's id in analytics, to tell what was tapped.
 enum ClickCode { goTapped = 1000, claimTapped = 2000, adWatched = 2001, adSkipped = 2002 };
 
-// How the skin sits before the moon, from its tail to its head.
+// The line along which the skin's snake lies in front of the moon, from the tail to the head.
 const std::vector<Vec2> kSnakePath{{452, 296}, {442, 262}, {398, 234}, {349, 229}, {296, 231}, {244, 245},
                                    {212, 286}, {230, 333}, {277, 361}, {303, 404}, {300, 494}};
 const SnakeShape kSnakeShape{.radius = 40, .headRadius = 80, .taperLength = 200};
-constexpr double kChosen = 1.18, kPopSeconds = 0.2, kLightSeconds = 0.6, kRiseSeconds = 9, kLanternDrift = 60;
-constexpr Color kPale{132, 152, 236};  // the great moon without any pieces
-constexpr double kFlySeconds = 0.4, kSmall = 0.2, kPulseSeconds = 0.2, kPulseScale = 1.6;
+constexpr double kChosenScale = 1.18, kPopSeconds = 0.2, kLightSeconds = 0.6, kRiseSeconds = 9, kLanternDrift = 60;
+constexpr Color kPaleMoon{132, 152, 236};  // the large moon when the player has no pieces
+constexpr double kFlySeconds = 0.4, kLandingScale = 0.2, kPulseSeconds = 0.2, kPulseScale = 1.6;
 
 struct Task {
-    explicit Task(const Json& row)
-        : id(row["id"].integer()),
-          key(row["key"]),
-          name(row["name"].text()),
-          complete(row["complete"].number()),
-          need(row["need"].number()),
-          state(ClaimState(row["state"].integer())),
-          type(int(row["type"].integer())),
-          forAd(row["is_video"].flag()),
-          prize{row["prop"][0]["id"].integer(), row["prop"][0]["num"]} {}
+    explicit Task(const Json& record)
+        : id(record["id"].integer()),
+          key(record["key"]),
+          name(record["name"].text()),
+          complete(record["complete"].number()),
+          need(record["need"].number()),
+          state(ClaimState(record["state"].integer())),
+          type(int(record["type"].integer())),
+          forAd(record["is_video"].flag()),
+          prize{record["prop"][0]["id"].integer(), record["prop"][0]["num"]} {}
     int64_t id;
     Json key;
     std::string name;
@@ -71,20 +71,20 @@ struct Task {
 };
 
 struct Night {
-    explicit Night(const Json& row)
-        : key(row["stage"]),
-          unlocked(row["is_lock"].integer() == 1),
-          skin(row["skinId"].integer()),
-          owned(row["skinOwned"].integer() == 1),
-          pieces(row["skinDebrisOwned"].integer()),
-          needed(row["skinDebrisNeed"].integer()) {
-        for (const Json& task : row["task"]) tasks.emplace_back(task);
+    explicit Night(const Json& record)
+        : key(record["stage"]),
+          unlocked(record["is_lock"].integer() == 1),
+          skin(record["skinId"].integer()),
+          owned(record["skinOwned"].integer() == 1),
+          ownedPieces(record["skinDebrisOwned"].integer()),
+          neededPieces(record["skinDebrisNeed"].integer()) {
+        for (const Json& task : record["task"]) tasks.emplace_back(task);
     }
-    bool canMakeSkin() const { return unlocked && !owned && pieces >= needed; }
+    bool canMakeSkin() const { return unlocked && !owned && ownedPieces >= neededPieces; }
     bool hasUnclaimedReward() const {
         return canMakeSkin() || (unlocked && std::ranges::count(tasks, claimable, &Task::state) > 0);
     }
-    bool done() const {
+    bool isDone() const {
         return unlocked && owned && std::ranges::all_of(tasks, [](const Task& task) { return task.state == claimed; });
     }
 
@@ -92,13 +92,13 @@ struct Night {
     bool unlocked;
     int64_t skin;
     bool owned;
-    int64_t pieces, needed;
+    int64_t ownedPieces, neededPieces;
     std::vector<Task> tasks;
 };
 
-// The item that makes a skin.
-int64_t piecesOf(int64_t skin) {
-    const Item* item = AM::getDebrisDataBySkinId(skin);
+// Returns the item that is collected to make the skin; 0 if there is none.
+int64_t pieceItemOf(int64_t skinId) {
+    const Item* item = AM::getDebrisDataBySkinId(skinId);
     return item ? item->id : 0;
 }
 
@@ -130,7 +130,7 @@ public:
         }
         tasks_.build({.host = node("list"), .layout = "moonActivity/task.csb"},
                      [this](ListCell& cell, const Task& task) { showTask(cell, task); });
-        onOutdated([this] { request(); }, [this] { return ::isValid(flying_); });
+        onOutdated([this] { request(); }, [this] { return ::isValid(flyingPiece_); });
         request();
         if (!first) return;
         if (auto* guide = AM::createGuide({.parent = this, .showFade = true, .noTargetTipStr = LG::moonData::tip}))
@@ -148,7 +148,7 @@ private:
     }
     const Night* night() const { return size_t(chosen_) < nights_.size() ? &nights_[size_t(chosen_)] : nullptr; }
 
-    // On higher screens the nights keep to the upper edge, and the list takes all the room below them.
+    // On taller screens, the nights stay at the top, and the list fills the additional height.
     void fitScreen() {
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("corner"), {1, 1});
@@ -158,10 +158,10 @@ private:
         list->setSize({list->width(), list->height() + 2 * Stage::gap().height});
         for (const char* name : {"lantern_1", "lantern_2", "lantern_3"}) {
             auto lantern = node(name);
-            const double way = kLanternDrift * lantern->scaleX();
+            const double distance = kLanternDrift * lantern->scaleX();
             lantern->run(
-                Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kRiseSeconds, {0, way})),
-                                            Act::ease(Ease::sineInOut, Act::moveBy(kRiseSeconds, {0, -way}))})));
+                Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kRiseSeconds, {0, distance})),
+                                            Act::ease(Ease::sineInOut, Act::moveBy(kRiseSeconds, {0, -distance}))})));
         }
     }
 
@@ -171,97 +171,103 @@ private:
     }
 
     void request() {
-        auto answered = [this](const Reply& reply) {
+        auto showReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            const bool follows = nights_.empty() || chosen_ == newest();  // else the player looks back
+            // Otherwise, the player is looking at an earlier night.
+            const bool showNewest = nights_.empty() || chosen_ == newestNight();
             nights_.clear();
             for (const Json& row : reply.data()["list"]) nights_.emplace_back(row);
-            if (follows) chosen_ = newest();
+            if (showNewest) chosen_ = newestNight();
             choose(chosen_);
             updateHallIcon();
         };
-        loadWithRetry(this, [this, answered] { Machine::requestMsg("zq_task", {}, ifValid(this, answered)); });
+        loadWithRetry(this, [this, showReply] { Machine::requestMsg("zq_task", {}, ifValid(this, showReply)); });
     }
 
-    // The last one that is open; beyond the six tabs the first.
-    int newest() const {
+    // Returns the index of the last night that is open. If it has no tab, returns 0.
+    int newestNight() const {
         int found = 0;
-        for (int i = 0; i < int(nights_.size()); ++i) found = nights_[size_t(i)].unlocked ? i : found;
+        for (int i = 0; i < int(nights_.size()); ++i)
+            if (nights_[size_t(i)].unlocked) found = i;
         return found < kNights ? found : 0;
     }
 
     void updateHallIcon() const {
-        PD::moonActIcon = {!std::ranges::all_of(nights_, &Night::done),
+        PD::moonActIcon = {!std::ranges::all_of(nights_, &Night::isDone),
                            std::ranges::any_of(nights_, &Night::hasUnclaimedReward)};
         Events::dispatch(TM::UPDATE_MOONACTIVITY_RED_POINT, "");
     }
 
     void choose(int index) {
-        const bool other = index != chosen_;
+        const bool isNewChoice = index != chosen_;
         chosen_ = index;
-        if (const Night* here = night(); here && !here->unlocked) TipMg::showTip(LG::moonactivityTip::wanchengQRWPZ);
+        if (const Night* shownNight = night(); shownNight && !shownNight->unlocked)
+            TipMg::showTip(LG::moonactivityTip::wanchengQRWPZ);
         track(GPD::TYPE_SHOW);
-        if (flying_) {
-            flying_->remove();
-            hidden_ = 0;
+        if (flyingPiece_) {
+            flyingPiece_->remove();
+            hiddenPieces_ = 0;
         }
         node("nights")->setVisible(true);
         for (int i = 0; i < kNights; ++i) showTab(i);
         auto ring = node("nights/chosen");
         ring->setPosition({node(tab(index))->position().x, ring->position().y});
-        ring->setScale(kChosen);
+        ring->setScale(kChosenScale);
         ring->run(Act::ease(Ease::backOut, Act::scaleTo(kPopSeconds, 1)));
-        showNight(other);
+        showNight(isNewChoice);
     }
 
     void showTab(int index) {
-        const bool there = size_t(index) < nights_.size();
-        setVisible(tab(index), there);
-        if (index > 0) setVisible("nights/dots_" + std::to_string(index), there);
-        if (!there) return;
-        const Night& one = nights_[size_t(index)];
+        const bool exists = size_t(index) < nights_.size();
+        setVisible(tab(index), exists);
+        if (index > 0) setVisible("nights/dots_" + std::to_string(index), exists);
+        if (!exists) return;
+        const Night& shownNight = nights_[size_t(index)];
         const ByName parts(node(tab(index)));
-        parts.node("moon")->setScale(index == chosen_ ? kChosen : 1);
-        parts.setVisible("moon", one.unlocked);
-        parts.setVisible("locked", !one.unlocked);
-        parts.setVisible("dot", one.hasUnclaimedReward());
+        parts.node("moon")->setScale(index == chosen_ ? kChosenScale : 1);
+        parts.setVisible("moon", shownNight.unlocked);
+        parts.setVisible("locked", !shownNight.unlocked);
+        parts.setVisible("dot", shownNight.hasUnclaimedReward());
         parts.node<Text>("name")->setColor(index == chosen_ ? Color{255, 224, 122} : Color{255, 255, 255});
     }
 
-    void showNight(bool afresh) {
-        const Night* here = night();
-        if (!here) return tasks_.show({});
-        tasks_.show(here->tasks, {.withAnimation = afresh, .jumpTo = afresh ? std::optional(0) : std::nullopt});
-        if (afresh || shownSkin_ != here->skin) {
-            shownSkin_ = here->skin;
+    void showNight(bool isNewChoice) {
+        const Night* shownNight = night();
+        if (!shownNight) return tasks_.show({});
+        tasks_.show(shownNight->tasks,
+                    {.withAnimation = isNewChoice, .jumpTo = isNewChoice ? std::optional(0) : std::nullopt});
+        if (isNewChoice || shownSkin_ != shownNight->skin) {
+            shownSkin_ = shownNight->skin;
             SnakeShape shape = kSnakeShape;
-            shape.skinID = here->skin;
+            shape.skinID = shownNight->skin;
             showSnakeAt(node("skin"), shape, kSnakePath);
         }
-        const Item* skin = GD::items[here->skin];
+        const Item* skin = GD::items[shownNight->skin];
         setText("skinName", skin ? AM::plainName(skin->itemName) : "");
-        setVisible("piece", piecesOf(here->skin) != 0);
-        if (const auto icon = AM::getItemIcon(piecesOf(here->skin)))
+        setVisible("piece", pieceItemOf(shownNight->skin) != 0);
+        if (const auto icon = AM::getItemIcon(pieceItemOf(shownNight->skin)))
             AM::showItemIcon(node<Image>("piece/icon"), *icon, 0.6);
         showProgress();
     }
 
-    // Pieces that are still on their way to it don't count yet.
+    // Leaves out new pieces that are still flying to the skin.
     void showProgress() {
-        const Night& here = *night();
-        const int64_t shown = std::max<int64_t>(0, here.pieces - hidden_);
-        const double percent = std::clamp(AM::percent(double(shown), double(here.needed)), 0.0, 100.0);
+        const Night& shownNight = *night();
+        const int64_t shownPieces = std::max<int64_t>(0, shownNight.ownedPieces - hiddenPieces_);
+        const double percent =
+            std::clamp(AM::percent(double(shownPieces), double(shownNight.neededPieces)), 0.0, 100.0);
         node<Bar>("progress")->setPercent(percent);
-        setText("count", std::to_string(shown) + "/" + std::to_string(here.needed));
-        const bool ready = here.unlocked && !here.owned && shown >= here.needed;
-        setVisible("owned", here.unlocked && here.owned);
+        setText("count", std::to_string(shownPieces) + "/" + std::to_string(shownNight.neededPieces));
+        const bool ready = shownNight.unlocked && !shownNight.owned && shownPieces >= shownNight.neededPieces;
+        setVisible("owned", shownNight.unlocked && shownNight.owned);
         for (const char* part : {"btn_make", "ready"}) setVisible(part, ready);
-        setVisible("makeLater", !ready && !(here.unlocked && here.owned));
-        for (const char* part : {"track", "progress", "count", "piece"}) setVisible(part, !here.owned);
-        const double light = here.owned ? 1 : percent / 100;
-        auto shade = [light](int pale) { return uint8_t(pale + (255 - pale) * light); };
+        setVisible("makeLater", !ready && !(shownNight.unlocked && shownNight.owned));
+        for (const char* part : {"track", "progress", "count", "piece"}) setVisible(part, !shownNight.owned);
+        const double brightness = shownNight.owned ? 1 : percent / 100;
+        auto shade = [brightness](int pale) { return uint8_t(pale + (255 - pale) * brightness); };
         node("moonlight")->stopActions();
-        node("moonlight")->run(Act::tintTo(kLightSeconds, {shade(kPale.r), shade(kPale.g), shade(kPale.b)}));
+        node("moonlight")
+            ->run(Act::tintTo(kLightSeconds, {shade(kPaleMoon.r), shade(kPaleMoon.g), shade(kPaleMoon.b)}));
     }
 
     void showTask(ListCell& cell, const Task& task) {
@@ -273,9 +279,10 @@ private:
         cell.setVisible("cloudDone", task.state == claimed);
         cell.setVisible("prize", task.prize.id != 0);
         if (task.prize.id) AM::showItem(cell.node("prize"), task.prize.id, task.prize.num, this);
-        const bool waits = task.type == TaskKeys::ZQTaskJumpType::loginDays;  // nothing to do for it but to come again
-        cell.setVisible("btn_go", task.state == unmet && !waits);
-        cell.setVisible("later", task.state == unmet && waits);
+        // The player can only come back on another day.
+        const bool countsLogins = task.type == TaskKeys::ZQTaskJumpType::loginDays;
+        cell.setVisible("btn_go", task.state == unmet && !countsLogins);
+        cell.setVisible("later", task.state == unmet && countsLogins);
         cell.setVisible("btn_claim", task.state == claimable && !task.forAd);
         cell.setVisible("btn_video", task.state == claimable && task.forAd);
         cell.setVisible("done", task.state == claimed);
@@ -302,18 +309,18 @@ private:
     }
 
     void claim(Node* button, const Task& task) {
-        if (flying_ || !checkUnlocked()) return;
+        if (flyingPiece_ || !checkUnlocked()) return;
         track(GPD::TYPE_CLICK, std::to_string(task.id + claimTapped));
-        const int64_t pieces = piecesOf(night()->skin);
+        const int64_t pieceItem = pieceItemOf(night()->skin);
         const Vec2 from = button->parent()->worldPoint(ByName(button->parent()).node("prize")->position());
-        auto booked = ifValid(this, [this, pieces](const Json& data) {
+        auto hideNewPieces = ifValid(this, [this, pieceItem](const Json& data) {
             for (const Json& prop : data["prop"])
-                if (prop["id"].integer() == pieces) hidden_ = prop["num"].integer();
+                if (prop["id"].integer() == pieceItem) hiddenPieces_ = prop["num"].integer();
         });
         AM::claimAward(button, "zq_task_reward", {{"stage", night()->key}, {"key", task.key}},
-                       {.onGranted = booked,
+                       {.onGranted = hideNewPieces,
                         .reload = [this] { request(); },
-                        .onPopupClosed = [this, from] { fly(from); },
+                        .onPopupClosed = [this, from] { flyPieceToSkin(from); },
                         .others = node("list"),
                         .ad = task.forAd ? TM::AD_VIDZQJL : "",
                         .onAdWatched =
@@ -322,49 +329,52 @@ private:
                             }});
     }
 
-    // New pieces come from their task to the skin.
-    void fly(Vec2 from) {
-        const bool awaited = hidden_ > 0 && night() && !night()->owned;
-        const auto icon = awaited ? AM::getItemIcon(piecesOf(night()->skin)) : std::nullopt;
-        if (!icon) return void(hidden_ = 0);
-        auto head = node("piece");
+    // A new piece flies from its task to the skin.
+    void flyPieceToSkin(Vec2 from) {
+        const bool hasNewPieces = hiddenPieces_ > 0 && night() && !night()->owned;
+        const auto icon = hasNewPieces ? AM::getItemIcon(pieceItemOf(night()->skin)) : std::nullopt;
+        if (!icon) {
+            hiddenPieces_ = 0;
+            return;
+        }
+        auto pieceIcon = node("piece");
         auto piece = ::make<Image>();
         AM::showItemIcon(piece.get(), *icon);
         piece->setPosition(view()->localPoint(from));
         view()->addChild(piece);
-        flying_ = piece.get();
-        auto land = [this, head] {
-            hidden_ = 0;
+        flyingPiece_ = piece.get();
+        auto land = [this, pieceIcon] {
+            hiddenPieces_ = 0;
             showProgress();
-            head->run(Act::sequence({Act::scaleTo(kPulseSeconds, kPulseScale), Act::scaleTo(kPulseSeconds, 1)}));
+            pieceIcon->run(Act::sequence({Act::scaleTo(kPulseSeconds, kPulseScale), Act::scaleTo(kPulseSeconds, 1)}));
         };
         piece->run(Act::sequence(
-            {Act::together({Act::moveTo(kFlySeconds, head->position()), Act::scaleTo(kFlySeconds, kSmall)}),
+            {Act::together({Act::moveTo(kFlySeconds, pieceIcon->position()), Act::scaleTo(kFlySeconds, kLandingScale)}),
              Act::call(ifValid(this, land)), Act::removeSelf()}));
     }
 
     void makeSkin() {
-        if (flying_ || !night()) return;
+        if (flyingPiece_ || !night()) return;
         const int64_t skin = night()->skin;
         track(GPD::TYPE_CLICK, std::to_string(skin));
-        auto book = [skin, screen = Weak<Node>(this)](const Reply& reply) {
+        auto apply = [skin, screen = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
-            auto risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
-            if (::isValid(screen)) AM::showSkinThemeInfo(screen.get(), skin, {.callback = risen});
+            auto showDressValue = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
+            if (::isValid(screen)) AM::showSkinThemeInfo(screen.get(), skin, {.callback = showDressValue});
         };
         auto show = [this](const Reply& reply) {
             TipMg::showTip(reply.ok() ? std::string(LG::moonactivityTip::gongxiHCCG) : reply.message());
             request();
         };
-        Machine::claim(node("btn_make"), "skinUpgrade", {{"skinId", skin}, {"lv", 0}}, {.apply = book, .show = show});
+        Machine::claim(node("btn_make"), "skinUpgrade", {{"skinId", skin}, {"lv", 0}}, {.apply = apply, .show = show});
     }
 
     std::vector<Night> nights_;
     ListOf<Task> tasks_;
     int chosen_ = 0;
     int64_t shownSkin_ = 0;
-    int64_t hidden_ = 0;  // pieces that were won and are not shown yet
-    Weak<Node> flying_;
+    int64_t hiddenPieces_ = 0;  // pieces that the player has won, but doesn't see yet
+    Weak<Node> flyingPiece_;
 };
 
 Panels::Entry entry("MoonActivityPanel", [](const Json&) { return make<MoonActivityPanel>(); });

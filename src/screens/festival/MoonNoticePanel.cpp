@@ -1,4 +1,5 @@
-// The festival's poster, which the hall shows once a day while the event runs. The hall's next pop-up waits for it.
+// The festival's poster, which the hall shows once a day during the event. The hall opens its next pop-up after it has
+// closed.
 
 #include "engine/scene/Action.h"
 #include "src/parts/windows/Panels.h"

@@ -1,5 +1,6 @@
 #pragma once
-// A revive offer in which the game says what pays: cards, while there are enough of them, else diamonds.
+// Base class of the revive offers in which the game chooses how to pay: with revive cards if the player has enough of
+// them, otherwise with diamonds.
 
 #include "src/parts/bag/Bag.h"
 #include "src/player/User.h"
@@ -11,9 +12,10 @@ public:
 
 protected:
     enum Means : int { cards, diamonds };
-    virtual int cardsHeld(int total) const { return total; }
+    // Returns how many revive cards the player can pay with. `total` includes cards that expire.
+    virtual int usableCards(int total) const { return total; }
 
-    bool canPayByCard(int held) const override { return cardsHeld(held) >= price(); }
+    bool canPayByCard(int totalCards) const override { return usableCards(totalCards) >= price(); }
     Json paymentParams() override {
         byCard_ = canPayByCard(BD::GetReviveCardInfo().total);
         return {{"type", int(byCard_ ? cards : diamonds)}};

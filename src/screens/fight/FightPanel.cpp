@@ -31,7 +31,8 @@
 namespace {
 constexpr double kOfferDelaySeconds = 0.5, kGuidedReviveDelaySeconds = 0.4;
 constexpr int kVoiceVolume = 130;
-constexpr int kConnectSeconds = 10;  // seconds that a line may need
+// how long the dialog about the connection stays away after the player has chosen to reconnect
+constexpr int kConnectSeconds = 10;
 
 bool isRoom(FightMode mode) { return mode == fightMode_team || mode == fightMode_devour; }
 bool isTimed(FightMode mode) { return mode == fightMode_dj || mode == fightMode_melee || mode == fightMode_baping; }
@@ -40,22 +41,25 @@ void preloadFeedAd(const std::string& placement) {
     Machine::requestMsg("preloadFeedAD", {{"gameType", placement}}, {}, {.withAnimi = false});
 }
 
-// True once an account, also when the tutorial was asked for.
+// Returns whether the survival match begins with the tutorial: if it is the account's first one on this device, or if
+// the player has asked for the tutorial.
 bool beginSurvivalGuide() {
     const std::string key = "firstSuvival_" + PD::user.accid;
     const bool first = Storage::flag(key, true);
     if (first) Storage::setFlag(key, false);
-    const bool open = first || PD::forceEnterSurverGuide;
-    PD::enterSurverGuideState = first ? 1 : PD::forceEnterSurverGuide ? 2 : 0;
+    const bool showsGuide = first || PD::forceEnterSurverGuide;
+    PD::enterSurverGuideState = 0;
+    if (first) PD::enterSurverGuideState = 1;
+    else if (PD::forceEnterSurverGuide) PD::enterSurverGuideState = 2;
     PD::forceEnterSurverGuide = false;
-    return open;
+    return showsGuide;
 }
 }  // namespace
 
 FightPanel::FightPanel() {
     setName("FightPanel");
     FightLog::initGameLog();
-    // When the game is closed, a room's match goes on. Any other ends, and counts as far as it went.
+    // If the game is closed, a match in a room goes on. A solo match ends, and its result so far counts.
     if (isRoom(PM.fightMode)) listen(TM::UPDATE_WIFI, [] { FightLog::recordNetDelayTime(); });
     else listen("APP_CLOSE_EVENT", [] { native().call(NativeCommand::leaveFight, "close"); });
 }
@@ -66,7 +70,7 @@ void FightPanel::onEnter() {
 }
 
 void FightPanel::prepare() {
-    Pictures::unloadUnused();  // the login's pictures are large
+    Pictures::unloadUnused();  // the login screen's pictures are large
     Machine::multipleTouchEnabled(true);
     AM::playMusic("sound/bgfight.mp3", true, true);
     PM.forceNoShowNet = true;
@@ -130,29 +134,29 @@ void FightPanel::showFuHuo(const std::string& value) {
 void FightPanel::offerRevive(const Json& offer) {
     if (!offer.isObject()) return;
     if (::isValid(question_)) question_->remove();
-    static const std::map<FightMode, const char*> offers = {
+    static const std::map<FightMode, const char*> panelNames = {
         {fightMode_team, "FuhuoPanel1"},     {fightMode_devour, "FuhuoPanel11"}, {fightMode_dj, "FuhuoPanel3"},
         {fightMode_survival, "FuhuoPanel4"}, {fightMode_melee, "FuhuoPanel6"},   {fightMode_baping, "FuhuoPanel8"}};
-    auto panel = offers.find(PM.fightMode);
-    if (panel == offers.end()) return;
+    auto panelName = panelNames.find(PM.fightMode);
+    if (panelName == panelNames.end()) return;
     if (isTimed(PM.fightMode)) fightTime2 = offer["fell"].integer(Clock::seconds());
-    Ref<BaseGame> revive = Panels::create(panel->second, offer);
-    if (!revive) return Events::dispatch(TM::UPDATE_FINISH);  // nothing to revive with: the match ends
-    revive->setName("FuhuoPanel");
-    addChild(revive);
+    Ref<BaseGame> offerPanel = Panels::create(panelName->second, offer);
+    if (!offerPanel) return Events::dispatch(TM::UPDATE_FINISH);  // there is no such screen, so the match ends
+    offerPanel->setName("FuhuoPanel");
+    addChild(offerPanel);
 }
 
-// The one that is open, or on its way.
+// Closes the revive offer, or prevents one that is about to open.
 void FightPanel::cancelReviveOffer() {
     cancel(offerTimer_);
     cancel(guidedReviveTimer_);
-    if (Node* revive = child("FuhuoPanel")) revive->remove();
+    if (Node* offerPanel = child("FuhuoPanel")) offerPanel->remove();
 }
 
 void FightPanel::showFinish(const std::string& value) {
     if (finished_) return Log::info("the match is over already");
     finished_ = true;
-    cancelReviveOffer();  // it would lie over the results
+    cancelReviveOffer();  // it would cover the results
     if (::isValid(question_)) question_->remove();
     PM.forceNoShowNet = false;
 
@@ -184,44 +188,46 @@ void FightPanel::doGuideLogic_hd() {
 }
 
 void FightPanel::doGuideFuhuo(const std::string& value) {
-    const Json killed = Json::parse(value);
-    if (finished_ || !killed.isObject()) return;
-    const bool self = killed["isSelf"].flag();
-    const Json offer = {{"killName", self ? Json(LG::fightData::tip) : killed["name"]},
-                        {"len", killed["length"]},
-                        {"isOwn", self},
+    const Json death = Json::parse(value);
+    if (finished_ || !death.isObject()) return;
+    const bool isOwnFault = death["isSelf"].flag();
+    const Json offer = {{"killName", isOwnFault ? Json(LG::fightData::tip) : death["name"]},
+                        {"len", death["length"]},
+                        {"isOwn", isOwnFault},
                         {"guide", true}};
     guidedReviveTimer_ = after(kGuidedReviveDelaySeconds, [this, offer] {
-        Ref<BaseGame> revive = Panels::create("FuhuoPanel1", offer);
-        if (!revive) return Events::dispatch(TM::UPDATE_FUHUO);
-        revive->setName("FuhuoPanel");
-        revive->setTag(10);
-        if (Node* guide = child("GuidePanel")) {  // its hint stands where the title comes
+        Ref<BaseGame> offerPanel = Panels::create("FuhuoPanel1", offer);
+        if (!offerPanel) return Events::dispatch(TM::UPDATE_FUHUO);
+        offerPanel->setName("FuhuoPanel");
+        offerPanel->setTag(10);
+        if (Node* guide = child("GuidePanel")) {  // its hint would overlap the offer's title
             guide->setVisible(false);
-            revive->whenExited(ifValid(guide, [guide] { guide->setVisible(true); }));
+            offerPanel->whenExited(ifValid(guide, [guide] { guide->setVisible(true); }));
         }
-        addChild(revive, 0);
+        addChild(offerPanel, 0);
     });
 }
 
-// A match played alone waits for the answer. A revive offer has a way out of its own.
+// Asks whether the player wants to leave. A solo match is paused until the answer. A revive offer has its own button to
+// end the match, so this asks nothing while one is open.
 void FightPanel::askToLeave() {
     if (finished_ || ::isValid(question_) || child("FuhuoPanel")) return;
-    auto tellArena = [](const char* word) { native().call(NativeCommand::leaveFight, word); };
-    tellArena("ask");
+    auto notifyArena = [](const char* event) { native().call(NativeCommand::leaveFight, event); };
+    notifyArena("ask");
     BaseGame* question = DialogMg::showDialog(
         PM.fightMode == fightMode_devour ? LG::fightData::fleeQuestion : LG::fightData::leaveQuestion,
         {.showType = DialogMg::custom,
-         .func2 = [=] { tellArena("go"); },
+         .func2 = [=] { notifyArena("go"); },
          .cofirmText = LG::fightData::stayButton,
          .cancelText = LG::fightData::leaveButton});
-    if (!question) return tellArena("stay");
+    if (!question) return notifyArena("stay");
     question_ = Weak<Node>(question);
     ByName(question).node("Button_confirm")->setTag(KeyNavigation::dismissButton);
-    question->whenExited([=] { tellArena("stay"); });
+    question->whenExited([=] { notifyArena("stay"); });
 }
 
-// Meanwhile it goes on trying by itself. Who has just had it connected anew is not asked again at once.
+// The connection is also restored without the player's help, which closes the dialog. If the player has just chosen to
+// reconnect, the dialog doesn't open again at once.
 void FightPanel::askAboutConnection(bool gone) {
     if (!gone && ::isValid(connectQuestion_)) connectQuestion_->remove();
     if (!gone || ::isValid(connectQuestion_) || Clock::seconds() - connectingSince_ < kConnectSeconds) return;
@@ -233,7 +239,8 @@ void FightPanel::askAboutConnection(bool gone) {
 }
 
 void FightPanel::reGetGameData() {
-    Events::dispatch("dbpRankStop");  // a dress contest that is on show reports its end to nobody
+    // the arena ends an open dress contest itself, so its screen mustn't report the end
+    Events::dispatch("dbpRankStop");
     native().call(NativeCommand::reConnectGame, "");
 }
 

@@ -1,7 +1,9 @@
 #pragma once
-// The fight state: the native arena plays the match below this panel, which turns its reports into revive offers,
-// results and guides. A further mode on the device is a row in SkipPanel.cpp, its fields in FightStart.cpp, and two screens on
-// RevivePanel and ResultsPanel that bring a row each.
+// The screen of a match (state `fight`). The native arena adds its view to this panel, and the panel opens the revive
+// offers, the results and the guides that the arena asks for.
+//
+// A new solo mode needs a row in SkipPanel.cpp, its fields in FightStart.cpp, and two screens derived from RevivePanel
+// and ResultsPanel.
 
 #include <optional>
 
@@ -24,8 +26,8 @@ public:
     void reGetGameData() override;
     void sendNativeGameLog(const std::string& value) override;
 
-    // For the revive offers: revives by advert so far, and when the match began and the player fell last
-    // (device clock, seconds).
+    // Used by the revive offers: the number of revivals by ad in this match, when it began, and when the player last
+    // died (device clock, in seconds).
     int adFuhuoTimes = 0;
     int64_t fightTime1 = 0, fightTime2 = 0;
     static FightPanel* current() { return dynamic_cast<FightPanel*>(MainScene::panel(MainScene::fight)); }
@@ -37,8 +39,8 @@ private:
     void offerRevive(const Json& offer);
     void cancelReviveOffer();
 
-    int offerTimer_ = 0, guidedReviveTimer_ = 0;  // delayed
+    int offerTimer_ = 0, guidedReviveTimer_ = 0;  // delays before a revive offer opens
     Weak<Node> question_, connectQuestion_;
-    int64_t connectingSince_ = 0;  // since then, by the player's wish
-    bool finished_ = false;        // one results panel a match
+    int64_t connectingSince_ = 0;  // when the player last chose to reconnect, in seconds
+    bool finished_ = false;        // the match is over, and its results open only once
 };

@@ -14,7 +14,7 @@
 namespace {
 constexpr int kTurnSpeed = 9000, kFirstLength = 100, kGuideMap = 14;
 
-// Takes over fields that exist; an absent value is left out.
+// Copies those of the `fields` that exist, with `prefix` before their names.
 void copy(Json& to, const Json& from, std::initializer_list<const char*> fields, const std::string& prefix = {}) {
     for (const char* field : fields) {
         if (from.has(field)) to.set(prefix + field, from[field]);
@@ -30,14 +30,14 @@ void addRoomFields(Json& start) {
     start.set("accid", PD::user.accid).set("reConnect", PD::user.reConnect).set("isRelease", PM.userReleaseLink);
 }
 
-// So that the results know where the stars lead.
+// With these, the arena calculates the player's new tier and stars for the results.
 Json rankedTiers() {
     Json tiers = Json::list();
     for (const HonorTier& tier : PD::Honor) tiers.push({{"id", tier.id}, {"star", tier.star}});
     return tiers;
 }
 
-void player(Json& start) {
+void addPlayerFields(Json& start) {
     start.set("nick", PD::user.nick)
         .set("fightSkin", PD::user.fightSkin)
         .set("skinLevel", PD::user.skinLevel)
@@ -46,15 +46,16 @@ void player(Json& start) {
         .set("isGameLength", PM.isGameLength);
 }
 
-// How much the arena spares somebody with this best length in a mode: 1 wholly, 0 not at all.
+// Returns how much the arena helps a player whose best length in the mode is `best`: from 1 for a beginner to 0 for an
+// experienced player.
 double beginnerShare(double best) {
-    constexpr double kWholly = 500, kNotAtAll = 1500;
-    return std::clamp((kNotAtAll - best) / (kNotAtAll - kWholly), 0.0, 1.0);
+    constexpr double kFullHelpLength = 500, kNoHelpLength = 1500;
+    return std::clamp((kNoHelpLength - best) / (kNoHelpLength - kFullHelpLength), 0.0, 1.0);
 }
 
-// The endless mode and its relatives.
+// Adds the fields that the endless mode, the melee, screen domination and the pipe have in common.
 void addSoloFields(Json& start, const PD::ReviveCost& revive) {
-    player(start);
+    addPlayerFields(start);
     start.set("accid", PD::user.accid)
         .set("isDebug", !PM.userReleaseLink)
         .set("newAI", PM.newAI)
@@ -75,7 +76,7 @@ void addSoloFields(Json& start, const PD::ReviveCost& revive) {
          "wjSpecial_");
 }
 
-void endless(Json& start) {
+void addEndlessFields(Json& start) {
     addSoloFields(start, PD::endlessFuhuoData);
     start.set("beginner", beginnerShare(PD::user.topScoreInDJ));
     start.set("winIsTree", PD::user.winIsTree).set("winSpeedId", PD::user.winSpeedId);
@@ -84,8 +85,8 @@ void endless(Json& start) {
                      "fight_setting", "fight_skin_dj", "fight_deadExtra", "fight_deadLenthExtra"});
 }
 
-void survival(Json& start, bool openGuide) {
-    player(start);
+void addSurvivalFields(Json& start, bool openGuide) {
+    addPlayerFields(start);
     start.set("beginner", beginnerShare(PD::user.topScoreInSC))
         .set("newAI", true)
         .set("lupingOpen", PM.lupingOpen)
@@ -96,7 +97,7 @@ void survival(Json& start, bool openGuide) {
         .set("openGuide", openGuide);
 }
 
-void melee(Json& start) {
+void addMeleeFields(Json& start) {
     addSoloFields(start, PD::bigFightFuhuoData);
     const Json& chosen = PD::dldChangedData;
     start.set("lupingOpen", false)
@@ -113,7 +114,7 @@ void melee(Json& start) {
                      "fight_setting_dld", "fight_skin_dld", "fight_deadExtra_dld", "fight_deadLenthExtra_dld"});
 }
 
-void baping(Json& start) {
+void addDominationFields(Json& start) {
     addSoloFields(start, PD::bapingFuhuoData);
     start.set("wjSpecial_notDead", PD::baping_notDead).set("wjSpecial_isHide", 1).set("baping_mode", PM.baping_mode);
     addTuningFields(start,
@@ -121,7 +122,7 @@ void baping(Json& start) {
                      "fight_setting_bp", "fight_skin_bp", "fight_deadExtra_bp", "fight_deadLenthExtra_bp"});
 }
 
-void devour(Json& start) {
+void addBlackHoleFields(Json& start) {
     addRoomFields(start);
     const bool guide = PD::isGuideDue_hd();
     const PlainRow* rank = GD::hd_rank[PD::getDevourRankId()];
@@ -137,15 +138,17 @@ void devour(Json& start) {
         .set("rankName", rank ? (*rank)["name"].text() : "")
         .set("rankStar", PD::devour_rank_data["star"].integer());
 }
+
+int64_t skinFor(FightMode mode) {
+    if (mode == fightMode_team || mode == fightMode_devour) return PD::user.skinID;
+    if (mode == fightMode_dj || mode == fightMode_survival) return FightTool::getSkinID();
+    return PD::gameTryOutSkinId.value_or(PD::user.skinID);
+}
 }  // namespace
 
 Json fightStartFields(FightMode mode, bool openGuide) {
-    const bool solo = mode == fightMode_dj || mode == fightMode_survival;
-    const bool inRoom = mode == fightMode_team || mode == fightMode_devour;
     Json start = {{"fightModel", int(mode)},
-                  {"skinID", inRoom ? PD::user.skinID
-                             : solo ? FightTool::getSkinID()
-                                    : PD::gameTryOutSkinId.value_or(PD::user.skinID)},
+                  {"skinID", skinFor(mode)},
                   {"gameLeftOrRight", PM.gameLeftOrRight},
                   {"killEffectType", PD::user.killEffectType},
                   {"rankId", PD::getRankId()},
@@ -156,19 +159,19 @@ Json fightStartFields(FightMode mode, bool openGuide) {
             start.set("roomId", PD::user.roomId).set("tiers", rankedTiers());
             break;
         case fightMode_dj:
-            endless(start);
+            addEndlessFields(start);
             break;
         case fightMode_survival:
-            survival(start, openGuide);
+            addSurvivalFields(start, openGuide);
             break;
         case fightMode_melee:
-            melee(start);
+            addMeleeFields(start);
             break;
         case fightMode_baping:
-            baping(start);
+            addDominationFields(start);
             break;
         case fightMode_devour:
-            devour(start);
+            addBlackHoleFields(start);
             break;
         default:
             break;

@@ -1,6 +1,6 @@
 #pragma once
-// What the arena is told as a match begins.
+// Creates the parameters with which a match starts in the native arena.
 
 #include "src/base/settings/ParMg.h"
 
-Json fightStartFields(FightMode mode, bool openGuide);  // `openGuide`: the survival mode's tutorial
+Json fightStartFields(FightMode mode, bool openGuide);  // `openGuide`: with the survival tutorial

@@ -1,5 +1,5 @@
-// After a fall in a team match: one tap, and the snake is back. The new player's guide shows it, too, and goes on at
-// the tap.
+// The revive offer of a ranked team match: a tap anywhere revives the snake. The new player's guide shows it, too, and
+// then handles the revival itself.
 
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
@@ -29,9 +29,9 @@ public:
         setText("text_len", offer_["len"].text());
         setText("text_tip", inGuide() ? LG::fuhuoData::tip : "");
         if (inGuide()) Machine::trackPage(kGuidePage, GPD::TYPE_SHOW);
-        for (const char* anywhere : {"touch", "btn_revive"})
+        for (const char* tapArea : {"touch", "btn_revive"})
             onTap(
-                anywhere, [this] { revive(); }, kTapGapSeconds);
+                tapArea, [this] { revive(); }, kTapGapSeconds);
     }
 
 private:

@@ -1,5 +1,5 @@
-// After a fall in the black hole mode: come back for nothing and keep some of the weight, or for revive cards and keep
-// more. Cards that are missing are paid for in diamonds. There is no other way on, so the offer waits.
+// The revive offer of the black hole mode. A free revival keeps a part of the weight, and one for revive cards keeps
+// more. Diamonds pay for missing cards. The player must choose one of the two, so the offer has no time limit.
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Action.h"
@@ -24,12 +24,13 @@
 #include "src/screens/fight/UseDiamondNotice.h"
 
 namespace GD {
-Table<PlainRow> hd_modelChange("hd_modelChange");  // what a revival leaves of which weight, in hundredths of a percent
-}
+// the share of the weight that a revival keeps, in hundredths of a percent, for each range of weights
+Table<PlainRow> hd_modelChange("hd_modelChange");
+}  // namespace GD
 
 namespace {
 constexpr int kPage = 1650004;
-constexpr int kAttempts = 2;  // each takes as long as the phone waits
+constexpr int kAttempts = 2;  // of a payment without a reply; each one ends with the phone's timeout
 constexpr double kFadeSeconds = 1, kContentFadeSeconds = 0.5, kHundredths = 100;
 const std::string kModel = "black_hole";
 
@@ -39,22 +40,25 @@ struct Cost {
           owned(data["cardNum"].integer()),
           used(data.at("conf.card.resurrectionNum").integer()),
           maxTimes(data.at("conf.card.max").integer()) {
-        for (const Json& limited : data["limitCardNum"]) expiringCards += limited["num"].integer();
+        for (const Json& entry : data["limitCardNum"]) expiringCards += entry["num"].integer();
         owned += expiringCards;
         diamonds = std::max<int64_t>(0, price - owned) * data.at("conf.card.diamond").integer();
     }
-    int64_t price, owned, used, maxTimes;  // cards; paid revivals in this match, -1: any number
-    int64_t expiringCards = 0;             // of those owned, the ones that run out
-    int64_t diamonds = 0;                  // for the cards that are missing
+    // `price` and `owned` are numbers of revive cards. `used` and `maxTimes` are numbers of paid revivals in this
+    // match, and a `maxTimes` of -1 means any number.
+    int64_t price, owned, used, maxTimes;
+    int64_t expiringCards = 0;  // the part of `owned` that expires
+    int64_t diamonds = 0;       // price of the missing cards
 };
 
-// How it is paid, as the arena knows it, and what analytics hears at the tap; one more once it is done.
+// A way to revive: its number for the arena, and its code for analytics. The code is reported at the tap, and the next
+// higher one after the revival.
 struct PaymentWay {
     int fuhuoType, clickCode;
 };
 constexpr PaymentWay kFree{6, 100}, kCards{2, 200}, kBoth{5, 210}, kDiamonds{1, 220};
 
-// What the next revival costs is of use to the next offer: it counts also when this one has gone.
+// Loads the price of the next revival. It is stored even if this offer has closed, because the next offer shows it.
 void loadCost(std::function<void()> loaded = {}) {
     Machine::requestMsg("devour_resurrection_popup", {{"model", kModel}, {"roomId", PD::user.roomId}},
                         [loaded = std::move(loaded)](const Reply& reply) {
@@ -85,9 +89,9 @@ public:
             if (busy_) return;
             notice_ = AM::showUseDiamondNotice(double(cost_.diamonds), ifValid(this, [this] { revive(true); }));
         });
-        auto back = node("basebg");
-        back->setOpacity(0);
-        back->run(Act::sequence({Act::fadeIn(kFadeSeconds), Act::call([this] { showContent(); })}));
+        auto background = node("basebg");
+        background->setOpacity(0);
+        background->run(Act::sequence({Act::fadeIn(kFadeSeconds), Act::call([this] { showContent(); })}));
     }
 
     void onExit() override {
@@ -141,12 +145,12 @@ private:
             if (weight >= row["qualityFloor"].number() && weight <= row["qualityUpper"].number()) kept = &row;
         }
         if (!kept) return;
-        auto write = [&](const char* name, const char* field) {
+        auto showPercent = [&](const char* name, const char* field) {
             setText(name,
                     AM::formatText(LG::fuhuoData::keeps, {Json((*kept)[field].number() / kHundredths).text() + "%"}));
         };
-        write("text_free", "rebirthQualityPercent");
-        write("text_pay", "rebirthCardQualityPercent");
+        showPercent("text_free", "rebirthQualityPercent");
+        showPercent("text_pay", "rebirthCardQualityPercent");
     }
 
     void showExpiringCards() {
@@ -155,9 +159,9 @@ private:
         setText("text_limited", text);
     }
 
-    // --- One request at a time, whatever the overlays do
+    // --- Revive. `busy_` allows one request at a time, even while no loading overlay blocks the taps.
 
-    PaymentWay way(bool paid) const {
+    PaymentWay paymentWay(bool paid) const {
         if (!paid) return kFree;
         if (cost_.diamonds <= 0) return kCards;
         return cost_.owned > 0 ? kBoth : kDiamonds;
@@ -166,36 +170,36 @@ private:
     void revive(bool paid) {
         if (busy_ || !AM::getButtonState()) return;
         busy_ = true;
-        const PaymentWay way = this->way(paid);
+        const PaymentWay way = paymentWay(paid);
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(way.clickCode));
         requestRevive(way, paid, kAttempts);
     }
 
-    // Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
-    // server books once.
-    void requestRevive(PaymentWay way, bool paid, int times) {
-        auto answered = [panel = Ref<FuhuoPanel11>(this), way, paid, times,
-                         timed = cost_.expiringCards](const Reply& reply) {
-            if (reply.ok()) applyPayment(reply.data(), timed);
+    // If no reply comes, the server may still have charged the player. So the request is repeated with the same number,
+    // which the server executes only once.
+    void requestRevive(PaymentWay way, bool paid, int attempts) {
+        auto onReply = [panel = Ref<FuhuoPanel11>(this), way, paid, attempts,
+                        expiringCards = cost_.expiringCards](const Reply& reply) {
+            if (reply.ok()) applyPayment(reply.data(), expiringCards);
             if (!panel->isValid()) return;
-            if (reply.unanswered() && times > 1) return panel->requestRevive(way, paid, times - 1);
-            panel->answered(reply, way, paid);
+            if (reply.unanswered() && attempts > 1) return panel->requestRevive(way, paid, attempts - 1);
+            panel->handleReply(reply, way, paid);
         };
         Machine::requestMsg(
             "devour_resurrection",
-            {{"model", kModel}, {"roomId", PD::user.roomId}, {"type", int(paid)}, {"number", openedAt_}}, answered,
+            {{"model", kModel}, {"roomId", PD::user.roomId}, {"type", int(paid)}, {"number", openedAt_}}, onReply,
             {.changesAccount = true, .shownValues = {{"cards", cost_.price}, {"diamonds", cost_.diamonds}}});
     }
 
-    static void applyPayment(const Json& data, int64_t timed) {
+    static void applyPayment(const Json& data, int64_t expiringCards) {
         PD::setDiamond(-data["diamond"].number(), true);
-        BD::deductReviveCards(data["costPropNum"].number(), timed);
+        BD::deductReviveCards(data["costPropNum"].number(), expiringCards);
     }
 
-    void answered(const Reply& reply, PaymentWay way, bool paid) {
+    void handleReply(const Reply& reply, PaymentWay way, bool paid) {
         busy_ = false;
         if (!reply.ok()) {
-            if (paid) reloadCost();  // it may be another one by now
+            if (paid) reloadCost();  // the price may have changed
             return TipMg::showTip(reply.message());
         }
         native().call(NativeCommand::updateEndlessFuhuoAdd,
@@ -210,9 +214,9 @@ private:
 
     const Json offer_;
     Cost cost_;
-    const int64_t openedAt_ = Clock::seconds();
+    const int64_t openedAt_ = Clock::seconds();  // also the number of the payment
     bool busy_ = false;
-    Weak<Node> notice_;  // asks whether diamonds may go
+    Weak<Node> notice_;  // the question whether to spend diamonds
 };
 
 Panels::Entry entry("FuhuoPanel11", [](const Json& offer) { return make<FuhuoPanel11>(offer); });

@@ -1,4 +1,4 @@
-// The endless mode's revive offer. The server decides whether cards or diamonds pay.
+// The revive offer of the endless mode. The server chooses whether cards or diamonds pay.
 
 #include "src/base/hub/TagMg.h"
 #include "src/features/modes/NextMatch.h"

@@ -1,4 +1,5 @@
-// The survival mode's revive offer: three counts, as often as one likes. The server decides whether cards or diamonds pay.
+// The revive offer of the survival mode, where the player can revive any number of times. The server chooses whether
+// cards or diamonds pay.
 
 #include "engine/base/Clock.h"
 #include "src/base/hub/TagMg.h"
@@ -15,7 +16,7 @@
 namespace {
 constexpr int kUnlimited = 1'000'000;
 constexpr double kNoFreeTime = 0;
-std::optional<int64_t> lastAd;
+std::optional<int64_t> lastAdTime;
 PD::ReviveCost cost;
 
 const ReviveRow kSurvival{.cost = cost,
@@ -24,13 +25,13 @@ const ReviveRow kSurvival{.cost = cost,
                           .page = 1150002,
                           .freeAtFirst = false,
                           .seeAdFreeTime = kNoFreeTime,
-                          .lastSeeAdFreeTime = lastAd,
+                          .lastSeeAdFreeTime = lastAdTime,
                           .countdownSteps = 3,
                           .countdownClip = "slow",
                           .task = 2};
 
-// No revival is the last one.
-Json endless(Json offer) {
+// Sets the revivals of the offer and of its costs to a number that no match reaches.
+Json withUnlimitedRevivals(Json offer) {
     const std::optional<double> price = PD::user.surviveReviveDiamond;
     cost.data = {{"times", kUnlimited}, {"video_times", kUnlimited}, {"spend", price ? Json(*price) : Json("")}};
     return offer.set("reviveCount", kUnlimited);
@@ -38,14 +39,14 @@ Json endless(Json offer) {
 
 class FuhuoPanel4 : public RevivePanel {
 public:
-    explicit FuhuoPanel4(const Json& offer) : RevivePanel(kSurvival, endless(offer)) {}
+    explicit FuhuoPanel4(const Json& offer) : RevivePanel(kSurvival, withUnlimitedRevivals(offer)) {}
 
     void onEnter() override {
         RevivePanel::onEnter();
         setVisible("text_count", false);
-        const int64_t kept = offer_["kept"].integer(100);
+        const int64_t keptPercent = offer_["kept"].integer(100);
         setText("text_add", LG::fuhuoData::willAdd[0] + offer_["hitTime"].text() + LG::fuhuoData::willAdd[1] +
-                                (kept < 100 ? AM::formatText(LG::fuhuoData::willKeep, {kept}) : ""));
+                                (keptPercent < 100 ? AM::formatText(LG::fuhuoData::willKeep, {keptPercent}) : ""));
         ensurePrice();
     }
 
@@ -69,10 +70,10 @@ private:
 
     void showTip() override { showDistance(offer_["score"].number(), PD::user.topScoreInSC); }
 
-    void trackClick(ClickCode what) const override {
-        const std::map<ClickCode, int> told{{freeTapped, 1},    {payTapped, 2},      {cardTapped, 2},
-                                            {revivedByAd, 101}, {revivedAsVip, 102}, {skipped, 999}};
-        Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(told.at(what)));
+    void trackClick(ClickCode click) const override {
+        const std::map<ClickCode, int> codes{{freeTapped, 1},    {payTapped, 2},      {cardTapped, 2},
+                                             {revivedByAd, 101}, {revivedAsVip, 102}, {skipped, 999}};
+        Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(codes.at(click)));
     }
 
     const int64_t openedAt_ = Clock::seconds();

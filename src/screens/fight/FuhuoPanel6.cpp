@@ -1,4 +1,4 @@
-// The melee mode's revive offer.
+// The revive offer of the melee mode.
 
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
@@ -26,12 +26,12 @@ private:
             .set("roomId", PD::dldChangedData["roomId"])
             .set("gear", PD::dldChangedData["difficulty"]);
     }
-    // The difficulty goes before what was tapped: card 1, diamonds 2.
-    void trackClick(ClickCode what) const override {
-        if (what != cardTapped && what != payTapped) return;
+    // Reports the difficulty together with the button, such as 10001 for cards and 10002 for diamonds in the first one.
+    void trackClick(ClickCode click) const override {
+        if (click != cardTapped && click != payTapped) return;
         const int64_t gear = PD::dldChangedData["difficulty"].integer();
         Machine::trackPage(row_.page, GPD::TYPE_CLICK,
-                           std::to_string((gear + 1) * 10000 + (what == payTapped ? 2 : 1)));
+                           std::to_string((gear + 1) * 10000 + (click == payTapped ? 2 : 1)));
     }
 };
 

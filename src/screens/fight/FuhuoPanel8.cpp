@@ -30,17 +30,18 @@ public:
     explicit FuhuoPanel8(const Json& offer) : ChosenPayment(PM.baping_mode == 1 ? kDomination : kPipe, offer) {}
 
 private:
-    static int kind() { return PM.baping_mode == 1 ? 1 : 2; }
+    static int textIndex() { return PM.baping_mode == 1 ? 1 : 2; }
     Json paymentParams() override {
         return ChosenPayment::paymentParams()
-            .set("model", LG::baping::mode[kind()])
+            .set("model", LG::baping::mode[textIndex()])
             .set("roomId", PD::bapingData["roomId"]);
     }
-    int cardsHeld(int) const override { return int(PD::packet.reviveCard); }  // those that stay
+    int usableCards(int) const override { return int(PD::packet.reviveCard); }  // cards that don't expire
     void showTip() override {
         constexpr double kHalf = 50;
         const double area = offer_["area"].number();
-        area > kHalf ? showTipLine(LG::baping::revive_2, 100 - area) : showTipLine(LG::baping::revive_1[kind()]);
+        if (area > kHalf) showTipLine(LG::baping::revive_2, 100 - area);
+        else showTipLine(LG::baping::revive_1[textIndex()]);
     }
 };
 

@@ -1,4 +1,4 @@
-// Skip the guide? The decision is 1 to skip and 0 to go on.
+// Asks whether to skip a guide. The decision is 1 to skip it, and 0 to continue.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/parts/requests/Machine.h"
@@ -26,8 +26,8 @@ public:
 
 private:
     void track(const std::string& type) const {
-        constexpr int kOfFirstStep = 1200620, kSteps = 4;
-        if (step_ >= 1 && step_ <= kSteps) Machine::trackPage(kOfFirstStep + step_ - 1, type);
+        constexpr int kFirstStepPage = 1200620, kSteps = 4;
+        if (step_ >= 1 && step_ <= kSteps) Machine::trackPage(kFirstStepPage + step_ - 1, type);
     }
 
     int step_;

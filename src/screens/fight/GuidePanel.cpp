@@ -34,10 +34,10 @@ constexpr double kFirstHintDelay = 1, kTipSeconds = 2, kHuntSeconds = 5, kEndDel
 
 // What each step shows, in the order of GuidePanel::Step.
 struct Hint {
-    int page;
+    int page;  // for analytics
     const char* panel;
-    const char* tip;  // when its task is done
-    const char *handNode, *hand;
+    const char* tip;              // shown after the step's task
+    const char *handNode, *hand;  // the node for an animated hand, and its animation
 };
 constexpr Hint kHints[] = {
     {1200601, "Panel_1"},
@@ -48,11 +48,11 @@ constexpr Hint kHints[] = {
     {1200606, "Panel_6"},
 };
 
-// The arena's words to go on.
+// Commands to the guide in the arena.
 constexpr const char *kNext = "", *kPause = "-1", *kResume = "-2", *kSkipToEnd = "5";
-void tellArena(const char* word) { native().call(NativeCommand::guideNextStep, word); }
+void sendToArena(const char* command) { native().call(NativeCommand::guideNextStep, command); }
 
-// --- The word at the end: lines of labels, one after the other
+// --- The text on the last screen of a guide
 
 struct Segment {
     std::string text;
@@ -60,7 +60,7 @@ struct Segment {
     Color color{102, 103, 131};
 };
 
-void write(Node* at, const std::vector<std::vector<Segment>>& lines) {
+void addLines(Node* parent, const std::vector<std::vector<Segment>>& lines) {
     constexpr double kFirstLine = -20, kLineHeight = 60;
     constexpr int kOrder = 20;
     Vec2 pen{0, kFirstLine};
@@ -70,7 +70,7 @@ void write(Node* at, const std::vector<std::vector<Segment>>& lines) {
             label->setAnchor({0, 0});
             label->setPosition(pen);
             label->setOrder(kOrder);
-            at->addChild(label);
+            parent->addChild(label);
             pen.x += label->width();
         }
         pen = {0, pen.y - kLineHeight};
@@ -80,53 +80,61 @@ void write(Node* at, const std::vector<std::vector<Segment>>& lines) {
 std::vector<std::vector<Segment>> farewellText() {
     constexpr Color kHighlight{255, 90, 73};
     constexpr double kLarge = 30;
-    const auto& words = LG::wujinGuideTips;
-    return {{{words[0], kLarge}, {AM::fmtStrByte(PD::user.nick), kLarge, kHighlight}, {"：", kLarge}},
-            {{words[1]}},
-            {{words[2]}, {words[3], 22, kHighlight}, {words[4]}}};
+    const auto& texts = LG::wujinGuideTips;
+    return {{{texts[0], kLarge}, {AM::fmtStrByte(PD::user.nick), kLarge, kHighlight}, {"：", kLarge}},
+            {{texts[1]}},
+            {{texts[2]}, {texts[3], 22, kHighlight}, {texts[4]}}};
 }
 
-// The hall opens no windows of its own until the player has seen it, and then what the new skin is worth.
+// Called when the player arrives in the hall after the guide. At first, he can look at the hall for a moment. Then
+// popups show what the new skin adds to his dress value. The hall opens its own windows after them.
 void arriveInHall() {
-    auto seen = [] {
+    auto allowPopups = [] {
         if (HallPanel* hall = HallPanel::current()) hall->pops.canDoPopLogic = true;
         AM::showNextPop();
         if (PD::endlessSettle_AD.close_wallpaper == 0)
             Machine::requestMsg("checkWallpaper", {}, {}, {.withAnimi = false});
     };
-    const Json gain = std::exchange(PD::user.dressInfo, Json::object());
-    const auto show = UpDressMg::storeAndShowLater(gain, seen);
+    const Json dressInfo = std::exchange(PD::user.dressInfo, Json::object());
+    const auto showDressInfo = UpDressMg::storeAndShowLater(dressInfo, allowPopups);
     HallPanel* hall = HallPanel::current();
     if (hall) hall->pops.canDoPopLogic = false;
-    if (!hall || gain["add_dress"].number() <= 0) return show();
-    auto* cover = Panels::layer()->add<BaseGame>();  // takes every touch and the back key
+    if (!hall || dressInfo["add_dress"].number() <= 0) return showDressInfo();
+    auto* cover = Panels::layer()->add<BaseGame>();  // blocks all touches and the back key
     cover->setTouchEnabled(true);
-    cover->after(kLookAroundSeconds, [cover, show] {
+    cover->after(kLookAroundSeconds, [cover, showDressInfo] {
         cover->remove();
-        show();
+        showDressInfo();
     });
 }
 
-// The end of the black-hole guide is rewarded, and its screen waits for that. What the server has not heard of has not
-// happened: the player may try again, or go; it is told again until it is heard.
+// Whether the reward for the black-hole guide has been shown.
 bool guideRewarded = false;
 PD::ResetAtLogin resetState([] { guideRewarded = false; });
-void onDevourGuideEnded(const Reply& reply, int before) {
-    auto tellScreen = [](const Json& trouble) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, trouble); };
-    auto lock = [](int state) {
+
+// Handles the server's reply to the report that the black-hole guide is over, and tells the guide's screen: the reason
+// of a failure, an empty text after a success, and an absent value when the player has seen the reward.
+//
+// After a failure, the player can try again or leave. The first report is also repeated until it succeeds, so there may
+// be two successes.
+void onDevourGuideEnded(const Reply& reply, int oldState) {
+    auto notifyScreen = [](const Json& message) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, message); };
+    auto setLock = [](int state) {
         PD::setFuncState(PD::funcEnums::DEVOUR, state, {.notify = PD::funcLockNotifyEnums::DonotNotify});
     };
     if (!reply.ok()) {
-        lock(before);
-        return tellScreen(reply.message());
+        setLock(oldState);
+        return notifyScreen(reply.message());
     }
-    lock(PD::funcLockStateEnums::End);
-    const int64_t skin = PD::user.guideReward_hd[0]["id"].integer();
+    setLock(PD::funcLockStateEnums::End);
+    const int64_t newSkin = PD::user.guideReward_hd[0]["id"].integer();
     for (const Json& grant : reply.data()["prop"])
-        if (grant["id"].integer() == skin && !grant["changeId"].integer()) PD::recordFirstSkin(skin);
-    if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
-    tellScreen("");                                  // no trouble any more, and the reward comes
-    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); }, .alreadyShownSkin = skin});
+        if (grant["id"].integer() == newSkin && !grant["changeId"].integer()) PD::recordFirstSkin(newSkin);
+    if (guideRewarded) return;  // both reports have succeeded
+    guideRewarded = true;
+    notifyScreen("");  // closes the question whether to try again
+    AM::showCommonAward(reply.data(),
+                        {.allEndCallback = [notifyScreen] { notifyScreen({}); }, .alreadyShownSkin = newSkin});
 }
 }  // namespace
 
@@ -142,18 +150,18 @@ void GuidePanelBase::showEnd(int64_t skin, std::function<void()> taken) {
         if (const Item* item = GD::items[skin])
             setText("Text_name", AM::removePattern(item->itemName, LG::skinSplitStr));
     }
-    write(node("Node_text"), farewellText());
+    addLines(node("Node_text"), farewellText());
     onTap("Button_get", [this, taken = std::move(taken)] {
         node("Button_get")->setEnabled(false);
         taken();
     });
 }
 
-// --- The first match
+// --- The guide in the first match
 
 void GuidePanel::onEnter() {
     load("fight/guide/guidePanel.csb");
-    for (const char* atTheTop : {"Image_commonTipBg", "hints"}) AM::setPos(node(atTheTop), {0, 1});
+    for (const char* topNode : {"Image_commonTipBg", "hints"}) AM::setPos(node(topNode), {0, 1});
     AM::setPos(node("Button_jumpOver"), {-1, 1});
     AM::setPos(node("Node_left"), {-1, -1});
     onTap(
@@ -184,7 +192,7 @@ void GuidePanel::showIntro() {
     cover->onClick([this] {
         if (step_ != intro) return;
         Machine::trackPage(kHints[intro].page, GPD::TYPE_CLICK);
-        tellArena(kNext);
+        sendToArena(kNext);
     });
 }
 
@@ -204,18 +212,19 @@ void GuidePanel::showHint(const Json& report) {
 void GuidePanel::showHand(const Json& report) {
     const Hint& hint = kHints[step_];
     if (!hint.hand) return;
-    const bool byMouse = Input::mousePoint().has_value();  // which needs neither stick nor button
-    const ByName words(node(hint.panel));
-    words.setVisible("by_mouse", byMouse);
-    words.setVisible("by_touch", !byMouse);
+    const bool byMouse = Input::mousePoint().has_value();  // a mouse needs neither the stick nor the button
+    const ByName hintPanel(node(hint.panel));
+    hintPanel.setVisible("by_mouse", byMouse);
+    hintPanel.setVisible("by_touch", !byMouse);
     if (byMouse) return;
-    auto at = node(hint.handNode);
+    auto handParent = node(hint.handNode);
     const Size gap = Stage::gap();
-    if (step_ == boost) at->setPosition({report["x"].number() - gap.width, report["y"].number() - gap.height});
-    AM::addSpine(at, hint.hand, {.pos = Vec2{}});
+    if (step_ == boost) handParent->setPosition({report["x"].number() - gap.width, report["y"].number() - gap.height});
+    AM::addSpine(handParent, hint.hand, {.pos = Vec2{}});
 }
 
-// The task is done, or has been shown for long enough. The arena ends the last one by itself.
+// Shows the step's tip, and then asks the arena for the next step. Called when the task is done, or when the hint has
+// been shown for long enough. The arena ends the step `kill` by itself.
 void GuidePanel::praise() {
     const Hint& hint = kHints[step_];
     if (!hint.tip) return;
@@ -224,7 +233,7 @@ void GuidePanel::praise() {
     setVisible(hint.panel, false);
     setVisible("Image_commonTipBg", true);
     setText("Text_tip", hint.tip);
-    if (step_ != kill) hintTimer_ = after(kTipSeconds, [] { tellArena(kNext); });
+    if (step_ != kill) hintTimer_ = after(kTipSeconds, [] { sendToArena(kNext); });
 }
 
 void GuidePanel::finish() {
@@ -240,23 +249,24 @@ void GuidePanel::finish() {
 
 void GuidePanel::askToSkip() {
     Ref<BaseGame> question = Panels::create("GuideJumpOverPanel", {{"step", step_}});
-    tellArena(kPause);
-    question->whenDecided([](const Json& skips) {
-        tellArena(kResume);
-        if (skips.integer() == kSkipChosen) tellArena(kSkipToEnd);
+    sendToArena(kPause);
+    question->whenDecided([](const Json& decision) {
+        sendToArena(kResume);
+        if (decision.integer() == kSkipChosen) sendToArena(kSkipToEnd);
     });
     addChild(question);
 }
 
-// --- The first black-hole match
+// --- The end of the guide in the first black-hole match
 
 void GuidePanel_HD::onEnter() {
     load("fight/guide/guidePanel_hd.csb");
-    listen(TM::UPDATE_HD_GUIDE_STATE, [this](const Event& trouble) {
+    listen(TM::UPDATE_HD_GUIDE_STATE, [this](const Event& message) {
         if (question_) question_->close();
-        if (!trouble.hasValue()) return leave();
-        const std::string why = trouble.value.text();
-        if (!why.empty()) question_ = Weak<BaseGame>(showRetryDialog(why, ifValid(this, [this] { claimReward(); })));
+        if (!message.hasValue()) return leave();
+        const std::string reason = message.value.text();
+        if (!reason.empty())
+            question_ = Weak<BaseGame>(showRetryDialog(reason, ifValid(this, [this] { claimReward(); })));
     });
     showEnd(PD::user.guideReward_hd[0]["id"].integer(), [this] { claimReward(); });
 }
@@ -264,10 +274,10 @@ void GuidePanel_HD::onEnter() {
 void GuidePanel_HD::claimReward() {
     using namespace PD;
     Machine::trackPage(1650010, GPD::TYPE_SHOW, "999");
-    const int before = getFuncState(funcEnums::DEVOUR);
-    if (before == funcLockStateEnums::End) return leave();  // rewarded already
+    const int oldState = getFuncState(funcEnums::DEVOUR);
+    if (oldState == funcLockStateEnums::End) return leave();  // has got the reward already
     setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End,
-                 {.answered = [before](const Reply& reply) { onDevourGuideEnded(reply, before); }});
+                 {.answered = [oldState](const Reply& reply) { onDevourGuideEnded(reply, oldState); }});
 }
 
 void GuidePanel_HD::leave() {

@@ -1,23 +1,24 @@
 #pragma once
-// The guides of new players. The arena plays them and reports how far they are; the game shows what to do, and what the
-// player has earned at the end.
+// The guides in a new player's first matches. The arena runs the guide and reports its steps. These panels show the
+// hints, and the reward at the end.
 
 #include "src/parts/windows/BaseGame.h"
 
-// The end of both: a new skin, and a word to go with it.
+// The last screen of a guide shows a new skin and a text.
 class GuidePanelBase : public BaseGame {
 protected:
-    void showEnd(int64_t skin, std::function<void()> taken);  // the button is dead from the tap on
+    // `taken`: called when the player taps the button, which is disabled from then on
+    void showEnd(int64_t skin, std::function<void()> taken);
 };
 
-// The first match: steer, boost, eat, win.
+// Guides the player through the very first match: steering, boosting, eating and killing.
 class GuidePanel : public GuidePanelBase {
 public:
     enum Step : int { intro, direction, boost, eat, kill, theEnd };
 
     GuidePanel() { setName("GuidePanel"); }
     void onEnter() override;
-    void setCurStep(int step, const Json& report = {});  // as the arena tells it
+    void setCurStep(int step, const Json& report = {});  // `report`: the arena's notice about the step
 
 private:
     void showIntro();
@@ -28,10 +29,10 @@ private:
     void askToSkip();
 
     int step_ = intro;
-    int hintTimer_ = 0;  // a hint that comes a little later
+    int hintTimer_ = 0;  // until the next hint or step
 };
 
-// The end of the first black-hole match.
+// Gives the player a reward after the guide in the first black-hole match.
 class GuidePanel_HD : public GuidePanelBase {
 public:
     GuidePanel_HD() { setName("GuidePanel_HD"); }
@@ -41,5 +42,5 @@ private:
     void claimReward();
     void leave();
 
-    Weak<BaseGame> question_;  // whether to try again
+    Weak<BaseGame> question_;  // asks whether to try again
 };

@@ -14,11 +14,11 @@
 
 namespace {
 constexpr double kRetrySeconds = 3;
-constexpr const char* kUnfinished = "2";  // a match that did not end in the regular way has no delays
+constexpr const char* kLeftStatus = "2";  // the status of a match that the player has left; its delays aren't reported
 
-std::vector<double> delays;
+std::vector<double> delays;  // of each heartbeat in the running match, in milliseconds
 
-// The queue of one account. The record on its way stays in the store until the server has it.
+// The unsent match records of one account. They are also in storage until the server has confirmed them.
 struct Queue {
     std::string accid;
     Json records = Json::list();
@@ -28,40 +28,41 @@ struct Queue {
     void store() const { AM::saveLocalData(key(), records.dump()); }
 };
 using QueueRef = std::shared_ptr<Queue>;
-QueueRef queue;
-std::map<std::string, std::weak_ptr<Queue>> queues;  // a record on its way holds its account's queue
+QueueRef currentQueue;
+std::map<std::string, std::weak_ptr<Queue>> queuesByAccount;  // a running request keeps its queue alive
 
-void drain(QueueRef from) {
-    if (from->sending || from->records.size() == 0) return;
-    from->sending = true;
-    const Json record = from->records[0];
-    Machine::requestMsg("game_log", record,
-                        [from](Reply reply) {
-                            from->sending = false;
-                            const Json sent = from->records[0];
-                            from->records.erase(0);
-                            const bool taken = reply["status"].exists() && reply["status"].integer(-1) == 0;
-                            if (!taken) from->records.push(sent);  // others take their turn first
-                            from->store();
-                            if (taken) return drain(from);
-                            if (Node* root = MainScene::root()) {
-                                root->run(Act::sequence({Act::wait(kRetrySeconds), Act::call([from] {
-                                                             if (from == queue) drain(from);
-                                                         })}));
-                            }
-                        },
+void onReply(const QueueRef& queue, const Reply& reply);
+
+void sendNextRecord(const QueueRef& queue) {
+    if (queue->sending || queue->records.size() == 0) return;
+    queue->sending = true;
+    Machine::requestMsg("game_log", queue->records[0], [queue](const Reply& reply) { onReply(queue, reply); },
                         {.withAnimi = false, .forceCallBack = true, .anyLogin = true});
+}
+
+void onReply(const QueueRef& queue, const Reply& reply) {
+    queue->sending = false;
+    const Json sent = queue->records[0];
+    queue->records.erase(0);
+    const bool accepted = reply["status"].exists() && reply["status"].integer(-1) == 0;
+    if (!accepted) queue->records.push(sent);  // the other records are sent first
+    queue->store();
+    if (accepted) return sendNextRecord(queue);
+    auto retry = [queue] {
+        if (queue == currentQueue) sendNextRecord(queue);
+    };
+    if (Node* root = MainScene::root()) root->run(Act::sequence({Act::wait(kRetrySeconds), Act::call(retry)}));
 }
 
 std::string latency(const Json& record) {
     const bool room = PM.fightMode == fightMode_team || PM.fightMode == fightMode_devour;
-    if (!room || record["status"].text() == kUnfinished) return "null";
+    if (!room || record["status"].text() == kLeftStatus) return "null";
     std::string joined;
     for (double delay : delays) joined += (joined.empty() ? "" : "|") + Json(delay).text();
     return joined;
 }
 
-// What belongs to this match is written into its record now, whenever it may leave.
+// Adds data about the running match, because the record may be sent much later.
 Json withMatchContext(Json record) {
     record.set("latency", latency(record));
     Json& info = record.ensure("userinfo");
@@ -77,26 +78,28 @@ Json withMatchContext(Json record) {
 
 namespace FightLog {
 void init() {
-    queue.reset();
-    std::weak_ptr<Queue>& known = queues[PD::user.accid];
-    if ((queue = known.lock())) return drain(queue);
-    known = queue = std::make_shared<Queue>(Queue{.accid = PD::user.accid});
-    const Json stored = Json::parse(AM::getLocalData(queue->key()));
-    if (stored.kind() == Json::Kind::list) queue->records = stored;
-    drain(queue);
+    currentQueue.reset();
+    std::weak_ptr<Queue>& cached = queuesByAccount[PD::user.accid];
+    currentQueue = cached.lock();
+    if (currentQueue) return sendNextRecord(currentQueue);
+    currentQueue = std::make_shared<Queue>(Queue{.accid = PD::user.accid});
+    cached = currentQueue;
+    const Json stored = Json::parse(AM::getLocalData(currentQueue->key()));
+    if (stored.kind() == Json::Kind::list) currentQueue->records = stored;
+    sendNextRecord(currentQueue);
 }
 
 void initGameLog() { delays.clear(); }
 void recordNetDelayTime() { delays.push_back(PD::heart_delay_time); }
 
 void sendNativeGameLog(const std::string& content) {
-    if (!queue) return;
+    if (!currentQueue) return;
     const Json record = Json::parse(content);
     if (record.isObject()) {
-        queue->records.push(withMatchContext(record));
-        queue->store();
+        currentQueue->records.push(withMatchContext(record));
+        currentQueue->store();
     }
-    drain(queue);
+    sendNextRecord(currentQueue);
 }
 }  // namespace FightLog
 

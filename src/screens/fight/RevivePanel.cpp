@@ -28,9 +28,9 @@
 
 namespace {
 constexpr double kFadeSeconds = 0.25;
-constexpr int kNoDiamonds = -6001;
-constexpr int kAttempts = 2;         // each takes as long as the phone waits
-constexpr double kAloneOnCard = 49;  // the words, when no card is about to run out
+constexpr int kNoDiamonds = -6001;  // the server's code for too few diamonds
+constexpr int kAttempts = 2;        // of a payment without a reply; each one ends with the phone's timeout
+constexpr double kCardTextY = 49;   // height of the card button's text if it has no line about expiring cards
 constexpr double kTapGapSeconds = 1, kToastDelaySeconds = 0.5, kEndDelay = 1;
 constexpr const char* kCountdown = "finish/revive2/revive2.csb";
 constexpr const char* kPetal = "finish/revive2/petal.csb";
@@ -47,7 +47,7 @@ RevivePanel::RevivePanel(const ReviveRow& row, const Json& offer)
       reviveCount_(int(offer["reviveCount"].integer())),
       number_(revivesUsed() + 1),
       fight_(FightPanel::current()),
-      left_(row.countdownSteps) {
+      countsLeft_(row.countdownSteps) {
     PM.inAdState = false;
 }
 
@@ -79,21 +79,21 @@ void RevivePanel::onEnter() {
     count();
 }
 
-// Until it is there, nothing in it can be tapped: fingers may still be steering.
+// Buttons work only when the panel is fully visible, because the player's fingers may still be steering.
 void RevivePanel::fadeIn() {
     setOpacity(0);
     view()->setEnabled(false);
     run(Act::sequence({Act::fadeIn(kFadeSeconds), Act::call([this] { view()->setEnabled(true); })}));
 }
 
-// The fight state itself decides what holds after it.
+// If the match goes on, loading overlays are hidden again.
 void RevivePanel::onExit() {
     PM.forceNoShowNet = MainScene::status == MainScene::fight;
     if (::isValid(notice_)) notice_->remove();
 }
 
-void RevivePanel::trackClick(ClickCode what) const {
-    if (what != cardTapped) Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(what));
+void RevivePanel::trackClick(ClickCode click) const {
+    if (click != cardTapped) Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(click));
 }
 
 void RevivePanel::centreButton(const char* name) {
@@ -124,7 +124,7 @@ bool RevivePanel::isInFreeWindow() const {
            double(Clock::seconds() - *row_.lastSeeAdFreeTime) < row_.seeAdFreeTime;
 }
 
-// For a free one nobody watches anything: the space bar may ask for it, too.
+// Returns whether the next revival needs no ad. The space bar and Enter may then tap its button, too.
 bool RevivePanel::isFreeNow() const {
     if (PD::user.isVip) return adRevives() < getMaxAdTimes();
     return free_;
@@ -134,21 +134,21 @@ bool RevivePanel::areFreeRevivesUsed() const { return reviveCount_ <= 0 || adRev
 // --- What it shows
 
 void RevivePanel::showBonus() {
-    const Json& entry = row_.cost.data["addition_attribute"][revivesUsed()];
-    for (int i = 0; i < 3; ++i) bonus_[size_t(i)] = entry[i].number();
-    const bool any = bonus_ != std::array<double, 3>{};
-    setVisible("node_bonus", any);
-    setVisible("node_countdown", !any);
-    const char* labels[] = {LG::fuhuoData::resorveRange, LG::fuhuoData::killResorve, LG::fuhuoData::acceleration};
+    const Json& values = row_.cost.data["addition_attribute"][revivesUsed()];
+    for (int i = 0; i < 3; ++i) bonus_[size_t(i)] = values[i].number();
+    const bool hasBonus = bonus_ != std::array<double, 3>{};
+    setVisible("node_bonus", hasBonus);
+    setVisible("node_countdown", !hasBonus);
+    const char* names[] = {LG::fuhuoData::resorveRange, LG::fuhuoData::killResorve, LG::fuhuoData::acceleration};
     const auto next = bonusTexts(bonus_), gained = bonusTexts(row_.cost.totalAddData);
-    std::string all = LG::fuhuoData::alreadyAttrAdd;
+    std::string gainedText = LG::fuhuoData::alreadyAttrAdd;
     for (size_t i = 0; i < 3; ++i) {
-        setText("text_bonus" + std::to_string(i + 1), labels[i] + next[i]);
-        all += AM::formatText("  %s <font color='#FFEA5D'>%s</font>", {labels[i], gained[i]});
+        setText("text_bonus" + std::to_string(i + 1), names[i] + next[i]);
+        gainedText += AM::formatText("  %s <font color='#FFEA5D'>%s</font>", {names[i], gained[i]});
     }
-    const bool before = row_.cost.totalAddData != std::array<double, 3>{};
-    setVisible("node_gained", before);
-    if (before) AM::addRichTextWithXml(node("node_gained"), all, {.size = 22}, {}, {.anchor = {0.5, 0.5}});
+    const bool hasGained = row_.cost.totalAddData != std::array<double, 3>{};
+    setVisible("node_gained", hasGained);
+    if (hasGained) AM::addRichTextWithXml(node("node_gained"), gainedText, {.size = 22}, {}, {.anchor = {0.5, 0.5}});
 }
 
 void RevivePanel::updateFreeFuhuoBtnShow() {
@@ -164,8 +164,8 @@ void RevivePanel::showDistance(double reached, double best) {
                 AM::formatValue(std::max(1.0, best - reached), {.type = AM::Rounding::up}));
 }
 
-void RevivePanel::showTipLine(const std::string& words, const Json& number) {
-    showTextWithNumber(node("text_tip"), words, number, {.outline = Color::hex(0x2A1458), .width = 3.5});
+void RevivePanel::showTipLine(const std::string& text, const Json& number) {
+    showTextWithNumber(node("text_tip"), text, number, {.outline = Color::hex(0x2A1458), .width = 3.5});
 }
 
 void RevivePanel::refresh() {
@@ -176,7 +176,7 @@ void RevivePanel::refresh() {
     setText("text_cards", price > 1 ? std::to_string(price) : "");
     setText("text_expiry", cards.text);
     if (cards.text.empty())
-        if (Node* words = node("btn_card/words")) words->setY(kAloneOnCard);
+        if (Node* cardText = node("btn_card/words")) cardText->setY(kCardTextY);
     if (PM.advOpen && isInFreeWindow() && !areFreeRevivesUsed()) free_ = true;
     setVisible("btn_pay", !byCard && !free_);
     setVisible("btn_card", byCard && !free_);
@@ -186,15 +186,15 @@ void RevivePanel::refresh() {
     centreButton("btn_free");
 }
 
-// One turn of the animation is one count, and the lotus loses a petal. While the clock stands, it
-// turns on without counting.
+// Plays the countdown animation. Each turn of it is one count, and the lotus loses a petal. While the countdown is
+// stopped, the animation goes on without counting.
 void RevivePanel::count() {
-    setText("text_countdown", std::to_string(left_));
-    setText("text_left", "(" + std::to_string(left_) + ")");
+    setText("text_countdown", std::to_string(countsLeft_));
+    setText("text_left", "(" + std::to_string(countsLeft_) + ")");
     Timelines::play(node("node_countdown"), kCountdown, row_.countdownClip, false, [this] {
         if (!countdownStopped_) {
-            Timelines::play(node("petal_" + std::to_string(left_)), kPetal, "drift");
-            if (--left_ <= 0) return giveUp();
+            Timelines::play(node("petal_" + std::to_string(countsLeft_)), kPetal, "drift");
+            if (--countsLeft_ <= 0) return giveUp();
         }
         count();
     });
@@ -226,10 +226,11 @@ void RevivePanel::onPayTapped() {
 
 void RevivePanel::onCardTapped() {
     trackClick(cardTapped);
-    canPay() ? pay() : refusePayment();
+    if (canPay()) pay();
+    else refusePayment();
 }
 
-// What is being paid for is waited for.
+// Does nothing while a payment is running.
 void RevivePanel::onSkipTapped() {
     trackClick(skipped);
     if (!paying_ && AM::getButtonState(kTapGapSeconds)) giveUp();
@@ -247,19 +248,22 @@ void RevivePanel::offerVip() {
     addChild(vip);
 }
 
-// --- The ways back, one at a time: until it has ended, nothing else begins, whatever the overlays do.
+// --- Ways to revive. `busy_` prevents a second one until the first has ended, even while no loading overlay blocks the
+// taps.
 
 bool RevivePanel::beginRevive() {
     if (busy_ || !AM::getButtonState(kTapGapSeconds)) return false;
-    return countdownStopped_ = busy_ = true;
+    countdownStopped_ = true;
+    busy_ = true;
+    return true;
 }
 
 void RevivePanel::watchAd() {
     if (!beginRevive()) return;
-    auto watched = [this, asked = Clock::seconds()](const Reply& reply) {
+    auto onAdEnded = [this, startTime = Clock::seconds()](const Reply& reply) {
         if (!reply.done()) {
-            after(kToastDelaySeconds, [why = reply.message()] { TipMg::showTip(why); });
-            if (reply.unanswered()) {  // no fault of the player's: the offer stands, and its clock with it
+            after(kToastDelaySeconds, [reason = reply.message()] { TipMg::showTip(reason); });
+            if (reply.unanswered()) {  // not the player's fault, so the offer stays open, and its countdown stopped
                 busy_ = false;
                 return;
             }
@@ -267,13 +271,13 @@ void RevivePanel::watchAd() {
             return;
         }
         if (shell().platform() == Platform::ios) {
-            native().call(NativeCommand::surviveAdTime, Json{{"adTime", Clock::seconds() - asked}}.dump());
+            native().call(NativeCommand::surviveAdTime, Json{{"adTime", Clock::seconds() - startTime}}.dump());
         }
         row_.lastSeeAdFreeTime = Clock::seconds();
         trackClick(PD::user.isVip ? revivedAsVip : revivedByAd);
         reviveByAd(PD::user.isVip ? byVipAd : byAd);
     };
-    Machine::requestMsg("AD", {{"gameType", row_.ad}}, ifValid(this, std::move(watched)));
+    Machine::requestMsg("AD", {{"gameType", row_.ad}}, ifValid(this, std::move(onAdEnded)));
 }
 
 void RevivePanel::reviveByAd(ReviveType type) {
@@ -297,27 +301,28 @@ void RevivePanel::pay() {
     if (!beginRevive()) return;
     if (!expiringCards_) expiringCards_ = BD::GetReviveCardInfo().total - int64_t(PD::packet.reviveCard);
     paying_ = true;
-    if (!paymentUnanswered_) paymentRequest_ = paymentParams().set("number", number());  // what pays is chosen once
+    // a repeated payment must not change
+    if (!paymentUnanswered_) paymentRequest_ = paymentParams().set("number", number());
     requestPayment(kAttempts);
 }
 
-// Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
-// server books once.
-void RevivePanel::requestPayment(int times) {
-    auto answered = [panel = Ref<RevivePanel>(this), times](const Reply& reply) {
+// If no reply comes, the server may still have charged the player. So the request is repeated with the same number,
+// which the server executes only once.
+void RevivePanel::requestPayment(int attempts) {
+    auto onReply = [panel = Ref<RevivePanel>(this), attempts](const Reply& reply) {
         const ReviveType type = reply.ok() ? panel->applyPayment(reply.data()) : byDiamonds;
         if (!panel->isValid()) return;
-        if (reply.unanswered() && times > 1) return panel->requestPayment(times - 1);
+        if (reply.unanswered() && attempts > 1) return panel->requestPayment(attempts - 1);
         panel->handlePaymentReply(reply, type);
     };
-    Machine::requestMsg(row_.payLink, paymentRequest_, answered, {.changesAccount = true});
+    Machine::requestMsg(row_.payLink, paymentRequest_, onReply, {.changesAccount = true});
 }
 
 void RevivePanel::handlePaymentReply(const Reply& reply, ReviveType type) {
     busy_ = paying_ = false;
     paymentUnanswered_ = reply.unanswered();
     if (reply.ok()) return revive(type);
-    if (reply.unanswered()) return TipMg::showTip(reply.message());  // the offer stands
+    if (reply.unanswered()) return TipMg::showTip(reply.message());  // the offer stays open
     if (reply["code"].integer() != kNoDiamonds) {
         TipMg::showTip(reply.message(), {.posx = row_.refusalToastX});
         return giveUp();
@@ -331,9 +336,9 @@ void RevivePanel::handlePaymentReply(const Reply& reply, ReviveType type) {
 void RevivePanel::revive(ReviveType type) {
     auto& total = row_.cost.totalAddData;
     for (size_t i = 0; i < 3; ++i) total[i] += bonus_[i];
-    const Json added =
+    const Json bonus =
         row_.cost.data.has("addition_attribute") ? Json::list({total[0], total[1], total[2]}) : Json::object();
-    native().call(NativeCommand::updateEndlessFuhuoAdd, Json{{"fuhuoAttr", added}, {"fuhuoType", int(type)}}.dump());
+    native().call(NativeCommand::updateEndlessFuhuoAdd, Json{{"fuhuoAttr", bonus}, {"fuhuoType", int(type)}}.dump());
     end(TM::UPDATE_FUHUO);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// The offer to come back to life in a match that is played on the device: ten counts to do so by advert, diamonds or
-// cards, or to let go. Each mode is a row of data and its way to pay.
+// The base class of the revive offers in solo matches. Until a countdown ends, the player can revive by an ad, diamonds
+// or revive cards, or give up. Each mode has its own `ReviveRow` and its own way to pay.
 
 #include "src/features/modes/Revive.h"
 #include "src/parts/windows/BaseGame.h"
@@ -10,17 +10,17 @@ class Reply;
 
 struct ReviveRow {
     PD::ReviveCost& cost;
-    const std::string& ad;  // placement
+    const std::string& ad;  // the ad's placement
     const char* payLink;
-    int page;                     // of analytics dots
-    bool freeAtFirst;             // who dies soon after the start comes back without an advert
-    const double& seeAdFreeTime;  // and whoever has seen one, for so many seconds
+    int page;                     // number of the screen in analytics
+    bool freeAtFirst;             // no ad is needed in the first `PD::user.noAdTime` seconds of a match
+    const double& seeAdFreeTime;  // for so many seconds after an ad, no other one is needed
     std::optional<int64_t>& lastSeeAdFreeTime;
     const char* layout = "finish/revive2/revivePanel2.csb";
-    int countdownSteps = 10;                    // to decide
-    const char* countdownClip = "animation0";   // of the counts: a clip of the countdown
-    int task = 1;                               // what an advert counts for
-    std::optional<double> refusalToastX = 325;  // where a refused payment is told; none: in the toasts' usual place
+    int countdownSteps = 10;                    // length of the countdown
+    const char* countdownClip = "animation0";   // animation that is played for each step of the countdown
+    int task = 1;                               // number of the task for which the server counts an ad
+    std::optional<double> refusalToastX = 325;  // x position of the toast after a refused payment; none: the usual one
 };
 
 class RevivePanel : public BaseGame {
@@ -30,17 +30,18 @@ public:
     void onExit() override;
 
 protected:
-    enum ReviveType { byAd, byDiamonds, byCards, byVipAd };  // as the arena knows them
+    enum ReviveType { byAd, byDiamonds, byCards, byVipAd };  // numbers of the arena
 
-    virtual Json paymentParams() = 0;  // what the server is told
-    // What the server took is booked once, also when the panel has gone.
+    virtual Json paymentParams() = 0;  // parameters of `payLink`
+    // Subtracts what the server has charged from the cards or diamonds that the game shows. Called once for each
+    // payment, even if the panel has closed.
     virtual ReviveType applyPayment(const Json& data) = 0;
-    virtual bool canPayByCard(int held) const { return held > 0; }
-    virtual bool ensurePrice() { return true; }  // in diamonds; else it is asked for, and nothing is paid yet
+    virtual bool canPayByCard(int totalCards) const { return totalCards > 0; }
+    virtual bool ensurePrice() { return true; }  // returns whether the price in diamonds is known; if not, requests it
     virtual void showTip();
-    void showDistance(double reached, double best);  // to the best so far
-    void showTipLine(const std::string& words, const Json& number = {});
-    // Of this revival in the match: a payment that is asked for again is the same one.
+    void showDistance(double reached, double best);  // shows how much is missing to the record `best`
+    void showTipLine(const std::string& text, const Json& number = {});
+    // The number of this revival in the match. The server executes a payment with the same number only once.
     virtual int64_t number() const { return number_; }
 
     enum ClickCode {
@@ -51,11 +52,13 @@ protected:
         revivedAsVip = 1012,
         skipped = 999
     };
-    virtual void trackClick(ClickCode what) const;  // analytics; not every mode tells each of them
+    virtual void trackClick(ClickCode click) const;  // some modes don't report every click
 
-    // Those that run out go before the others, and the bag tells of them by itself.
+    // Removes used revive cards from the bag. Cards that expire are used first, and the server itself updates their
+    // number in the bag.
     void spendCards(double count);
-    ReviveType applyChosenPayment(const Json& data);  // where the server decides whether cards or diamonds pay
+    // For modes in which the server chooses between cards and diamonds.
+    ReviveType applyChosenPayment(const Json& data);
 
     const ReviveRow& row_;
     const Json offer_;
@@ -89,21 +92,22 @@ private:
     void watchAd();
     void reviveByAd(ReviveType type);
     void pay();
-    void requestPayment(int times);
+    void requestPayment(int attempts);
     void handlePaymentReply(const Reply& reply, ReviveType type);
     void revive(ReviveType type);
     void giveUp();
     void end(const std::string& event);
 
-    int reviveCount_;   // that the arena still grants
+    int reviveCount_;   // revivals left in this match
     const int number_;  // of this revival in the match
     FightPanel* fight_;
-    Weak<Node> notice_;  // asks whether diamonds may go
-    int left_;           // counts
+    Weak<Node> notice_;  // the question whether to spend diamonds
+    int countsLeft_;     // of the countdown
+    // `free_`: the next revival needs no ad, and the buttons for payment are hidden.
     bool countdownStopped_ = false, free_ = false;
-    bool busy_ = false, paying_ = false;    // a way back has begun; it is being paid for
-    Json paymentRequest_;                   // the payment
-    bool paymentUnanswered_ = false;        // ... that nobody has answered: the next try is the same
-    std::optional<int64_t> expiringCards_;  // cards that run out and were there when it was first asked for
-    std::array<double, 3> bonus_{};
+    bool busy_ = false, paying_ = false;    // `busy_`: an ad or a payment is running
+    Json paymentRequest_;                   // parameters of the last payment
+    bool paymentUnanswered_ = false;        // no reply has come to it, so the next attempt repeats it
+    std::optional<int64_t> expiringCards_;  // cards that expire, counted before the first payment
+    std::array<double, 3> bonus_{};         // of this revival, see PD::ReviveCost
 };

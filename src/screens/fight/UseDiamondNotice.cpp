@@ -12,8 +12,8 @@ namespace {
 constexpr const char *kDayKey = "Use_Diamond_Notice_today", *kSkipKey = "Skip_Use_Diamond_Notice",
                      *kTickedKey = "Use_Diamond_Notice_today_Select";
 
-// Each account of a device chooses for itself.
-std::string own(const char* key) { return std::string(key) + "_" + PD::user.accid; }
+// Adds the account to the key, because each account on a device has its own settings.
+std::string accountKey(const char* key) { return std::string(key) + "_" + PD::user.accid; }
 
 class UseDiamondNotice : public BaseGame {
 public:
@@ -27,7 +27,7 @@ public:
         setText("diamondNum", Json(amount_).text());
         box_ = node<CheckBox>("CheckBox");
         if (box_) {
-            box_->setTicked(AM::getLocalData(own(kTickedKey), "1") == "1");
+            box_->setTicked(AM::getLocalData(accountKey(kTickedKey), "1") == "1");
             box_->onChange([](bool) { AM::playSound(TM::CLICK_BUT); });
         }
         if (Node* confirm = node("btn_confirm")) confirm->onClick([this] { accept(); });
@@ -38,10 +38,10 @@ public:
 
 private:
     void accept() {
-        Ref<Node> hold(this);
+        Ref<Node> keepAlive(this);
         const char* ticked = box_ && box_->ticked() ? "1" : "0";
-        AM::saveLocalData(own(kSkipKey), ticked);
-        AM::saveLocalData(own(kTickedKey), ticked);
+        AM::saveLocalData(accountKey(kSkipKey), ticked);
+        AM::saveLocalData(accountKey(kTickedKey), ticked);
         if (callback_) callback_();
         close();
     }
@@ -53,13 +53,13 @@ private:
 }  // namespace
 
 Node* AM::showUseDiamondNotice(double amount, std::function<void()> callback) {
-    auto [same, today] = isSameDay(getLocalData(own(kDayKey), "0_0_0"));
+    auto [same, today] = isSameDay(getLocalData(accountKey(kDayKey), "0_0_0"));
     if (!same) {
-        saveLocalData(own(kSkipKey), "0");
-        saveLocalData(own(kDayKey), today);
-        saveLocalData(own(kTickedKey), "1");
+        saveLocalData(accountKey(kSkipKey), "0");
+        saveLocalData(accountKey(kDayKey), today);
+        saveLocalData(accountKey(kTickedKey), "1");
     }
-    if (getLocalData(own(kSkipKey), "0") != "0" || amount <= 0) {
+    if (getLocalData(accountKey(kSkipKey), "0") != "0" || amount <= 0) {
         if (callback) callback();
         return nullptr;
     }

@@ -1,11 +1,12 @@
 #pragma once
-// "Spend so many diamonds?" before a revive. A player who does not want to be asked is not asked again that day.
+// Asks before a revival whether to spend diamonds. The player can switch the question off for the rest of the day.
 
 #include <functional>
 
 class Node;
 
 namespace AM {
-// The callback hears of no refusal. Returns the open question, or null when nobody has to be asked.
+// Calls `callback` if the player agrees, or at once if the question is switched off. Returns the open question, or
+// null.
 Node* showUseDiamondNotice(double amount, std::function<void()> callback);
 }  // namespace AM

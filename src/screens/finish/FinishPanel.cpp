@@ -1,5 +1,5 @@
-// The results of a ranked team match, a tap from one page to the next: the team's place and the player's tier; the best
-// three; all players, team by team.
+// The results of a ranked team match. A tap leads from one page to the next: the team's place and the player's tier,
+// the best three players, and all players by team.
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
@@ -36,17 +36,17 @@ constexpr int kPlacePage = 1130007, kPodiumPage = 1130009, kTeamsPage = 1130010;
 constexpr int kStars = 5, kTeams = 3;
 constexpr double kFadeSeconds = 0.14, kBlockInterval = 0.14, kBlocks = 4, kReadyDelay = 0.42;
 constexpr double kTierFadeSeconds = 0.2, kTapGapSeconds = 0.2;
-constexpr double kSettleSeconds = 0.5;  // seconds until the server has booked the match, which may open something
+constexpr double kSettleSeconds = 0.5;  // until the server has settled the match, which may unlock a feature
 const std::string kPictures = "finish/finish1/";
-constexpr const char* kEffect = "spine/fight/jiesuan/paiming_xingxing_up_down";
+constexpr const char* kStarEffect = "spine/fight/jiesuan/paiming_xingxing_up_down";
 
 struct Row {
-    Row(const Json& result, int number, double all)
+    Row(const Json& result, int number, double teamLength)
         : card(result),
           number(number),
           length(result["length"].number()),
           kill(result["kill"].integer()),
-          share(std::floor(10000 * length / all + 0.0001) / 100),
+          share(std::floor(10000 * length / teamLength + 0.0001) / 100),
           mvp(result["selfIsMvp"].flag()),
           human(card.accid != kComputerAccount) {
         card.picFrameId = Json::parse(result["extraInfo"].text())["picFrameId"].integer();
@@ -55,7 +55,7 @@ struct Row {
         for (const Json& title : result["endShowMessages"]) titles.push_back(title.text());
     }
     AM::PlayerCard card;
-    int number;
+    int number;  // position in the list, from 1
     double length;
     int64_t kill;
     double share;  // percent of the team's length
@@ -97,9 +97,8 @@ private:
         setPicture("img_place", placePicture());
         setPicture("img_badge", kPictures + "js3_jb" + std::to_string(place_) + ".png");
         setText("text_place", LG::finishData::rank[0] + std::to_string(place_) + LG::finishData::rank[1]);
-        setText("text_star", own_["unpaid"].flag() ? LG::finishData::unpaid
-                             : place_ == 1         ? LG::finishData::add1Star
-                                                   : LG::finishData::add0Star);
+        if (own_["unpaid"].flag()) setText("text_star", LG::finishData::unpaid);
+        else setText("text_star", place_ == 1 ? LG::finishData::add1Star : LG::finishData::add0Star);
         setVisible("mvp", own_["selfIsMvp"].flag() && !own_["unpaid"].flag());
         auto place = node("img_place");
         place->setScale(1, 0);
@@ -108,10 +107,10 @@ private:
         before_ = tierStarsOf(PD::getRankId(), PD::user.star);
         after_ = tierStarsOf(int(own_["selfRank"]["id"].integer()), int(own_["selfRank"]["star"].integer()));
         showTier(before_);
-        setVisible("king", isKing(before_.tier));
+        setVisible("king", isKingTier(before_.tier));
         setText("text_king", "x" + std::to_string(before_.stars));
-        layOutStars(isKing(before_.tier) ? 0 : before_.full, false);
-        for (int i = 1; i <= std::min(before_.stars, kStars) && !isKing(before_.tier); ++i) light(i, true);
+        layOutStars(isKingTier(before_.tier) ? 0 : before_.maxStars, false);
+        for (int i = 1; i <= std::min(before_.stars, kStars) && !isKingTier(before_.tier); ++i) setStarLit(i, true);
 
         for (int i = 0; i < kBlocks; ++i) {
             auto block = node("block_" + std::to_string(i + 1));
@@ -126,14 +125,14 @@ private:
         PD::setTeamTotalMatchTimes(PD::user.teamTotalMatchTimes + 1);
         SocketClient::sendData(
             {.key = Messages::ChangeUserParams, .value = {{"extraInfo", PD::getSelfExtraInfo()}}, .noLoad = true});
-        MainScene::root()->after(kSettleSeconds,
-                                 [] { AM::checkFuncLockState(); });  // also for whoever has left by then
+        // This runs even if the player has left the results by then.
+        MainScene::root()->after(kSettleSeconds, [] { AM::checkFuncLockState(); });
     }
 
     static TierStars tierStarsOf(int tier, int stars) { return {tier, stars, PD::getHonorInfoById(tier).star}; }
 
-    void showTier(const TierStars& standing) {
-        const auto [name, icon] = PD::getHonorIconAndName(standing.tier);
+    void showTier(const TierStars& tierStars) {
+        const auto [name, icon] = PD::getHonorIconAndName(tierStars.tier);
         setPicture("img_dw", icon);
         setText("text_dw", name);
     }
@@ -145,8 +144,8 @@ private:
     }
 
     void changeStars() {
-        setVisible("king", isKing(after_.tier));
-        if (isKing(after_.tier)) {
+        setVisible("king", isKingTier(after_.tier));
+        if (isKingTier(after_.tier)) {
             setText("text_king", "x" + std::to_string(after_.stars));
             return layOutStars(0, false);
         }
@@ -155,25 +154,26 @@ private:
     }
 
     void showStarStep(const StarStep& step) {
-        if (step.what == StarStep::darkRow || step.what == StarStep::litRow)
-            return layOutStars(step.count, step.what == StarStep::litRow);
+        if (step.kind == StarStep::darkRow || step.kind == StarStep::litRow)
+            return layOutStars(step.count, step.kind == StarStep::litRow);
         if (step.count < 1 || step.count > kStars) return;
-        const bool gains = step.what == StarStep::gain;
-        if (!gains) light(step.count, false);
-        AM::addSpine(star(step.count), kEffect, {.playName = gains ? "animation_up" : "animation_down", .loop = false});
+        const bool gains = step.kind == StarStep::gain;
+        if (!gains) setStarLit(step.count, false);
+        AM::addSpine(star(step.count), kStarEffect,
+                     {.playName = gains ? "animation_up" : "animation_down", .loop = false});
     }
 
     CheckedPtr<Node> star(int slot) const { return node("star_" + std::to_string(slot)); }
-    void light(int slot, bool on) const {
+    void setStarLit(int slot, bool on) const {
         setPicture("star_" + std::to_string(slot),
                    on ? "finish/finish1/js1_star2.png" : "finish/finish1/js1_star1.png");
     }
-    void layOutStars(int stars, bool lit) const {  // a row has five places at most
+    void layOutStars(int stars, bool lit) const {  // the layout has five stars
         if (stars > kStars) return;
         for (int slot = 1; slot <= kStars; ++slot) {
             star(slot)->removeChildren();
             star(slot)->setVisible(slot <= stars);
-            light(slot, lit);
+            setStarLit(slot, lit);
         }
     }
 
@@ -181,17 +181,17 @@ private:
 
     void showBest() {
         Machine::uploadDot(std::to_string(kPodiumPage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
-        std::vector<Winner> best;
+        std::vector<Winner> winners;
         for (const Json& result : finish_["topThree"]) {
-            Winner& one = best.emplace_back(result, Json::parse(result["extraInfo"].text()));
-            one.skin = PD::user.skinID;
+            Winner& winner = winners.emplace_back(result, Json::parse(result["extraInfo"].text()));
+            winner.skin = PD::user.skinID;
             for (const Json& player : PD::userList) {
-                if (player["index"] == result["index"]) one.skin = player["skinId"].integer();
+                if (player["index"] == result["index"]) winner.skin = player["skinId"].integer();
             }
-            one.line = LG::finishData::finish1tip[0] + result["length"].text() + "  " + LG::finishData::finish1tip[1] +
-                       result["kill"].text();
+            winner.line = LG::finishData::finish1tip[0] + result["length"].text() + "  " +
+                          LG::finishData::finish1tip[1] + result["kill"].text();
         }
-        showPodium("finish/finish1/resoult2.csb", best, [this] { showTeams(); });
+        showPodium("finish/finish1/resoult2.csb", winners, [this] { showTeams(); });
     }
 
     // --- The teams
@@ -231,17 +231,18 @@ private:
 
     void choose(int team) {
         if (team < 1 || team > kTeams) return;
-        auto mark = node("select");
-        mark->stopActions();
-        mark->run(
+        auto selection = node("select");
+        selection->stopActions();
+        selection->run(
             Act::sequence({Act::moveTo(0.2, node("team_" + std::to_string(team))->position()), Act::call([this, team] {
                                setPicture("select", kPictures + "js3_selectBtn" + std::to_string(team) + ".png");
                            })}));
         const Json players = finish_["matchList"][team - 1];
-        double all = 0;
-        for (const Json& player : players) all += player["length"].number();
+        double teamLength = 0;
+        for (const Json& player : players) teamLength += player["length"].number();
         std::vector<Row> rows;
-        for (int i = 0; all > 0 && i < int(players.size()); ++i) rows.emplace_back(players[i], i + 1, all);
+        for (int i = 0; teamLength > 0 && i < int(players.size()); ++i)
+            rows.emplace_back(players[i], i + 1, teamLength);
         rows_.show(std::move(rows), {.jumpTo = 0});
     }
 
@@ -276,8 +277,8 @@ private:
             icon->setScale(kTitleSize / std::max(1.0, icon->height()));
             icon->setPosition({(double(i) + 0.5) * kTitleStep, titles->height() / 2});
         }
-        titles->onClick([this, any = !row.titles.empty()] {
-            if (!any || !AM::getButtonState()) return;
+        titles->onClick([this, hasTitles = !row.titles.empty()] {
+            if (!hasTitles || !AM::getButtonState()) return;
             if (Ref<BaseGame> rules = Panels::create("KDARulePanel")) addChild(rules);
         });
     }
@@ -288,6 +289,7 @@ private:
         });
     }
 
+    // The name moves up to make room for the titles.
     static constexpr double kNameUp = 15, kTitleSize = 30, kTitleStep = 34;
     const Json finish_;
     Json own_;

@@ -1,4 +1,5 @@
-// The results of the black hole: the heaviest three, then the whole list with what the player's place has brought.
+// The results of the black hole mode: the three heaviest snakes, then the list of all players, with the stars that the
+// player's place has brought.
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Scroll.h"
@@ -52,10 +53,10 @@ struct Entry {
           rank(row["newSeason"]["rankId"].integer()),
           rankStars(row["newSeason"]["star"].integer()) {}
     AM::PlayerCard card;
-    int index;  // the place, from 1
+    int index;  // also the place, counted from 1
     Json weight, extra;
     int64_t skin, kill;
-    int64_t stars, mvpStars, dressStars;  // the latter two are part of the first
+    int64_t stars, mvpStars, dressStars;  // `stars` includes the other two
     bool mvp, unpaid;
     std::string time;
     int64_t rank, rankStars;
@@ -63,7 +64,8 @@ struct Entry {
 
 class FinishPanel11 : public RoomResults {
 public:
-    // Who has yet to learn comes back to the friends' room also when they have gone: the lobby begins the practice unasked.
+    // Back in the lobby, `backTeam_` opens the team's room. If the player still has to practise, this also keeps the
+    // lobby from starting the practice at once.
     explicit FinishPanel11(const Json& finish) : backTeam_(PD::teamInfo.isInTeam || !PD::getIsGuided_hd() ? 1 : 0) {
         for (const Json& row : finish["data"]) entries_.emplace_back(row, int(entries_.size()) + 1);
         for (const Entry& entry : entries_) {
@@ -75,16 +77,16 @@ public:
         Machine::trackPage(kPodiumPage, GPD::TYPE_SHOW);
         AM::playSound("sound/chuxian.mp3");
         AM::playMusicWhileOpen(this, "blackhole");
-        std::vector<Winner> best;
+        std::vector<Winner> winners;
         for (size_t i = 0; i < std::min<size_t>(3, entries_.size()); ++i) {
             const Entry& entry = entries_[i];
-            Winner& one = best.emplace_back(
+            Winner& winner = winners.emplace_back(
                 Json{{"accid", entry.card.accid}, {"nickname", entry.card.nickname}, {"headUrl", entry.card.headUrl}},
                 entry.extra);
-            one.skin = entry.skin;
-            one.line = LG::finishData::finish11tip + AM::fmWeight(entry.weight);
+            winner.skin = entry.skin;
+            winner.line = LG::finishData::finish11tip + AM::fmWeight(entry.weight);
         }
-        showPodium("finish/finish11/resoult11_1.csb", best, [this] { showList(); });
+        showPodium("finish/finish11/resoult11_1.csb", winners, [this] { showList(); });
         if (own_ && own_->index == 1)
             view()->run(
                 Act::sequence({Act::wait(kWinnerDelay), Act::call([] { AM::playSound("sound/fight/first.mp3"); })}));
@@ -109,7 +111,7 @@ private:
         rows_.list()->table().setBounce(false);
         rows_.show(entries_);
         if (!own_) return;
-        // The player's row is the lowest one in view.
+        // Scrolls until the player's row is the lowest visible one.
         ScrollView& table = rows_.list()->table();
         table.setOffset({0, std::max(table.minOffset().y, -kRowHeight * double(int(entries_.size()) - own_->index))});
         showOwn();
@@ -168,17 +170,17 @@ private:
         card.picFrameId = entry.extra["picFrameId"].integer();
         AM::showHead(cell.node("head"), card);
         cell.setVisible("mvp", entry.mvp);
-        auto write = [&](const char* name, const std::string& words) {
+        auto setCellText = [&](const char* name, const std::string& words) {
             cell.setText(name, words);
             cell.node<Text>(name)->setColor(own ? kOwnTextColor : kTextColor);
         };
-        write("text_name", AM::fmtStrByte(entry.card.nickname));
-        write("text_weight", AM::fmWeight(entry.weight));
-        write("text_kill", std::to_string(entry.kill));
-        write("text_star", std::to_string(entry.stars));
+        setCellText("text_name", AM::fmtStrByte(entry.card.nickname));
+        setCellText("text_weight", AM::fmWeight(entry.weight));
+        setCellText("text_kill", std::to_string(entry.kill));
+        setCellText("text_star", std::to_string(entry.stars));
     }
 
-    // Only who has left a match early has something to get back.
+    // If the player has been punished for leaving a match early, an ad takes back a part of it.
     void showPenalty() {
         const bool due = PD::devourPenalty > 0;
         setVisible("btn_reduce", due);
@@ -186,24 +188,26 @@ private:
     }
 
     void reducePenalty() {
-        auto watched = [this](const Reply& reply) {
-            if (!reply.done()) return (void)after(kToastDelaySeconds, [why = reply.message()] { TipMg::showTip(why); });
-            EscapePenalty::restore(this, [this] { showPenalty(); });
+        auto onAdEnded = [this](const Reply& reply) {
+            if (reply.done()) EscapePenalty::restore(this, [this] { showPenalty(); });
+            else after(kToastDelaySeconds, [reason = reply.message()] { TipMg::showTip(reason); });
         };
-        Machine::requestMsg("AD", {{"gameType", TM::AD_VIDJSFB}}, ifValid(this, watched));
+        Machine::requestMsg("AD", {{"gameType", TM::AD_VIDJSFB}}, ifValid(this, onAdEnded));
     }
 
-    void leave(bool closes) {
-        Machine::trackPage(kListPage, GPD::TYPE_CLICK, closes ? "1" : "2");
-        MainScene::switchLater(MainScene::hall, kLeaveSeconds, [closes, message = leaveParams(), backTeam = backTeam_] {
-            if (closes && PD::teamInfo.isInTeam) {
-                SocketClient::sendData(
-                    {.key = Messages::LeaveTeam, .value = message, .tip = "[黑洞]请求离开房间", .noLoad = true});
-            }
-            Hall::openDevourPanel({.backTeam = backTeam});
-        });
+    void leave(bool leavesTeam) {
+        Machine::trackPage(kListPage, GPD::TYPE_CLICK, leavesTeam ? "1" : "2");
+        MainScene::switchLater(
+            MainScene::hall, kLeaveSeconds, [leavesTeam, message = leaveParams(), backTeam = backTeam_] {
+                if (leavesTeam && PD::teamInfo.isInTeam) {
+                    SocketClient::sendData(
+                        {.key = Messages::LeaveTeam, .value = message, .tip = "[黑洞]请求离开房间", .noLoad = true});
+                }
+                Hall::openDevourPanel({.backTeam = backTeam});
+            });
     }
 
+    // The player's snake crawls on a circle around the black hole in the picture.
     static constexpr Vec2 kHole{250, 514};
     static constexpr double kOrbit = 142;
     const int backTeam_;

@@ -1,4 +1,4 @@
-// The results of an endless match: how long the snake became, what that earned, and what an advert adds.
+// The results of an endless match: the snake's length, the reward, and an ad that increases it.
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
@@ -51,17 +51,18 @@ const ResultsRow kEndless{.dayKey = "settleAd_today",
                           .recordActivity = 1590003};
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuidePage = 1200609, kJoinText = 10041;
-constexpr double kBreathSeconds = 2;  // the claim's label breathes slowly
-constexpr double kGuideDelaySeconds = 2,
-                 kGuideFadeSeconds = 0.3;  // seconds: the first result, before its guide turns it dark
+constexpr double kBreathSeconds = 2;  // the text of the claim buttons grows and shrinks
+// When the claim guide opens, the player first sees the result, and then the guide darkens the screen.
+constexpr double kGuideDelaySeconds = 2, kGuideFadeSeconds = 0.3;
 constexpr double kPosterSkinScale = 1.15;
 
-// A VIP's snake counts as longer. The bonus is added, since 100 * 1.15 falls short of 115.
+// Returns the length with the bonus of the player's VIP level. The bonus is added, because `100 * 1.15` is a little
+// less than 115.
 double withVipBonus(double length) {
     return std::floor(length + length * PD::getVIPScoreAdd(PD::VipPrivilege::endlessLength));
 }
 
-// "64:20": an item and how many.
+// Parses the id of an item and its number, such as "64:20".
 std::pair<int64_t, double> itemAndCount(const Json& text) {
     const auto parts = AM::splitStrI(text.text(), ":");
     return {parts.empty() ? 0 : int64_t(parts[0].value_or(0)), parts.size() < 2 ? 0 : parts[1].value_or(0)};
@@ -95,46 +96,46 @@ private:
                              .actentryid = GPD::ID(1614001),
                              .actentryid2 = GPD::ID(1615001),
                              .addData = {{"snakeLength", addedLen_}}});
-        for (const std::string at : {"card/rect3/", "card/rect4/"}) {
-            wireClaimButton(at + "btn_double", doubled);
-            wireClaimButton(at + "btn_lucky", lucky);
-            AM::checkAdState(node(at + "btn_double/line/icon"));
-            AM::checkAdState(node(at + "btn_lucky/line/icon"));
+        for (const std::string path : {"card/rect3/", "card/rect4/"}) {
+            wireClaimButton(path + "btn_double", doubled);
+            wireClaimButton(path + "btn_lucky", lucky);
+            AM::checkAdState(node(path + "btn_double/line/icon"));
+            AM::checkAdState(node(path + "btn_lucky/line/icon"));
         }
-        height_ = {.length = addedLen_,
-                   .best = PD::user.topScoreInDJ,
-                   .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
-                   .pendantID = PD::user.pendantID,
-                   .formatLength = [](double length) { return AM::formatValue(length); }};
-        snake_ = climbChart(node("card"), height_);
+        climb_ = {.length = addedLen_,
+                  .best = PD::user.topScoreInDJ,
+                  .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
+                  .pendantID = PD::user.pendantID,
+                  .formatLength = [](double length) { return AM::formatValue(length); }};
+        snake_ = startClimb(node("card"), climb_);
         setText("text_kill", finish_["kill"].text("0"));
         showPoster();
         showRect(true);
         Timelines::play(view(), kLayout, "animation0", false, [this] {
             entered_ = true;
-            if (data_.exists()) showSettled();
+            if (settlement_.exists()) showSettled();
         });
         settle();
-        setHideADUI(data_);
+        setHideADUI(settlement_);
         wireMoreFun();
         requestFeedAd();
-        after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // what has waited for the results
+        after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // opens windows that wait for the results
     }
 
-    // Where no advert lies over the stage, a snake of the skin house stands on it: after each match one of another theme,
-    // after a round of them the next one of each, but never the one that climbs beside it.
+    // Shows a snake with a skin from the skin house, which the player sees if no ad covers it. Each match shows another
+    // theme, and after all themes, the next skin of each. The player's own skin is left out.
     void showPoster() {
         std::map<int64_t, std::vector<int64_t>> themes;
-        for (const Item& one : GD::items.rows()) {
-            const bool worn = one.id == height_.skinID || one.id == PD::user.skinID;
-            if (GD::skinTheme[one.theme] && GD::skinClient[one.id] && !worn) themes[one.theme].push_back(one.id);
+        for (const Item& item : GD::items.rows()) {
+            const bool worn = item.id == climb_.skinID || item.id == PD::user.skinID;
+            if (GD::skinTheme[item.theme] && GD::skinClient[item.id] && !worn) themes[item.theme].push_back(item.id);
         }
         if (themes.empty()) return;
-        const size_t match = size_t(std::max(0, PD::user.endlessPlayCount));  // -1: the hall has not told it yet
-        const auto& [theme, skins] = *std::next(themes.begin(), int(match % themes.size()));
+        const size_t matchCount = size_t(std::max(0, PD::user.endlessPlayCount));  // -1 until the hall has loaded it
+        const auto& [theme, skins] = *std::next(themes.begin(), int(matchCount % themes.size()));
         setPicture("place", "themes/sky-" + std::to_string(theme));
         setText("text_theme", AM::formatText(LG::finishData::theme, {(*GD::skinTheme[theme])["name"]}));
-        showSnakeAt(node("seat_1"), skins[match / themes.size() % skins.size()], kPosterSkinScale);
+        showSnakeAt(node("seat_1"), skins[matchCount / themes.size() % skins.size()], kPosterSkinScale);
     }
 
     void wireClaimButton(const std::string& button, ClaimKind kind) {
@@ -147,21 +148,21 @@ private:
     }
 
     void creditSettlement(const Reply& reply) override {
-        data_ = reply.data();
+        settlement_ = reply.data();
         if (noReward()) return;
-        PD::setDiamond(data_["cur_reward"]["diamonds"].number(), true);
-        PD::setCoin(data_["cur_reward"]["nggold"].number(), true);
+        PD::setDiamond(settlement_["cur_reward"]["diamonds"].number(), true);
+        PD::setCoin(settlement_["cur_reward"]["nggold"].number(), true);
     }
 
     void onSettled(const Reply&) override {
-        luck_ = data_["luck_reward"].flag();
-        showRect(data_["layout_type"].integer(1) == 1);
+        isLucky_ = settlement_["luck_reward"].flag();
+        showRect(settlement_["layout_type"].integer(1) == 1);
         showRewards();
-        showFamily(data_["family_rewards"]);
-        setHideADUI(data_);
+        showFamily(settlement_["family_rewards"]);
+        setHideADUI(settlement_);
         if (entered_) showSettled();
-        PD::setLengthActData(data_["lengthAct"]);
-        mysteryReward_ = data_["snake_feed_reward"];
+        PD::setLengthActData(settlement_["lengthAct"]);
+        mysteryReward_ = settlement_["snake_feed_reward"];
         if (PD::user.endlessPlayCount != 0 && !checkLengthReward()) checkMysteryReward();
     }
 
@@ -170,7 +171,7 @@ private:
         setText(rect("text_status"), LG::finishData::sendDataFailed);
     }
 
-    // Once the screen has come in.
+    // Called when the opening animation has ended and the match is settled.
     void showSettled() {
         Timelines::play(view(), kLayout, "animation1", false, [this] {
             setVisible("btn_close", true);
@@ -181,21 +182,22 @@ private:
 
     // --- What the match earned
 
-    bool noReward() const { return data_["cur_reward"]["no_reward"].flag(); }
+    bool noReward() const { return settlement_["cur_reward"]["no_reward"].flag(); }
+    // Returns the path of a node in the shown one of the two layouts for rewards.
     std::string rect(std::string_view name) const {
-        return std::string(first_ ? "card/rect3/" : "card/rect4/").append(name);
+        return std::string(isFirstLayout_ ? "card/rect3/" : "card/rect4/").append(name);
     }
-    void showRect(bool first) {
-        first_ = first;
-        setVisible("rect3", first);
-        setVisible("rect4", !first);
+    void showRect(bool isFirst) {
+        isFirstLayout_ = isFirst;
+        setVisible("rect3", isFirst);
+        setVisible("rect4", !isFirst);
     }
 
     void showItems(const Json& reward) {
         std::vector<std::pair<int64_t, double>> items;
         if (!noReward())
             items = {{TM::ID_GOLD, reward["nggold"].number()}, {TM::ID_DIAMOND, reward["diamonds"].number()}};
-        items.push_back({TM::ID_FAMILY_COIN, itemAndCount(data_["family_rewards"]["nofamily_reward"]).second});
+        items.push_back({TM::ID_FAMILY_COIN, itemAndCount(settlement_["family_rewards"]["nofamily_reward"]).second});
         std::erase_if(items, [](const auto& item) { return item.second <= 0; });
         for (int i = 0; i < kSlots; ++i) {
             auto slot = node(rect("items/item_" + std::to_string(i + 1)));
@@ -207,17 +209,18 @@ private:
     }
 
     void showRewards() {
-        const Json& reward = data_["cur_reward"];
+        const Json& reward = settlement_["cur_reward"];
         showItems(reward);
-        const double more = data_["luck_reward_dia"].number();
-        const bool nothing = noReward() || (reward["diamonds"].number() <= 0 && reward["nggold"].number() <= 0);
-        setVisible(rect("btn_double"), !luck_ && !nothing);
-        setVisible(rect("btn_lucky"), luck_ && !nothing);
-        setVisible(rect("bubble"), more > 0 && !nothing);
-        setText(rect("bubble/text"), "💎x" + Json(more * (luck_ ? data_["luck_reward_rate"].number(1) : 2)).text());
-        setVisible(rect("text_status"), nothing);
+        const double extraDiamonds = settlement_["luck_reward_dia"].number();
+        const bool isEmpty = noReward() || (reward["diamonds"].number() <= 0 && reward["nggold"].number() <= 0);
+        setVisible(rect("btn_double"), !isLucky_ && !isEmpty);
+        setVisible(rect("btn_lucky"), isLucky_ && !isEmpty);
+        setVisible(rect("bubble"), extraDiamonds > 0 && !isEmpty);
+        setText(rect("bubble/text"),
+                "💎x" + Json(extraDiamonds * (isLucky_ ? settlement_["luck_reward_rate"].number(1) : 2)).text());
+        setVisible(rect("text_status"), isEmpty);
         setText(rect("text_status"), noReward() ? LG::finishData::timesMaxLimit : LG::finishData::lengthNotEnough);
-        if (nothing) showLargeAgainButton();
+        if (isEmpty) showLargeAgainButton();
     }
 
     void showFamily(const Json& family) {
@@ -241,11 +244,11 @@ private:
 
     bool claimsWithoutAd() const override { return PD::user.endlessPlayCount == 0; }
 
-    // The reply holds the totals; the settlement has credited the first part.
+    // The reply contains the whole reward of the match. The settlement has already credited a part of it.
     void creditClaim(const Reply& reply) override {
-        const Json &now = reply.data(), &before = data_["cur_reward"];
-        PD::setDiamond(now["diamonds"].number() - before["diamonds"].number(), true);
-        PD::setCoin(now["nggold"].number() - before["nggold"].number(), true);
+        const Json &total = reply.data(), &credited = settlement_["cur_reward"];
+        PD::setDiamond(total["diamonds"].number() - credited["diamonds"].number(), true);
+        PD::setCoin(total["nggold"].number() - credited["nggold"].number(), true);
     }
 
     void onClaimed(const Reply& reply) override {
@@ -254,12 +257,12 @@ private:
         setVisible(rect("bubble"), false);
         setVisible(rect("text_claimed"), true);
         showLargeAgainButton();
-        const Json& now = reply.data();
-        showItems(now);
-        std::vector<RewardRow> rows{Json::list({int(TM::HEART_DIAMOND), now["diamonds"]}),
-                                    Json::list({int(TM::HEART_COIN), now["nggold"]})};
+        const Json& total = reply.data();
+        showItems(total);
+        std::vector<RewardRow> rows{Json::list({int(TM::HEART_DIAMOND), total["diamonds"]}),
+                                    Json::list({int(TM::HEART_COIN), total["nggold"]})};
         const double familyCoins =
-            now["familyRewards"]["prop"].exists() ? now["familyProps"][0]["userNum"].number() : 0;
+            total["familyRewards"]["prop"].exists() ? total["familyProps"][0]["userNum"].number() : 0;
         if (familyCoins > 0) rows.push_back(Json::list({int(TM::FAMILY_COIN), familyCoins}));
         setHideFeedAd(true);
         RewardMg::showReward(rows, {.callback = ifValid(this,
@@ -267,27 +270,19 @@ private:
                                                             setHideFeedAd(false);
                                                             if (!checkLengthReward()) checkMysteryReward();
                                                         }),
-                                    .settleData = data_});
+                                    .settleData = settlement_});
     }
 
-    // The very first result: the only way on is a tap on the claim, which then needs no advert.
+    // After the very first match, a guide lets the player tap only the claim button, which then needs no ad.
     void guideFirstClaim() {
-        auto target = node(rect(luck_ ? "btn_lucky" : "btn_double"));
+        auto target = node(rect(isLucky_ ? "btn_lucky" : "btn_double"));
         if (!target || !target->visibleInTree()) return checkRecordingTip();
         setHideFeedAd(true);
-        const ClaimKind kind = luck_ ? lucky : doubled;
-        auto copy = [this, target, kind] {
-            Ref<Node> button = target->clone();
-            button->onClick([this, kind] { clickDouble(kind); });
-            if (Node* icon = button->find("line/icon"); icon && kind == doubled) icon->setVisible(false);  // no advert
-            AM::setNodeBubbling(button->find("line"), kBreathSeconds);
-            Machine::uploadDot(GPD::ID(kGuidePage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
-            return button;
-        };
+        const ClaimKind kind = isLucky_ ? lucky : doubled;
         Node* guide = AM::createGuide({.parent = this,
                                        .forceGuide = true,
                                        .pos = target->worldPoint({target->width() / 2, target->height() / 2}),
-                                       .createWidget = copy,
+                                       .createWidget = [this, target, kind] { return copyClaimButton(*target, kind); },
                                        .closeCallback = ifValid(this, [this](bool inWidget) {
                                            setHideFeedAd(false);
                                            if (inWidget)
@@ -298,40 +293,50 @@ private:
         guide->run(Act::sequence({Act::wait(kGuideDelaySeconds), Act::fadeIn(kGuideFadeSeconds)}));
     }
 
-    // --- What follows: the reward for playing on several days, then the mystery reward
+    Ref<Node> copyClaimButton(const Node& original, ClaimKind kind) {
+        Ref<Node> button = original.clone();
+        button->onClick([this, kind] { clickDouble(kind); });
+        // this claim needs no ad
+        if (Node* icon = button->find("line/icon"); icon && kind == doubled) icon->setVisible(false);
+        AM::setNodeBubbling(button->find("line"), kBreathSeconds);
+        Machine::uploadDot(GPD::ID(kGuidePage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+        return button;
+    }
 
-    // A snake that is still on its way begins anew once nothing lies over it.
-    bool openOver(const char* panel, const Json& para, std::function<void()> closed) {
-        Ref<BaseGame> opened = Panels::create(panel, para);
-        if (!opened) return false;
+    // --- Windows over the results: the length reward, then the mystery reward
+
+    // If the snake is still climbing, it stops, and starts again when the last window has closed.
+    bool openWindow(const char* panel, const Json& para, std::function<void()> onClosed) {
+        Ref<BaseGame> window = Panels::create(panel, para);
+        if (!window) return false;
         setHideFeedAd(true);
-        ++over_;
+        ++openWindows_;
         if (snake_) snake_->stopActions();
-        opened->whenExited(ifValid(this, [this, closed = std::move(closed)] {
+        window->whenExited(ifValid(this, [this, onClosed = std::move(onClosed)] {
             setHideFeedAd(false);
-            --over_;
-            closed();
-            if (over_ == 0 && snake_ && snake_->headDistance() < snake_->length())
-                snake_ = climbChart(node("card"), height_);
+            --openWindows_;
+            onClosed();
+            if (openWindows_ == 0 && snake_ && snake_->headDistance() < snake_->length())
+                snake_ = startClimb(node("card"), climb_);
         }));
-        addChild(opened);
+        addChild(window);
         return true;
     }
     bool checkLengthReward() {
         if (PD::lengthActData["status"].integer() != 1) return false;
-        return openOver("LengthRewardPanel", PD::lengthActData, [this] { checkMysteryReward(); });
+        return openWindow("LengthRewardPanel", PD::lengthActData, [this] { checkMysteryReward(); });
     }
     void checkMysteryReward() {
-        if (over_ > 0 || mysteryReward_["rewards"].size() == 0) return;
-        openOver("MysteryRewardPanel", std::exchange(mysteryReward_, {}), [] {});
+        if (openWindows_ > 0 || mysteryReward_["rewards"].size() == 0) return;
+        openWindow("MysteryRewardPanel", std::exchange(mysteryReward_, {}), [] {});
     }
 
     double addedLen_;
-    Height height_;
+    ClimbPara climb_;
     SnakeLine* snake_ = nullptr;  // climbs the ruler
-    int over_ = 0;                // windows over the results
-    Json data_, mysteryReward_;
-    bool entered_ = false, first_ = true, luck_ = false;
+    int openWindows_ = 0;         // over the results
+    Json settlement_, mysteryReward_;
+    bool entered_ = false, isFirstLayout_ = true, isLucky_ = false;
 };
 
 Panels::Entry entry("FinishPanel3", [](const Json& finish) { return make<FinishPanel3>(finish); });

@@ -1,4 +1,4 @@
-// The results of a survival match: the length, what it earned, and what an advert adds.
+// The results of a survival match: the score, the reward, and an ad that increases it.
 
 #include <algorithm>
 
@@ -40,7 +40,7 @@ const ResultsRow kSurvival{.dayKey = "settleAd_today_sc",
                            .recordActivity = 1150004,
                            .reportsPlayAgain = false};
 constexpr const char* kLayout = "finish/finish4/finish4.csb";
-constexpr double kSnakeScale = 1.6, kSnakeDown = -16, kPrizeMargin = 20, kPrizeEnds = 470;
+constexpr double kSnakeScale = 1.6, kSnakeDown = -16, kPrizeMargin = 20, kPrizeMaxX = 470;
 
 class FinishPanel4 : public ResultsPanel {
 public:
@@ -64,11 +64,11 @@ private:
                              .actentryid2 = GPD::ID(1615002),
                              .addData = {{"snakeLength", score_}}});
         wireRecording();
-        for (const std::string at : {"card/rect3/", "card/rect4/"}) {
-            node(at + "btn_double")->onClick([this] { clickDouble(doubled); });
-            node(at + "btn_lucky")->onClick([this] { clickDouble(lucky); });
-            AM::checkAdState(node(at + "btn_double/line/icon"));
-            AM::checkAdState(node(at + "btn_lucky/line/icon"));
+        for (const std::string path : {"card/rect3/", "card/rect4/"}) {
+            node(path + "btn_double")->onClick([this] { clickDouble(doubled); });
+            node(path + "btn_lucky")->onClick([this] { clickDouble(lucky); });
+            AM::checkAdState(node(path + "btn_double/line/icon"));
+            AM::checkAdState(node(path + "btn_lucky/line/icon"));
         }
         AM::showSnake({.parent = node("node_snake"),
                        .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
@@ -80,7 +80,7 @@ private:
         showRewards();
         Timelines::play(view(), kLayout, "animation0", false);
         settle();
-        setHideADUI(data_);
+        setHideADUI(settlement_);
         wireMoreFun();
         requestFeedAd();
     }
@@ -93,15 +93,15 @@ private:
     }
 
     void creditSettlement(const Reply& reply) override {
-        data_ = reply.data();
+        settlement_ = reply.data();
         PD::setCoin(earned(), true);
     }
 
     void onSettled(const Reply&) override {
-        first_ = data_["layout_type"].integer(1) == 1;
-        luck_ = data_["luck_reward"].flag();
+        isFirstLayout_ = settlement_["layout_type"].integer(1) == 1;
+        isLucky_ = settlement_["luck_reward"].flag();
         showRewards();
-        setHideADUI(data_);
+        setHideADUI(settlement_);
         after(0, [this] {
             Timelines::play(view(), kLayout, "animation1", false, [this] {
                 setVisible("btn_close", true);
@@ -117,27 +117,30 @@ private:
 
     // --- What the match earned
 
-    double earned() const { return data_["cur_reward"]["gold"].number(); }
-    std::string rect(const char* name) const { return (first_ ? "card/rect3/" : "card/rect4/") + std::string(name); }
+    double earned() const { return settlement_["cur_reward"]["gold"].number(); }
+    // Returns the path of a node in the shown one of the two layouts for rewards.
+    std::string rect(const char* name) const {
+        return (isFirstLayout_ ? "card/rect3/" : "card/rect4/") + std::string(name);
+    }
 
     void showRewards() {
-        setVisible("rect3", first_);
-        setVisible("rect4", !first_);
-        const Json& reward = data_["cur_reward"];
+        setVisible("rect3", isFirstLayout_);
+        setVisible("rect4", !isFirstLayout_);
+        const Json& reward = settlement_["cur_reward"];
         const double diamonds = reward["diamonds"].number();
-        const bool limit = reward["no_reward"].flag(), known = data_.exists();
-        const bool nothing = known && (limit || (earned() <= 0 && (first_ || diamonds <= 0)));
-        showItem("items/item_1", TM::ID_GOLD, nothing ? 0 : earned());
-        showItem("items/item_2", TM::ID_DIAMOND, 0);  // they come with the claim
-        setVisible(rect("btn_double"), known && !nothing && !luck_);
-        setVisible(rect("btn_lucky"), known && !nothing && luck_);
-        setVisible(rect("bubble"), !luck_ && !nothing && diamonds > 0);
+        const bool isLimitReached = reward["no_reward"].flag(), isSettled = settlement_.exists();
+        const bool isEmpty = isSettled && (isLimitReached || (earned() <= 0 && (isFirstLayout_ || diamonds <= 0)));
+        showItem("items/item_1", TM::ID_GOLD, isEmpty ? 0 : earned());
+        showItem("items/item_2", TM::ID_DIAMOND, 0);  // the player gets diamonds only with the claim
+        setVisible(rect("btn_double"), isSettled && !isEmpty && !isLucky_);
+        setVisible(rect("btn_lucky"), isSettled && !isEmpty && isLucky_);
+        setVisible(rect("bubble"), !isLucky_ && !isEmpty && diamonds > 0);
         setText(rect("bubble/text"), "💎" + Json(diamonds).text());
-        setVisible(rect("prize"), luck_ && !nothing);
-        if (luck_) showPrize();
-        setVisible(rect("text_status"), nothing);
-        setText(rect("text_status"), limit ? LG::finishData::timesMaxLimit : LG::finishData::scoreNotEnough);
-        if (nothing && first_) showLargeAgainButton();
+        setVisible(rect("prize"), isLucky_ && !isEmpty);
+        if (isLucky_) showPrize();
+        setVisible(rect("text_status"), isEmpty);
+        setText(rect("text_status"), isLimitReached ? LG::finishData::timesMaxLimit : LG::finishData::scoreNotEnough);
+        if (isEmpty && isFirstLayout_) showLargeAgainButton();
     }
 
     void showItem(const char* slot, int64_t item, double count) {
@@ -145,43 +148,45 @@ private:
         if (count > 0) AM::setItemDataSimple(node(rect(slot)), item, count);
     }
 
-    // What the lucky prize holds, in a row that does not reach beyond the shield.
+    // Shows the items of the lucky prize. The row moves left if it would reach beyond the shield in the picture.
     void showPrize() {
         auto row = node(rect("prize/goods"));
         row->removeChildren();
-        std::vector<AM::RewardItem> goods = AM::rewardItems(data_["luck_reward_info"]);
+        std::vector<AM::RewardItem> goods = AM::rewardItems(settlement_["luck_reward_info"]);
         std::stable_partition(goods.begin(), goods.end(),
-                              [](const AM::RewardItem& one) { return one.id == TM::ID_DIAMOND; });
-        for (const AM::RewardItem& one : goods) {
+                              [](const AM::RewardItem& item) { return item.id == TM::ID_DIAMOND; });
+        for (const AM::RewardItem& item : goods) {
             Ref<Node> cell = Layouts::load("common/itemLine.csb");
-            AM::setItemDataSimple(cell, one.id, one.num.number());
+            AM::setItemDataSimple(cell, item.id, item.num.number());
             row->addChild(cell);
         }
         Layouts::refresh(*row);
         auto box = node(rect("prize"));
         box->setSize({std::max(box->width(), row->width() + kPrizeMargin), box->height()});
         Layouts::refresh(*box);
-        if (const double end = box->x() + box->width() / 2; end > kPrizeEnds) box->setX(box->x() - (end - kPrizeEnds));
+        if (const double right = box->x() + box->width() / 2; right > kPrizeMaxX)
+            box->setX(box->x() - (right - kPrizeMaxX));
     }
 
     // --- The claim
 
-    // The popup shows all that the match brought. The first part has been credited with the settlement.
+    // The popup credits and shows the whole reward of the match. The settlement has already credited a part of the
+    // gold, which is therefore subtracted first.
     void creditClaim(const Reply& reply) override {
-        Json all = reply.data();
-        all.set("gold", all["gold"].number() + earned());
+        Json total = reply.data();
+        total.set("gold", total["gold"].number() + earned());
         PD::setCoin(-earned(), true);
         if (isValid()) setHideFeedAd(true);
-        AM::showCommonAward(all, {.callback = ifValid(this, [this] { setHideFeedAd(false); }), .hidden = !isValid()});
+        AM::showCommonAward(total, {.callback = ifValid(this, [this] { setHideFeedAd(false); }), .hidden = !isValid()});
     }
 
     void onClaimed(const Reply& reply) override {
-        for (const char* gone : {"btn_double", "btn_lucky", "bubble", "prize"}) setVisible(rect(gone), false);
+        for (const char* name : {"btn_double", "btn_lucky", "bubble", "prize"}) setVisible(rect(name), false);
         showItem("items/item_1", TM::ID_GOLD, earned() + reply.data()["gold"].number());
         showItem("items/item_2", TM::ID_DIAMOND, reply.data()["diamonds"].number());
         setVisible(rect("text_status"), true);
         setText(rect("text_status"), LG::finishData::claimed);
-        if (first_) showLargeAgainButton();
+        if (isFirstLayout_) showLargeAgainButton();
     }
 
     void track(Moment moment, ClaimKind kind) const override {
@@ -193,8 +198,8 @@ private:
     }
 
     const double score_;
-    Json data_;
-    bool first_ = true, luck_ = false;
+    Json settlement_;
+    bool isFirstLayout_ = true, isLucky_ = false;
 };
 
 Panels::Entry entry("FinishPanel4", [](const Json& finish) { return make<FinishPanel4>(finish); });

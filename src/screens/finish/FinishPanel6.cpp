@@ -1,4 +1,4 @@
-// The results of a melee: won or lost, then time, kills and streaks one after the other, and what a win brought.
+// The results of a melee match: won or lost, then the time, the kills and the kill streaks, and the reward for a win.
 
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
@@ -56,24 +56,27 @@ const ResultsRow kMelee{.dayKey = "settleAd_today_bf",
                         .reportsPlayAgain = false,
                         .wallpaper = false};
 constexpr int kShownPage = 1608005;
-enum Code : int { refusedAloud = -1001, refusedQuietly = -1002, noMorePay = -6008 };
+// Codes in the reply to `big_fight_settle`.
+enum Code : int { refusedWithToast = -1001, refusedSilently = -1002, dailyLimitReached = -6008 };
 
 constexpr double kIntroSeconds = 2, kBannerSeconds = 1.5, kHeadSize = 120;
 constexpr double kTimeDelaySeconds = 0.2, kStreakInterval = 0.2, kStampDelaySeconds = 0.6, kListDelaySeconds = 0.8,
                  kButtonsDelaySeconds = 1, kFadeSeconds = 0.2;
 constexpr double kHeroScale = 0.8, kStreakWidth = 170, kStreakHeight = 104, kCellGap = 20, kAboveName = 14,
-                 kLightUp = 15;
+                 kFlashOffset = 15;
 const std::string kFolder = "finish/finish6/";
+// Pictures for the kill streaks, from two kills on.
 constexpr const char* kStreaks[] = {"img_js_ersha", "img_js_sans", "img_js_sis", "img_js_wus",
-                                    "img_js_zzbs",  "img_js_rysz", "img_js_cs"};  // from two in a row on
-constexpr const char* kShippedFaces = "config/djConfig_dld.json";
+                                    "img_js_zzbs",  "img_js_rysz", "img_js_cs"};
+// Has the computer players' avatars, in case the server has sent none.
+constexpr const char* kDefaultAvatars = "config/djConfig_dld.json";
 
-// 65 seconds are "01:05", an hour more is "01:01:05".
+// Formats seconds as "01:05", or as "01:01:05" from one hour on.
 std::string formatClock(double seconds) {
-    const int all = int(std::max(0.0, std::floor(seconds)));
+    const int total = int(std::max(0.0, std::floor(seconds)));
     char text[24];
-    if (all >= 3600) std::snprintf(text, sizeof text, "0%d:%02d:%02d", all / 3600, all / 60 % 60, all % 60);
-    else std::snprintf(text, sizeof text, "%02d:%02d", all / 60, all % 60);
+    if (total >= 3600) std::snprintf(text, sizeof text, "0%d:%02d:%02d", total / 3600, total / 60 % 60, total % 60);
+    else std::snprintf(text, sizeof text, "%02d:%02d", total / 60, total % 60);
     return text;
 }
 
@@ -109,7 +112,7 @@ private:
                              .addData = {{"snakeLength", finish_["kill"]}}});
         cell_ = node("reward")->clone();
         streak_ = node("streak")->clone();
-        for (const char* later : {"results", "first", "target", "reward", "streak"}) setVisible(later, false);
+        for (const char* name : {"results", "first", "target", "reward", "streak"}) setVisible(name, false);
         reportEnd();
         after(kIntroSeconds, [this] { showSettle(); });
         Machine::errorLog("fight melee finish anim  roomId:" + finish_["roomId"].text(), "100010", "fight_log", "");
@@ -121,10 +124,11 @@ private:
         reportEnd();
     }
 
-    // A win opens the next difficulty.
+    // Reports the end of the match, won or lost. A win unlocks the next difficulty.
     void reportEnd() {
-        if (!std::exchange(endReported_, true))
-            AM::sendUntilAnswered("big_fight_settleInfo", withMatchId(settlementParams()), [](const Reply&) {});
+        if (endReported_) return;
+        endReported_ = true;
+        AM::sendUntilAnswered("big_fight_settleInfo", withMatchId(settlementParams()), [](const Reply&) {});
     }
 
     Json settlementParams() const override {
@@ -153,24 +157,24 @@ private:
         showWinner();
     }
 
-    // Who had the most kills. A computer player's face is any of those that the mode has.
+    // Shows the winner. For a computer player, picks an avatar at random.
     void showWinner() {
         const std::string name = finish_["firstName"].text();
         if (name.empty()) return;
         std::string head = PD::user.headUrl;
         int64_t frame = PD::user.picFrameId;
         if (!finish_["isOwn"].flag()) {
-            const Json told = Json::parse(PM.fight["fight_djConfig_dld"])[0];
-            const bool whole = told.has("aiAvatar") && told.has("aiAvatarframe");
-            const Json faces = whole ? told : Json(Files::readJson(kShippedFaces)[0]);
-            const auto heads = AM::splitStrI(faces["aiAvatar"].text()),
-                       frames = AM::splitStrI(faces["aiAvatarframe"].text());
+            const Json config = Json::parse(PM.fight["fight_djConfig_dld"])[0];
+            const bool isComplete = config.has("aiAvatar") && config.has("aiAvatarframe");
+            const Json avatars = isComplete ? config : Json(Files::readJson(kDefaultAvatars)[0]);
+            const auto heads = AM::splitStrI(avatars["aiAvatar"].text()),
+                       frames = AM::splitStrI(avatars["aiAvatarframe"].text());
             if (heads.empty() || frames.empty()) return;
-            auto any = [](const auto& all) {
-                return int64_t(all[size_t(Random::between(0, int(all.size()) - 1))].value_or(1));
+            auto pickRandom = [](const auto& values) {
+                return int64_t(values[size_t(Random::between(0, int(values.size()) - 1))].value_or(1));
             };
-            head = SET::host + SET::computerHeads + std::to_string(any(heads)) + ".png";
-            frame = any(frames);
+            head = SET::host + SET::computerHeads + std::to_string(pickRandom(heads)) + ".png";
+            frame = pickRandom(frames);
         }
         setVisible("first", true);
         setText("text_first", name);
@@ -178,7 +182,7 @@ private:
         AM::addHeadBox(node("head"), frame, kHeadSize);
     }
 
-    // --- Settlement, of a win
+    // --- Settlement, only after a win
 
     void showSettle() {
         if (won_) settle();
@@ -187,26 +191,27 @@ private:
 
     bool isSettledBy(const Reply& reply) const override {
         const int64_t code = reply["code"].integer();
-        return reply.ok() || code == refusedAloud || code == refusedQuietly || code == noMorePay;
+        return reply.ok() || code == refusedWithToast || code == refusedSilently || code == dailyLimitReached;
     }
     void creditSettlement(const Reply& reply) override {
         if (reply.data().isObject()) gameTime_ = reply.data()["gameTime"].number();
         if (!reply.ok()) return;
-        data_ = reply.data();
-        AM::showCommonAward(data_, {.hidden = true});
+        settlement_ = reply.data();
+        AM::showCommonAward(settlement_, {.hidden = true});
     }
     void onSettled(const Reply& reply) override {
         const int64_t code = reply["code"].integer();
-        if (code == refusedAloud) TipMg::showTip(reply.message());
-        updateView(code == noMorePay ? LG::SurviveData::FinishTips2 : "");
+        if (code == refusedWithToast) TipMg::showTip(reply.message());
+        updateView(code == dailyLimitReached ? LG::SurviveData::FinishTips2 : "");
     }
     void onSettleFailed() override { updateView(""); }
 
     // --- The results
 
     void updateView(const std::string& tip) {
-        showReward();  // which may come later than the rest
-        if (std::exchange(shown_, true)) return;
+        showReward();  // a late reply only changes the reward
+        if (shown_) return;
+        shown_ = true;
         setVisible("intro", false);
         setVisible("results", true);
         setVisible("btn_close", true);
@@ -227,13 +232,13 @@ private:
         fadeIn("buttons", kButtonsDelaySeconds);
         after(kListDelaySeconds, [this, tip] {
             if (won_) findNewDifficulty();
-            if (data_.exists()) lightUp();
+            if (settlement_.exists()) flashList();
             setText("text_tip", tip);
         });
     }
 
     void showReward() {
-        const bool rewarded = data_.exists();
+        const bool rewarded = settlement_.exists();
         const auto known = PD::big_fight.find(int(gear_));
         const auto extra = known == PD::big_fight.end() ? std::vector<AM::ItemCount>{}
                                                         : AM::ParseItemByStr(known->second.adExtraReward.text());
@@ -242,41 +247,41 @@ private:
         setVisible("btn_again2", !rewarded);
         setVisible("bubble", rewarded && !extra.empty());
         if (!extra.empty()) AM::setItemDataSimple(node("bubble/item"), extra[0].id, extra[0].num);
-        showRewards(data_, false);
+        showRewards(settlement_, false);
     }
 
-    void fadeIn(const char* name, double at) {
+    void fadeIn(const char* name, double delay) {
         auto part = node(name);
         part->setOpacity(0);
-        part->run(Act::sequence({Act::wait(at), Act::fadeIn(kFadeSeconds)}));
+        part->run(Act::sequence({Act::wait(delay), Act::fadeIn(kFadeSeconds)}));
     }
-    void light(Node* on) {
-        AM::addSpine(on, "spine/dld/dld_jiesuan1", {.loop = false, .autoRemove = true});
+    void flash(Node* target) {
+        AM::addSpine(target, "spine/dld/dld_jiesuan1", {.loop = false, .autoRemove = true});
         AM::playSound("sound/dld/dld_guang.mp3");
     }
-    void reveal(const char* name, double at) {
-        fadeIn(name, at);
-        after(at, [this, name] { light(node(name)); });
+    void reveal(const char* name, double delay) {
+        fadeIn(name, delay);
+        after(delay, [this, name] { flash(node(name)); });
     }
 
-    // The longest streaks first. More than four kinds stand in two lines.
+    // Shows the kill streaks, the longest first. More than four need two lines.
     void showStreaks() {
-        std::vector<std::pair<int, int64_t>> found;  // how many in a row, how often
+        std::vector<std::pair<int, int64_t>> streaks;  // length of the streak, and how often the player had it
         for (int length = int(std::size(kStreaks)) + 1; length >= 2; --length) {
-            if (const int64_t times = finish_["sustain"][length - 1].integer(); times > 0)
-                found.push_back({length, times});
+            if (const int64_t count = finish_["sustain"][length - 1].integer(); count > 0)
+                streaks.push_back({length, count});
         }
-        setVisible("text_none", found.empty());
-        if (found.empty()) return;
+        setVisible("text_none", streaks.empty());
+        if (streaks.empty()) return;
         auto row = node("streaks");
-        const size_t lines = found.size() > 4 ? 2 : 1, longest = (found.size() + lines - 1) / lines;
+        const size_t lines = streaks.size() > 4 ? 2 : 1, longest = (streaks.size() + lines - 1) / lines;
         const double step = std::min(kStreakWidth, row->width() / double(longest));
-        for (size_t i = 0; i < found.size(); ++i) {
-            const size_t line = i / longest, inLine = std::min(longest, found.size() - line * longest);
+        for (size_t i = 0; i < streaks.size(); ++i) {
+            const size_t line = i / longest, inLine = std::min(longest, streaks.size() - line * longest);
             Ref<Node> item = streak_->clone();
-            const ByName in(item);
-            in.setPicture("word", kFolder + kStreaks[found[i].first - 2] + ".png");
-            in.setText("times", std::to_string(found[i].second) + "次");
+            const ByName cell(item);
+            cell.setPicture("word", kFolder + kStreaks[streaks[i].first - 2] + ".png");
+            cell.setText("times", std::to_string(streaks[i].second) + "次");
             item->setPosition({row->width() / 2 + (double(i % longest) - double(inLine - 1) / 2) * step,
                                row->height() / 2 + (double(lines - 1) / 2 - double(line)) * kStreakHeight});
             item->setVisible(false);
@@ -285,7 +290,7 @@ private:
                 item->setVisible(true);
                 item->setScale(0.8);
                 item->run(Act::sequence({Act::scaleTo(0.1, 1.2), Act::scaleTo(0.2, 1)}));
-                light(item.get());
+                flash(item.get());
             });
         }
     }
@@ -313,28 +318,28 @@ private:
         }
     }
 
-    void lightUp() {
+    void flashList() {
         AM::addSpine(node("list"), "spine/dld/dld_jiesuan2",
-                     {.pos = Vec2{node("list")->width() / 2, node("list")->height() / 2 + kLightUp},
+                     {.pos = Vec2{node("list")->width() / 2, node("list")->height() / 2 + kFlashOffset},
                       .loop = false,
                       .autoRemove = true});
         AM::playSound("sound/dld/dld_guang.mp3");
     }
 
-    // Doubled to look at: diamonds are not.
+    // Shows the items of a reward. With `twice`, their numbers are doubled, except that of the diamonds.
     void showRewards(const Json& data, bool twice) {
         auto list = node<ScrollView>("list");
         list->removeChildren();
         const std::vector<AM::RewardItem> goods = AM::rewardItems(data);
-        const double step = cell_->width() + kCellGap, wide = step * double(goods.size());
-        const bool fits = wide <= list->width();
+        const double step = cell_->width() + kCellGap, totalWidth = step * double(goods.size());
+        const bool fits = totalWidth <= list->width();
         list->setDraggable(!fits);
-        list->setInnerSize({fits ? list->width() : wide + 10, list->height()});
-        const double from = fits ? (list->width() - wide) / 2 : 0;
+        list->setInnerSize({fits ? list->width() : totalWidth + 10, list->height()});
+        const double left = fits ? (list->width() - totalWidth) / 2 : 0;
         for (size_t i = 0; i < goods.size(); ++i) {
             Ref<Node> cell = cell_->clone();
             cell->setVisible(true);
-            cell->setPosition({from + (double(i) + 0.5) * step, list->height() / 2 + kAboveName});
+            cell->setPosition({left + (double(i) + 0.5) * step, list->height() / 2 + kAboveName});
             list->addChild(cell);
             const double times = twice && goods[i].id != TM::ID_DIAMOND ? 2 : 1;
             AM::showItem(cell, goods[i].id, goods[i].num.number() * times, this);
@@ -347,9 +352,9 @@ private:
 
     Json claimParams() const override { return {{"gear", finish_["difficulty"]}}; }
     void creditClaim(const Reply& reply) override {
-        Json more = reply.data();
-        more.set("showDouble", true).set("filterDouble", Json::list({int(TM::HEART_DIAMOND)}));
-        AM::showCommonAward(more, {.callback = ifValid(this, [this] { lightUp(); }), .hidden = !isValid()});
+        Json reward = reply.data();
+        reward.set("showDouble", true).set("filterDouble", Json::list({int(TM::HEART_DIAMOND)}));
+        AM::showCommonAward(reward, {.callback = ifValid(this, [this] { flashList(); }), .hidden = !isValid()});
     }
     void onClaimed(const Reply& reply) override {
         setVisible("btn_double", false);
@@ -359,17 +364,15 @@ private:
 
     void track(Moment moment, ClaimKind) const override {
         const int64_t base = (PD::dldChangedData["difficulty"].integer() + 1) * 10000 + (won_ ? 100 : 200);
-        const int what = moment == Moment::again         ? 1
-                         : moment == Moment::closed      ? 2
-                         : moment == Moment::claimTapped ? 3
-                                                         : 0;
-        if (what) Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(base + what));
+        const std::map<Moment, int> codes{{Moment::again, 1}, {Moment::closed, 2}, {Moment::claimTapped, 3}};
+        const auto code = codes.find(moment);
+        if (code != codes.end()) Machine::trackPage(row_.page, GPD::TYPE_CLICK, std::to_string(base + code->second));
     }
 
     const bool won_;
     const int64_t gear_;
     double gameTime_;
-    Json data_;
+    Json settlement_;
     Ref<Node> cell_, streak_;
     bool shown_ = false, endReported_ = false;
 };

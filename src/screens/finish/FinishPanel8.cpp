@@ -1,4 +1,4 @@
-// The results of a screen domination or pipe match: how much was taken, what it earned, and what an advert adds.
+// The results of a match of screen domination or the pipe: the conquered area, the reward, and an ad that increases it.
 
 #include "engine/layout/Layouts.h"
 #include "src/base/hub/TagMg.h"
@@ -23,7 +23,7 @@
 #include "src/screens/finish/Texts.h"
 
 namespace {
-// Both modes pay alike; their adverts and analytics differ.
+// Returns the settings of one of the two modes. They only differ in their ads and in analytics.
 ResultsRow rowOf(const char* fullAd, const char* feedAd, const char* doubleAd, int page) {
     return {.dayKey = "settleAd_today_baping",
             .countKey = "settleAd_count_baping",
@@ -48,9 +48,9 @@ ResultsRow rowOf(const char* fullAd, const char* feedAd, const char* doubleAd, i
 const ResultsRow kDomination = rowOf(TM::AD_bpend, TM::AD_bpbigend, TM::AD_vidbpfb, 1609004);
 const ResultsRow kPipe = rowOf(TM::AD_gdend, TM::AD_gdbidend, TM::AD_vidgdfb, 1610003);
 constexpr const char* kLayout = "finish/finish8/finish8.csb";
-constexpr int kNoMorePay = -6008;
+constexpr int kDailyLimitReached = -6008;
 constexpr double kSnakeScale = 1.6, kSnakeLength = 0.7, kSnakeDown = -16;
-constexpr double kNearlyPercent = 80;  // percent
+constexpr double kNearlyPercent = 80;  // a lost match with this area was nearly won
 constexpr Vec2 kFeedCorner{680, 596};
 
 class FinishPanel8 : public ResultsPanel {
@@ -97,7 +97,7 @@ private:
         setText("text_area", finish_["area"].text("0") + "%");
         setText("text_kill", finish_["kill"].text("0"));
         AM::checkAdState(node("btn_lucky/line/icon"));
-        for (const char* later : {"claimed", "btn_lucky", "btn_again2", "bubble"}) setVisible(later, false);
+        for (const char* name : {"claimed", "btn_lucky", "btn_again2", "bubble"}) setVisible(name, false);
         Timelines::play(view(), kLayout, "animation0", false);
         if (!PM.isChannel("youyi")) requestFeedAd(kFeedCorner);
         settle();
@@ -109,33 +109,36 @@ private:
                 {"len", finish_["len"]}, {"kill", finish_["kill"]},
                 {"isWin", won_ ? 1 : 0}, {"gameTime", finish_["gameTime"].number()}};
     }
-    bool isSettledBy(const Reply& reply) const override { return reply.ok() || reply["code"].integer() == kNoMorePay; }
+    bool isSettledBy(const Reply& reply) const override {
+        return reply.ok() || reply["code"].integer() == kDailyLimitReached;
+    }
 
     void creditSettlement(const Reply& reply) override {
-        data_ = reply.data();
+        settlement_ = reply.data();
         if (!reply.ok()) return;
-        gold_ = data_["gold"].number();
-        diamonds_ = data_["diamonds"].number();
+        gold_ = settlement_["gold"].number();
+        diamonds_ = settlement_["diamonds"].number();
         PD::setCoin(gold_, true);
         PD::setDiamond(diamonds_, true);
     }
 
     void onSettled(const Reply& reply) override {
-        setText("text_time", LG::baping::time + AM::fmTime2(data_["gameTime"].number()));
-        const bool paid = reply.ok();
-        setVisible("items", paid);
-        setVisible("reward_name", paid);
-        setVisible("text_tip", !paid);
+        setText("text_time", LG::baping::time + AM::fmTime2(settlement_["gameTime"].number()));
+        const bool hasReward = reply.ok();
+        setVisible("items", hasReward);
+        setVisible("reward_name", hasReward);
+        setVisible("text_tip", !hasReward);
         setText("text_tip", reply.message());
-        setVisible("btn_lucky", paid);
-        setVisible("btn_again", paid);
-        setVisible("btn_again2", !paid);
-        if (!paid) return;
-        showItems(data_);
-        const Json& most = PD::baping_Difficultys["conf"]["reward"][won_ ? "success" : "fail"];
-        const Json& more = (data_.has("extraDiamond") ? data_ : most)["extraDiamond"];  // a short match brings less
-        setVisible("bubble", more.number() > 0);
-        setText("bubble/text", "💎+" + more.text());
+        setVisible("btn_lucky", hasReward);
+        setVisible("btn_again", hasReward);
+        setVisible("btn_again2", !hasReward);
+        if (!hasReward) return;
+        showItems(settlement_);
+        const Json& fullReward = PD::baping_Difficultys["conf"]["reward"][won_ ? "success" : "fail"];
+        // in the reply only after a short match, which brings less
+        const Json& extraDiamonds = (settlement_.has("extraDiamond") ? settlement_ : fullReward)["extraDiamond"];
+        setVisible("bubble", extraDiamonds.number() > 0);
+        setText("bubble/text", "💎+" + extraDiamonds.text());
     }
 
     void showItems(const Json& reward) {
@@ -151,7 +154,8 @@ private:
         setText("text_tip", LG::finishData::sendDataFailed);
     }
 
-    // --- The claim. Its reply holds all that the match has brought.
+    // --- The claim. The reply contains the whole reward of the match, so the part from the settlement is subtracted
+    // first.
 
     Json claimParams() const override { return {{"model", model()}, {"isWin", won_ ? 1 : 0}}; }
     bool claimsWithoutAd() const override {
@@ -173,7 +177,7 @@ private:
     }
     void onClaimed(const Reply& reply) override {
         showItems(reply.data());
-        for (const char* gone : {"btn_lucky", "btn_again", "bubble"}) setVisible(gone, false);
+        for (const char* name : {"btn_lucky", "btn_again", "bubble"}) setVisible(name, false);
     }
 
     int page() const { return row_.page + (won_ ? 0 : 1); }
@@ -184,8 +188,8 @@ private:
     }
 
     const bool won_;
-    Json data_;
-    double gold_ = 0, diamonds_ = 0;  // as credited with the settlement
+    Json settlement_;
+    double gold_ = 0, diamonds_ = 0;  // credited by the settlement
 };
 
 Panels::Entry entry("FinishPanel8", [](const Json& finish) { return make<FinishPanel8>(finish); });

@@ -7,26 +7,29 @@
 #include "src/parts/widgets/Animation.h"
 
 namespace {
-constexpr double kGround = 51.5, kMarkGap = 155;  // points: where the ruler begins, and between its numbers
+constexpr double kGround = 51.5, kMarkGap = 155;  // y position of the ruler's start, and the distance of its numbers
 constexpr int kMarks = 4;
-constexpr double kWithCrown = 1.11;  // times the length: the room for it, the head and a crown
-constexpr double kFlag = 18;         // half the height of the record's flag, which hides all that it touches
-constexpr double kBeyond = 727;      // the flag of a record that the ruler, torn off there, doesn't reach
-constexpr double kMiddle = 164, kSway = 42, kWave = 262;  // of the body: it winds upwards
-constexpr double kTailAside = 74, kTailHigh = 46, kLineStep = 8;
-constexpr double kBody = 33, kHead = 66, kTaperLength = 190;
+constexpr double kWithCrown = 1.11;     // the ruler also has room for the head and a crown
+constexpr double kFlagHalfHeight = 18;  // half the height of the record's flag, which hides the marks behind it
+// y position of the flag if the record is far beyond the ruler, which then looks torn off
+constexpr double kTornFlagY = 727;
+constexpr double kMiddleX = 164, kWaveWidth = 42, kWaveLength = 262;  // of the snake's body, which climbs in waves
+// The tail lies beside the middle.
+constexpr double kTailOffset = 74, kTailHeight = 46, kLineStep = 8;
+constexpr double kBodyRadius = 33, kHeadRadius = 66, kTaperLength = 190;
 constexpr double kClimbSeconds = 1.4;
 constexpr double kCrownHeight = 66, kCrownFall = 40;
-constexpr double kTouchDelay = 0.145;   // seconds until the crown first touches the head; then it bounces
-constexpr double kUnfoldSeconds = 0.4;  // seconds: the ribbon
+constexpr double kTouchDelay = 0.145;   // seconds until the falling crown first touches the head
+constexpr double kUnfoldSeconds = 0.4;  // of the ribbon
 
-std::vector<Vec2> lineTo(double top) {
+std::vector<Vec2> bodyLine(double top) {
     std::vector<Vec2> line;
     for (double y = 6; y < top; y += kLineStep) {
-        line.push_back(
-            {kMiddle + kSway * std::sin(2 * kPi * (y - top) / kWave) + kTailAside * std::exp(-y / kTailHigh), y});
+        line.push_back({kMiddleX + kWaveWidth * std::sin(2 * kPi * (y - top) / kWaveLength) +
+                            kTailOffset * std::exp(-y / kTailHeight),
+                        y});
     }
-    line.push_back({kMiddle, top});
+    line.push_back({kMiddleX, top});
     return line;
 }
 
@@ -46,45 +49,47 @@ double scaleFor(double length) {
     }
 }
 
-SnakeLine* climbChart(Node* chart, const Height& height) {
+SnakeLine* startClimb(Node* chart, const ClimbPara& para) {
     if (!chart) return nullptr;
-    const double room = height.length * kWithCrown;
-    const bool beyond = height.best > scaleFor(room) * kMarks && height.best > 2 * height.length;
-    const double scale = scaleFor(beyond ? room : std::max(room, height.best));
-    auto highOf = [scale](double length) { return kGround + length / scale * kMarkGap; };
-    const double flag = beyond ? kBeyond : highOf(height.best);
+    const double neededLength = para.length * kWithCrown;
+    const bool isBeyondRuler = para.best > scaleFor(neededLength) * kMarks && para.best > 2 * para.length;
+    const double scale = scaleFor(isBeyondRuler ? neededLength : std::max(neededLength, para.best));
+    auto yOf = [scale](double length) { return kGround + length / scale * kMarkGap; };
+    const double flagY = isBeyondRuler ? kTornFlagY : yOf(para.best);
     for (int mark = 1; mark <= kMarks; ++mark) {
-        const std::string which = std::to_string(mark);
-        if (auto text = chart->find<Text>("mark_" + which)) text->setText(height.formatLength(mark * scale));
+        const std::string suffix = std::to_string(mark);
+        if (auto text = chart->find<Text>("mark_" + suffix)) text->setText(para.formatLength(mark * scale));
         for (const char* part : {"mark_", "tall_"}) {
-            if (Node* drawn = chart->find(part + which).get())
-                drawn->setVisible(height.best <= 0 || std::abs(drawn->y() - flag) > kFlag + drawn->height() / 2);
+            if (Node* markNode = chart->find(part + suffix).get())
+                markNode->setVisible(para.best <= 0 ||
+                                     std::abs(markNode->y() - flagY) > kFlagHalfHeight + markNode->height() / 2);
         }
     }
-    Node *best = chart->find("best").get(), *torn = chart->find("torn").get(), *crown = chart->find("crown").get(),
+    Node *best = chart->find("best").get(), *tornEdge = chart->find("torn").get(), *crown = chart->find("crown").get(),
          *rays = chart->find("rays").get(), *confetti = chart->find("confetti").get(),
-         *ribbon = chart->find("ribbon").get(), *place = chart->find("node_snake").get();
-    Text* number = chart->find<Text>("text_len").get();
-    if (!best || !torn || !crown || !rays || !confetti || !ribbon || !place || !number) return nullptr;
-    best->setVisible(height.best > 0);
-    best->setY(flag);
-    torn->setVisible(beyond);
-    if (auto text = chart->find<Text>("text_best")) text->setText(height.formatLength(height.best));
+         *ribbon = chart->find("ribbon").get(), *snakeParent = chart->find("node_snake").get();
+    Text* lengthText = chart->find<Text>("text_len").get();
+    if (!best || !tornEdge || !crown || !rays || !confetti || !ribbon || !snakeParent || !lengthText) return nullptr;
+    best->setVisible(para.best > 0);
+    best->setY(flagY);
+    tornEdge->setVisible(isBeyondRuler);
+    if (auto text = chart->find<Text>("text_best")) text->setText(para.formatLength(para.best));
 
-    place->removeChildren();
-    number->setText(height.formatLength(0));
-    auto* snake = place->add<SnakeLine>(
-        SnakeShape{.skinID = height.skinID, .radius = kBody, .headRadius = kHead, .taperLength = kTaperLength},
-        lineTo(highOf(height.length)));
-    AM::hangPendant(snake->head(), height.pendantID);
+    snakeParent->removeChildren();
+    lengthText->setText(para.formatLength(0));
+    auto* snake = snakeParent->add<SnakeLine>(
+        SnakeShape{
+            .skinID = para.skinID, .radius = kBodyRadius, .headRadius = kHeadRadius, .taperLength = kTaperLength},
+        bodyLine(yOf(para.length)));
+    AM::hangPendant(snake->head(), para.pendantID);
     snake->crawl(snake->length(), kClimbSeconds,
-                 [=, write = height.formatLength, length = height.length, was = height.best](double at) {
-                     const double share = at / snake->length();
-                     number->setText(write(std::floor(length * share)));
+                 [=, formatLength = para.formatLength, length = para.length, record = para.best](double distance) {
+                     const double share = distance / snake->length();
+                     lengthText->setText(formatLength(std::floor(length * share)));
                      const Vec2 head = snake->head()->position();
                      crown->setPosition(head + Vec2{-8, kCrownHeight});
                      rays->setPosition(head);
-                     if (share < 1 || length <= was || crown->visible()) return;
+                     if (share < 1 || length <= record || crown->visible()) return;
                      dropCrown(crown);
                      confetti->setVisible(true);
                      ribbon->setScale(0, 1);

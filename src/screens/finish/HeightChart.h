@@ -1,6 +1,6 @@
 #pragma once
-// The results' ruler: the player's snake climbs it while the number counts up, and puts on a crown where it passes the
-// best length so far. Whatever scale suits the length is written on the ruler.
+// The ruler on the results screen of the endless mode. The player's snake climbs it while its length counts up, and
+// puts on a crown when it passes the record. The ruler's scale fits the length.
 
 #include <cstdint>
 #include <functional>
@@ -9,12 +9,14 @@
 class Node;
 class SnakeLine;
 
-double scaleFor(double length);  // a round number between the marks, the smallest that has room for the length
+// returns the distance between two marks: the smallest round number with which the ruler has room for `length`
+double scaleFor(double length);
 
-struct Height {
-    double length = 0, best = 0;  // 0: none yet
+struct ClimbPara {
+    double length = 0, best = 0;  // `best` is the record, or 0 if there is none
     int64_t skinID = 0, pendantID = 0;
     std::function<std::string(double length)> formatLength;
 };
-// `chart`: a node with the parts that finish2.csb has; null when some are missing. Called again, a snake begins anew.
-SnakeLine* climbChart(Node* chart, const Height& height);
+// `chart` is a node with the parts of finish2.csb. Returns null if some of them are missing. Another call starts the
+// climb again.
+SnakeLine* startClimb(Node* chart, const ClimbPara& para);

@@ -1,4 +1,4 @@
-// What each title means that one can earn in a team match, or in the black hole.
+// Explains the titles that a player can earn in a match of ranked teams or of the black hole mode.
 
 #include <algorithm>
 
@@ -33,7 +33,7 @@ public:
     void onEnter() override {
         load("finish/finish1/KDARule.csb");
         AM::nodeAction(node("bg"));
-        for (const char* way : {"touch", "btn_close"}) onTap(way, [this] { close(); });
+        for (const char* closeButton : {"touch", "btn_close"}) onTap(closeButton, [this] { close(); });
         std::vector<const PlainRow*> titles;
         for (const PlainRow& row : GD::kda.rows()) {
             if (row["type"].integer() == kind_) titles.push_back(&row);

@@ -23,15 +23,15 @@
 
 namespace {
 constexpr double kCheckSeconds = 0.2, kLeaveSeconds = 0.01, kRetrySeconds = 0.5, kToastDelaySeconds = 0.5;
-constexpr double kTimeoutSeconds = 15;  // then the player goes on without the phone's or the server's answer
+constexpr double kTimeoutSeconds = 15;  // then the player needn't wait any longer for the phone or the server
 constexpr int kRetries = 5;
 constexpr double kTipX = 325, kRecordTipY = 616;
 
-int stored(const std::string& key, int otherwise) {
-    return int(Json(AM::getLocalData(key, otherwise)).integer(otherwise));
+int storedNumber(const std::string& key, int defaultValue) {
+    return int(Json(AM::getLocalData(key, defaultValue)).integer(defaultValue));
 }
 bool hasFeedAd() { return !PM.isChannel("tiktok"); }
-void tellPhone(const char* link, const Json& params = {}) {
+void sendToPhone(const char* link, const Json& params = {}) {
     Machine::requestMsg(link, params, {}, {.withAnimi = false});
 }
 }  // namespace
@@ -46,11 +46,13 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish)
         if (Loop::closing()) reportOnQuit();
     });
     every(kCheckSeconds, [this](double) {
-        if (readyToOpen_ && !std::exchange(built_, true)) open();
+        if (!readyToOpen_ || built_) return;
+        built_ = true;
+        open();
     });
 }
 
-// --- The advert before the results
+// --- The ad before the results
 
 void ResultsPanel::onEnter() {
     report_ = withMatchId(settlementParams());
@@ -65,11 +67,11 @@ void ResultsPanel::onEnter() {
         AM::saveLocalData(countKey, 0);
         AM::saveLocalData(row_.dayKey, today);
     }
-    const int interval = stored(row_.intervalKey, 1), count = stored(countKey, 0);
-    const bool spared = row_.novice.isNew == 1 && row_.ad.new_no_ad > row_.novice.totalPlay;
-    const bool due = !spared && count < row_.ad.daily_limit && interval >= row_.ad.interval &&
-                     finish_["gameTime"].number() >= row_.ad.time && !PM.specialAdvSkip && AM::isQPADPlatform();
-    if (due) {
+    const int interval = storedNumber(row_.intervalKey, 1), count = storedNumber(countKey, 0);
+    const bool isNewPlayer = row_.novice.isNew == 1 && row_.ad.new_no_ad > row_.novice.totalPlay;
+    const bool isAdDue = !isNewPlayer && count < row_.ad.daily_limit && interval >= row_.ad.interval &&
+                         finish_["gameTime"].number() >= row_.ad.time && !PM.specialAdvSkip && AM::isQPADPlatform();
+    if (isAdDue) {
         AM::saveLocalData(countKey, count + 1);
         AM::saveLocalData(row_.intervalKey, 1);
         requestFullAd();
@@ -80,7 +82,8 @@ void ResultsPanel::onEnter() {
     }
 }
 
-// The results come in any case. An advert lies over the game, whose time stands still meanwhile.
+// Opens the results after the ad, or after a timeout. Game time stands still while an ad covers the game, so the
+// timeout can't interrupt it.
 void ResultsPanel::requestFullAd() {
     after(kTimeoutSeconds, [this] { readyToOpen_ = true; });
     Machine::requestMsg("settle_QPAD", {{"gameType", row_.fullAd}},
@@ -105,52 +108,58 @@ void ResultsPanel::settle() {
             showExits(!settled_);
         });
     }
-    auto answered = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
+    auto onReply = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
         if (panel->isSettledBy(reply)) panel->applySettlement(reply);
         else if (!panel->settled_) panel->settleAgain();
     };
-    // Only the first try keeps the player waiting: the way out must be free in the end.
-    Machine::requestMsg(row_.settleLink, report_, answered, {.withAnimi = retries_ == 0, .changesAccount = true});
+    // Only the first attempt shows a loading overlay. Later ones must not cover the buttons that leave.
+    Machine::requestMsg(row_.settleLink, report_, onReply, {.withAnimi = retries_ == 0, .changesAccount = true});
 }
 
-// Booked in any case, and shown where it still can be.
+// Credits the reward, and shows it if the screen is still open.
 void ResultsPanel::applySettlement(const Reply& reply) {
-    if (std::exchange(settled_, true)) return;
+    if (settled_) return;
+    settled_ = true;
     creditSettlement(reply);
     if (isValid()) {
         setVisible("btn_again_nonet", false);
         onSettled(reply);
-        if (std::exchange(wallpaper_, false)) after(kCheckSeconds, [] { tellPhone("checkWallpaper"); });
+        if (wallpaper_) after(kCheckSeconds, [] { sendToPhone("checkWallpaper"); });
     }
     AM::checkFuncLockState();
 }
 
 void ResultsPanel::settleAgain() {
-    if (!isValid()) return;  // it goes on behind
-    if (retries_++ < kRetries) return void(after(kRetrySeconds, [this] { settle(); }));
+    if (!isValid()) return;  // onExit() goes on with it in the background
+    ++retries_;
+    if (retries_ <= kRetries) {
+        after(kRetrySeconds, [this] { settle(); });
+        return;
+    }
     toast(LG::finishData::sendDataFailed);
     onSettleFailed();
     showExits(true);
     settleInBackground();
 }
 
-// The player has been told, or has gone, perhaps by a new login before there were results. The match is reported all the
-// same, for as long as it takes.
+// Reports the match until the server answers, however long it takes. Called when the player has seen the failure, or
+// when the screen closes.
 void ResultsPanel::settleInBackground() {
-    if (std::exchange(inBackground_, true)) return;
+    if (inBackground_) return;
+    inBackground_ = true;
     AM::resendUntilAnswered(row_.settleLink, report_,
                             [panel = Ref<ResultsPanel>(this)](const Reply& reply) { panel->applySettlement(reply); });
 }
 
-// Whoever has been told already repeats the answer.
+// Reports the match once more when the game closes. If the server has settled it already, it only repeats its reply.
 void ResultsPanel::reportOnQuit() {
     if (!settled_ && hasSettlement())
         Machine::requestMsg(row_.settleLink, report_, {}, {.withAnimi = false, .changesAccount = true});
 }
 
-void ResultsPanel::toast(const std::string& words) const {
-    if (row_.toastsAtOnce) TipMg::showTip(words);
-    else TipMg::showTip(words, {.posx = kTipX});
+void ResultsPanel::toast(const std::string& text) const {
+    if (row_.toastsAtOnce) TipMg::showTip(text);
+    else TipMg::showTip(text, {.posx = kTipX});
 }
 
 void ResultsPanel::showExits(bool failed) {
@@ -158,34 +167,36 @@ void ResultsPanel::showExits(bool failed) {
     if (failed) setVisible("btn_again_nonet", true);
 }
 
-// --- More reward by advert
+// --- A larger reward for an ad
 
 void ResultsPanel::clickDouble(ClaimKind kind) {
     AM::playSound(TM::CLICK_BUT);
     if (!canClaim()) return;
-    claiming_ = true;  // until the last answer, whatever the overlays do
+    claiming_ = true;  // until the ad has failed, or the claim has been answered
     if (adSeen_ || claimsWithoutAd()) return requestClaim();
     track(Moment::claimTapped, kind);
     setHideFeedAd(true);
-    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}}, ifValid(this, [this, kind](const Reply& reply) {
-                            if (reply.done()) {
-                                track(Moment::adWatched, kind);
-                                requestClaim();
-                            } else {
-                                claiming_ = false;
-                                after(row_.toastsAtOnce ? 0 : kToastDelaySeconds,
-                                      [this, why = reply.message()] { toast(why); });
-                            }
-                            setHideFeedAd(false);
-                        }));
+    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}},
+                        ifValid(this, [this, kind](const Reply& reply) { onAdEnded(reply, kind); }));
 }
 
-// What the server grants is credited even when the screen has gone meanwhile. Without an answer it may have been granted
-// all the same: so it is asked for again, and the server grants it once.
-void ResultsPanel::requestClaim(int times) {
-    auto answered = [panel = Ref<ResultsPanel>(this), times](const Reply& reply) {
+void ResultsPanel::onAdEnded(const Reply& reply, ClaimKind kind) {
+    if (reply.done()) {
+        track(Moment::adWatched, kind);
+        requestClaim();
+    } else {
+        claiming_ = false;
+        after(row_.toastsAtOnce ? 0 : kToastDelaySeconds, [this, reason = reply.message()] { toast(reason); });
+    }
+    setHideFeedAd(false);
+}
+
+// Credits the reward even if the screen has closed. If no reply comes, the server may still have granted it. So the
+// request is repeated, and the server grants the reward only once.
+void ResultsPanel::requestClaim(int attempts) {
+    auto onReply = [panel = Ref<ResultsPanel>(this), attempts](const Reply& reply) {
         panel->adSeen_ = reply.unanswered();
-        if (panel->adSeen_ && times > 1 && panel->isValid()) return panel->requestClaim(times - 1);
+        if (panel->adSeen_ && attempts > 1 && panel->isValid()) return panel->requestClaim(attempts - 1);
         panel->claiming_ = false;
         if (reply.ok()) {
             panel->claimed_ = true;
@@ -195,25 +206,25 @@ void ResultsPanel::requestClaim(int times) {
         if (reply.ok()) panel->onClaimed(reply);
         else panel->toast(reply.message());
     };
-    Machine::requestMsg(row_.claimLink, withMatchId(claimParams()), answered, {.changesAccount = true});
+    Machine::requestMsg(row_.claimLink, withMatchId(claimParams()), onReply, {.changesAccount = true});
 }
 
-// --- The feed advert beside the results
+// --- The ad beside the results
 
 void ResultsPanel::requestFeedAd(Vec2 corner) {
     const Size gap = Stage::gap(), screen = Stage::size();
-    if (Node* place = node("img_feed")) {
-        place->setVisible(!hasFeedAd());
-        place->setSize({666 + gap.width, 540 + gap.height});
-        place->setPosition({900 + gap.width / 2, 315 - gap.height / 2});
+    if (Node* frame = node("img_feed")) {
+        frame->setVisible(!hasFeedAd());
+        frame->setSize({666 + gap.width, 540 + gap.height});
+        frame->setPosition({900 + gap.width / 2, 315 - gap.height / 2});
     }
     if (!hasFeedAd()) return;
     PM.forceNoShowNet = true;
-    tellPhone("settle_feedAD", {{"gameType", row_.feedAd},
-                                {"fx", (corner.x + gap.width / 2) / screen.width},
-                                {"fy", 1 - (corner.y + gap.height) / screen.height},
-                                {"fw", (666 + gap.width) / screen.width},
-                                {"fh", (540 + gap.height) / screen.height}});
+    sendToPhone("settle_feedAD", {{"gameType", row_.feedAd},
+                                  {"fx", (corner.x + gap.width / 2) / screen.width},
+                                  {"fy", 1 - (corner.y + gap.height) / screen.height},
+                                  {"fw", (666 + gap.width) / screen.width},
+                                  {"fh", (540 + gap.height) / screen.height}});
     Events::dispatch(TM::UPDATE_REMOVE_DIALOGWIFI);
 }
 
@@ -221,16 +232,16 @@ void ResultsPanel::setHideFeedAd(bool hide) {
     if (row_.feedAd.empty()) return;
     feedHideCount_ = std::max(0, feedHideCount_ + (hide ? 1 : -1));
     if ((hide || feedHideCount_ == 0) && hasFeedAd())
-        tellPhone("settle_hideFeedAd", {{"hide", hide ? "true" : "false"}});
+        sendToPhone("settle_hideFeedAd", {{"hide", hide ? "true" : "false"}});
 }
 
 void ResultsPanel::setHideADUI(const Json& data) {
     if (PM.advOpen && data["cur_reward"]["video"].integer(1) != 0) return;
     const bool lucky = PM.advOpen && data["luck_reward"].flag();
-    for (const std::string at : {"card/rect3/", "card/rect4/"}) {
-        setVisible(at + "btn_double", false);
+    for (const std::string path : {"card/rect3/", "card/rect4/"}) {
+        setVisible(path + "btn_double", false);
         if (lucky) continue;
-        for (const char* claim : {"btn_lucky", "bubble"}) setVisible(at + claim, false);
+        for (const char* name : {"btn_lucky", "bubble"}) setVisible(path + name, false);
     }
     if (!lucky) showLargeAgainButton();
 }
@@ -272,17 +283,18 @@ void ResultsPanel::wireRecording() {
     auto button = node("btn_record");
     if (!button) return;
     button->run(Act::forever(Act::sequence({Act::scaleTo(0.4, 1.1), Act::scaleTo(0.8, 0.9), Act::scaleTo(0.4, 1)})));
-    auto dotRecord = [id = row_.recordButton](const std::string& type) {
+    auto trackRecording = [id = row_.recordButton](const std::string& type) {
         if (id) Machine::trackPage(id, type);
     };
-    dotRecord(GPD::TYPE_SHOW);
-    onTap("btn_record", [this, dotRecord] {
-        dotRecord(GPD::TYPE_CLICK);
-        const bool covers = Machine::IsAndroid() && hasFeedAd();
-        if (covers) tellPhone("settle_hideFeedAd", {{"hide", "true"}});
-        Machine::requestMsg("saveRecordScreen", {{"activityId", GPD::ID(row_.recordActivity)}}, [covers](const Reply&) {
-            if (covers) tellPhone("settle_hideFeedAd", {{"hide", "false"}});
-        });
+    trackRecording(GPD::TYPE_SHOW);
+    onTap("btn_record", [this, trackRecording] {
+        trackRecording(GPD::TYPE_CLICK);
+        const bool hidesAd = Machine::IsAndroid() && hasFeedAd();
+        if (hidesAd) sendToPhone("settle_hideFeedAd", {{"hide", "true"}});
+        Machine::requestMsg("saveRecordScreen", {{"activityId", GPD::ID(row_.recordActivity)}},
+                            [hidesAd](const Reply&) {
+                                if (hidesAd) sendToPhone("settle_hideFeedAd", {{"hide", "false"}});
+                            });
     });
 }
 
@@ -294,20 +306,20 @@ void ResultsPanel::checkRecordingTip() {
 }
 
 void ResultsPanel::wireMoreFun() {
-    const bool offered = PM.isChannel("oppo");
-    setVisible("btn_morefun", offered);
-    if (!offered) return;
+    const bool isOffered = PM.isChannel("oppo");
+    setVisible("btn_morefun", isOffered);
+    if (!isOffered) return;
     auto button = node("btn_morefun");
     if (!button) return;
     button->setY(button->y() + 121);
     button->run(Act::sequence({Act::moveBy(0.2, {0, -121}), Act::rotateBy(0.1, 20), Act::rotateBy(0.2, -40),
                                Act::rotateBy(0.15, 30), Act::rotateBy(0.1, -10)}));
     onTap(
-        "btn_morefun", [] { tellPhone("jumpLeisure"); }, 0.5);
+        "btn_morefun", [] { sendToPhone("jumpLeisure"); }, 0.5);
 }
 
 void ResultsPanel::track(Moment moment, ClaimKind kind) const {
-    const std::string claim = kind == doubled ? "201" : "301";
+    const std::string claimCode = kind == doubled ? "201" : "301";
     switch (moment) {
         case Moment::shown:
             return Machine::trackPage(row_.page, GPD::TYPE_SHOW);
@@ -316,14 +328,14 @@ void ResultsPanel::track(Moment moment, ClaimKind kind) const {
         case Moment::again:
             return Machine::trackPage(row_.page, GPD::TYPE_CLICK, "999");
         case Moment::claimTapped:
-            return Machine::trackPage(row_.page, GPD::TYPE_CLICK, claim);
+            return Machine::trackPage(row_.page, GPD::TYPE_CLICK, claimCode);
         case Moment::adWatched:
-            return Machine::trackPage(row_.page, GPD::TYPE_CLICK, claim + (PD::user.isVip ? "2" : "1"));
+            return Machine::trackPage(row_.page, GPD::TYPE_CLICK, claimCode + (PD::user.isVip ? "2" : "1"));
     }
 }
 
 void ResultsPanel::onExit() {
     if (!settled_ && hasSettlement()) settleInBackground();
     PM.isFinishPanelToHall = true;
-    if (hasFeedAd()) tellPhone("settle_removeFeedAd");
+    if (hasFeedAd()) sendToPhone("settle_removeFeedAd");
 }

@@ -1,4 +1,4 @@
-// The winner of a screen domination or pipe match, for two seconds before the results.
+// Shows the winner of a match of screen domination or the pipe for two seconds, before the results.
 
 #include "src/parts/players/Avatar.h"
 #include "src/parts/widgets/Animation.h"

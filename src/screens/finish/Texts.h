@@ -10,7 +10,7 @@ inline constexpr Words claimed = "奖励已翻倍领取";
 inline constexpr Words sendDataFailed = "网络异常，成绩上传失败";
 inline constexpr Words theme = "皮肤屋 · %s";
 inline constexpr Words lupingtip = "精彩对局已录制，点击保存吧~";
-// Of matches in rooms
+// Matches with other players
 inline constexpr Words rank[] = {"我们队拿到了第", "名"};
 inline constexpr Words add1Star = "胜利！段位加1颗星", add0Star = "下一局，目标第一名！";
 inline constexpr Words unpaid = "大半局你都不在，这局没有奖励";

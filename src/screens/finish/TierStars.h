@@ -1,27 +1,27 @@
 #pragma once
-// How the stars of a tier come and go after a team match: steps in time, which the results draw.
+// Calculates how the stars of a ranked tier change after a match, as the steps of an animation.
 
 #include <cstdint>
 #include <vector>
 
 struct TierStars {
     int tier = 0, stars = 0;
-    int full = 0;  // so many fill the tier
+    int maxStars = 0;  // number of stars that complete the tier
 };
 
 struct StarStep {
-    enum What : uint8_t {
-        gain,     // the star at `count` lights up
-        loss,     // ... goes out
-        darkRow,  // the row is laid out anew with `count` stars
-        litRow,
+    enum Kind : uint8_t {
+        gain,     // star number `count` lights up
+        loss,     // star number `count` goes out
+        darkRow,  // a new row of `count` stars appears, all dark
+        litRow,   // the same, all lit
     };
     double at;  // seconds
-    What what;
+    Kind kind;
     int count;
     bool operator==(const StarStep&) const = default;
 };
 
-bool isKing(int tier);  // its stars are a number, not a row
-// `change`: stars that were won or, below 0, lost.
+bool isKingTier(int tier);  // king tiers are the highest ones; they show a number instead of a row of stars
+// `change`: how many stars the player has won or, if negative, lost
 std::vector<StarStep> starSteps(const TierStars& before, const TierStars& after, int change);

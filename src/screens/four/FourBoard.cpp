@@ -5,10 +5,11 @@
 #include "engine/base/Clock.h"
 
 namespace {
-constexpr double kTolerance = 1e-6;  // sums of ticks miss whole tenths of a second by a hair
-constexpr int kMostCells = 10000;
+constexpr double kTolerance = 1e-6;  // sums of tick times are slightly too small
+constexpr int kMaxCells = 10000;
 
-std::vector<bool> marked(const Json& cells, int count, bool onlyOnes) {
+// With `onlyOnes`, the value 1 marks a cell, otherwise any value but false.
+std::vector<bool> readMarks(const Json& cells, int count, bool onlyOnes) {
     std::vector<bool> marks(size_t(std::max(0, count)));
     for (const auto& [key, value] : cells.members()) {
         const int64_t cell = Json(key).integer();
@@ -26,11 +27,10 @@ FourMap::FourMap(const Json& file)
       cell{file["cellWidth"].number(), file["cellHeight"].number()},
       origin(int(file["origin"].integer())),
       dir(Dir(std::clamp<int64_t>(file["dir"].integer(), left, down))) {
-    if (columns < 1 || rows < 1 || columns > kMostCells || rows > kMostCells || cells() > kMostCells)
-        columns = rows = 0;
-    road = marked(file["road"], cells(), false);
-    stones = marked(file["obstacle"], cells(), true);
-    if (!open(origin)) origin = 0;
+    if (columns < 1 || rows < 1 || columns > kMaxCells || rows > kMaxCells || cells() > kMaxCells) columns = rows = 0;
+    road = readMarks(file["road"], cells(), false);
+    stones = readMarks(file["obstacle"], cells(), true);
+    if (!isOpen(origin)) origin = 0;
 }
 
 int FourMap::next(int cell, Dir dir) const {
@@ -64,17 +64,17 @@ void FourBoard::placeHead() {
     taken_[size_t(map_.origin) - 1] = true;
 }
 
-// Never on the origin. Where no cell is left, it stays.
+// Never puts it on the start cell. If no cell is free, the food stays where it was.
 void FourBoard::placeFood() {
     std::vector<int> cells;
     for (int cell = 1; cell <= map_.cells(); ++cell)
-        if (free(cell) && cell != map_.origin) cells.push_back(cell);
+        if (isFree(cell) && cell != map_.origin) cells.push_back(cell);
     if (!cells.empty()) food_ = cells[size_t(Random::between(0, int(cells.size()) - 1))];
 }
 
 bool FourBoard::isDue(const Moment& moment) const { return moment && now_ + kTolerance >= *moment; }
 
-// The clock moves on at the end: what begins in a tick, by a finger or in a step, is never over in it.
+// The time advances at the end, so that nothing both begins and ends in one tick.
 FourBoard::TickResult FourBoard::tick(double seconds, bool moving) {
     if (isDue(windowEnds_) && taps_ < rules_.boost.taps) stopBoost();
     if (isDue(boostEnds_)) stopBoost();
@@ -85,7 +85,7 @@ FourBoard::TickResult FourBoard::tick(double seconds, bool moving) {
     } else if (moving) {
         sinceStep_ += seconds;
         if (sinceStep_ + kTolerance >= stepTime_) {
-            sinceStep_ -= stepTime_;  // what is left counts for the next step
+            sinceStep_ -= stepTime_;  // the rest counts for the next step
             event = step();
         }
     }
@@ -96,7 +96,7 @@ FourBoard::TickResult FourBoard::tick(double seconds, bool moving) {
 FourBoard::TickResult FourBoard::step() {
     lastDir_ = heading_;
     const int to = map_.next(snake_.front(), heading_);
-    if (!free(to)) {
+    if (!isFree(to)) {
         if (!deathAt_) deathAt_ = now_ + rules_.deathDelay;
         return TickResult::blocked;
     }
@@ -112,7 +112,7 @@ FourBoard::TickResult FourBoard::step() {
     return eats ? TickResult::ate : TickResult::moved;
 }
 
-// Judged against the last step, not against the last press: two quick turns can't lead the snake into itself.
+// Compares with the last step, because two quick presses could otherwise turn the snake into itself.
 FourBoard::PressResult FourBoard::press(Dir dir) {
     if (FourMap::isOpposite(dir, lastDir_)) return PressResult::ignored;
     heading_ = dir;

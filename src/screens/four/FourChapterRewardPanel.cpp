@@ -1,4 +1,4 @@
-// What all ten stages of a chapter bring together, once.
+// Shows the reward for passing all ten stages of a chapter. It can be claimed once.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -12,9 +12,10 @@
 #include "src/screens/four/Texts.h"
 
 namespace {
+// For the analytics. `kChapter` times the chapter's number is added to a code.
 constexpr int kPage = 1604001, kTapped = 20001, kClaimed = 20002, kChapter = 1000;
 constexpr size_t kBadges = 10;
-constexpr int kPale = 110;
+constexpr int kPaleOpacity = 110;
 using Reward = FourPlayer::ChapterReward;
 
 class FourChapterRewardPanel : public BaseGame {
@@ -24,12 +25,12 @@ public:
         load("four/reward/FourReward.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        const auto& stages = FourPlayer::chapterInfo.stages;  // a badge for each that was passed
-        for (size_t i = 0; i < kBadges; ++i) {
+        const auto& stages = FourPlayer::chapterInfo.stages;
+        for (size_t i = 0; i < kBadges; ++i) {  // only passed stages have a coloured badge
             const bool passed = i < stages.size() && stages[i].firstPass;
             auto badge = node("step_" + std::to_string(i + 1));
             badge->setGrey(!passed);
-            badge->setOpacity(passed ? 255 : kPale);
+            badge->setOpacity(passed ? 255 : kPaleOpacity);
         }
         Four::showRewards(this, reward_.reward);
         setVisible("btn_qd", reward_.status != Reward::unmet);
@@ -47,20 +48,22 @@ public:
 private:
     void claim() {
         Four::trackClick(kPage, kTapped + kChapter * chapter_);
-        auto booked = [chapter = chapter_](const Json&) {
+        auto onGranted = [chapter = chapter_](const Json&) {
             if (FourPlayer::chapterInfo.id == chapter) FourPlayer::chapterInfo.reward.status = Reward::claimed;
             Four::trackClick(kPage, kClaimed + kChapter * chapter);
         };
-        auto seen = [this] {
+        auto onPopupClosed = [this] {
             close();
             Events::dispatch(TM::UPDATE_CHAPTERREWARD);
         };
-        AM::claimAward(node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
-                       {.onGranted = booked, .onPopupClosed = seen, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
+        AM::claimAward(
+            node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
+            {.onGranted = onGranted, .onPopupClosed = onPopupClosed, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
     }
 
     const Reward reward_ = FourPlayer::chapterInfo.reward;
-    const int chapter_ = FourPlayer::chapterInfo.id;  // the one that is shown: a switch to another may have failed
+    // the chapter shown; loading `FourPlayer::chapter` may have failed
+    const int chapter_ = FourPlayer::chapterInfo.id;
 };
 Panels::Entry entry("FourChapterRewardPanel", [](const Json&) { return make<FourChapterRewardPanel>(); });
 }  // namespace

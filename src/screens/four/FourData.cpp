@@ -4,7 +4,7 @@
 #include "src/base/texts/Text.h"
 
 namespace {
-constexpr double kMillis = 1000;
+constexpr double kMillisPerSecond = 1000;
 }
 
 ClassicStage::ClassicStage(const Json& row, int64_t id)
@@ -12,11 +12,12 @@ ClassicStage::ClassicStage(const Json& row, int64_t id)
       nextLevel(row["nextLevel"].integer()),
       passPoint(int(row["passPoint"].integer())),
       picture(row["picture"].text()) {
-    rules.deathDelay = row["deathDelay"].number() / kMillis;
-    const auto boost = AM::splitStrI(row["addSpeed"].text());
+    rules.deathDelay = row["deathDelay"].number() / kMillisPerSecond;
+    const auto boost = AM::splitStrI(row["addSpeed"].text());  // FourBoard::Rules::boost, with times in milliseconds
     if (boost.size() < 4) return;
-    auto number = [&](size_t place) { return boost[place].value_or(0); };
-    rules.boost = {number(0) / kMillis, int(number(1)), number(2) / kMillis, number(3) / kMillis};
+    auto valueAt = [&](size_t index) { return boost[index].value_or(0); };
+    rules.boost = {valueAt(0) / kMillisPerSecond, int(valueAt(1)), valueAt(2) / kMillisPerSecond,
+                   valueAt(3) / kMillisPerSecond};
 }
 
 namespace FourData {

@@ -1,5 +1,5 @@
-// The four ends of a classic run. Each tells the server of the run as soon as it opens: given up or failed, stage passed,
-// a run for the highest score over, and the highest score there is. It is told until it is heard, wherever the player is by then.
+// The four screens that end a run of the classic mode. Each reports the result, repeatedly if the server doesn't
+// answer, even after it has closed.
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
@@ -19,8 +19,9 @@
 
 namespace {
 constexpr int kPage = 1604004;
-constexpr double kBehindScore = 5, kRewardGap = 140;
-constexpr double kStampStartScale = 2.6, kStampSeconds = 0.16;  // the badge, before it stamps the reward
+constexpr double kPassTextGap = 5, kRewardGap = 140;
+constexpr double kStampStartScale = 2.6, kStampSeconds = 0.16;  // the badge shrinks, like a stamp
+// Codes for the analytics. The stage's number is added.
 enum ClickCode {
     limit = 11000,
     next = 12000,
@@ -33,42 +34,46 @@ enum ClickCode {
 
 class FourEnd : public BaseGame {
 protected:
-    void open(const std::string& layout, ClickCode back) {
+    void open(const std::string& layout, ClickCode backCode) {
         load(layout);
         AM::fitBg(node("bgimg"));
         for (const char* part : {"bgimg", "bg"}) AM::nodeAction(node(part));
         setText("stage", Four::stageName(FourPlayer::layer));
-        node("btn_back")->onClick([this, back] {
-            trackClick(back);
+        node("btn_back")->onClick([this, backCode] {
+            trackClick(backCode);
             MiniPanel::gotoScene(MiniPanel::hall);
         });
     }
-    void trackClick(ClickCode what) { Four::trackClick(kPage, what + FourPlayer::layer); }
+    void trackClick(ClickCode code) { Four::trackClick(kPage, code + FourPlayer::layer); }
 
-    // The score that passes the stage, and what stands behind it.
+    // Shows the score that passes the stage, followed by a text.
     void showPassScore() {
         setText("pass", std::to_string(FourPlayer::stage.passCondition));
         auto number = node("pass"), text = node("pass_text");
-        text->setX(number->box().x + number->width() + kBehindScore);
+        text->setX(number->box().x + number->width() + kPassTextGap);
     }
 
-    // `then` hears whether this screen is still there.
-    void report(const std::string& link, std::function<void(const Json& data, bool here)> then = {}) {
-        auto answered = [then = std::move(then), screen = Weak<Node>(this)](const Reply& reply) {
-            const bool here = ::isValid(screen);
-            if (here) static_cast<FourEnd*>(screen.get())->reportError_ = reply.unanswered() ? reply.message() : "";
-            if (!reply.ok()) return here ? TipMg::showTip(reply.message()) : void();
-            if (then) then(reply.data(), here);
-            if (!here) Events::dispatch(TM::UPDATE_STAGES);
+    // Reports the result. After a success, `onSuccess` learns whether this screen is still open.
+    void report(const std::string& link, std::function<void(const Json& data, bool isOpen)> onSuccess = {}) {
+        auto onReply = [onSuccess = std::move(onSuccess), screen = Weak<Node>(this)](const Reply& reply) {
+            const bool isOpen = ::isValid(screen);
+            if (isOpen) static_cast<FourEnd*>(screen.get())->reportError_ = reply.unanswered() ? reply.message() : "";
+            if (!reply.ok()) {
+                if (isOpen) TipMg::showTip(reply.message());
+                return;
+            }
+            if (onSuccess) onSuccess(reply.data(), isOpen);
+            if (!isOpen) Events::dispatch(TM::UPDATE_STAGES);
         };
-        AM::sendUntilAnswered(link, FourPlayer::result(), answered);
+        AM::sendUntilAnswered(link, FourPlayer::result(), onReply);
     }
 
-    // Why the server doesn't know yet how the run has ended; "": it does.
+    // why the server hasn't answered yet; empty once it has
     std::string reportError_ = LG::serverDataLoadFailed;
 };
 
-class FourFailPanel : public FourEnd {  // decides: once more
+// Failed or given up. Decides `true` to play the stage again.
+class FourFailPanel : public FourEnd {
 public:
     void onEnter() override {
         open("four/fail/FourFail.csb", failedBack);
@@ -86,21 +91,24 @@ public:
     }
 };
 
-class FourSuccessPanel : public FourEnd {  // decides: "next" stage, or "limit": on with the same snake
+// Stage passed. Decides "next" to play the next stage, or "limit" to go on with the same snake for a high score.
+class FourSuccessPanel : public FourEnd {
 public:
     void onEnter() override {
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
         open("four/success/FourSuccess.csb", passedBack);
         showPassScore();
         Four::showRewards(this, FourPlayer::stage.reward, {.gap = kRewardGap});
-        report("classic_stage_reward", [stamp = ifValid(this, [this] { stampReward(); })](const Json& data, bool here) {
-            AM::showCommonAward(data, {.callback = stamp, .hidden = !here});
-        });
+        report("classic_stage_reward",
+               [onPopupClosed = ifValid(this, [this] { stampReward(); })](const Json& data, bool isOpen) {
+                   AM::showCommonAward(data, {.callback = onPopupClosed, .hidden = !isOpen});
+               });
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
         setVisible("btn_next", row && row->nextLevel > 0);
         onTap("btn_next", [this, row] {
             trackClick(next);
-            if (!reportError_.empty()) return TipMg::showTip(reportError_);  // the next stage is still locked there
+            // the next stage is locked until the server has the result
+            if (!reportError_.empty()) return TipMg::showTip(reportError_);
             FourUtils::requestStart(node("btn_next"), row->nextLevel, [this] { decide("next"); });
         });
         onTap("btn_limit", [this] {
@@ -118,23 +126,25 @@ private:
     }
 };
 
+// Highest possible score reached.
 class FourGxtgPanel : public FourEnd {
 public:
     void onEnter() override {
         open("four/jxtz/FourGxtg.csb", topOver);
-        report("classic_settle", [this](const Json&, bool here) {
-            if (here) setText("own", Four::rankText(1, FourPlayer::run.score));
+        report("classic_settle", [this](const Json&, bool isOpen) {
+            if (isOpen) setText("own", Four::rankText(1, FourPlayer::run.score));
         });
     }
 };
 
+// End of a run for a high score.
 class FourJxtzPanel : public FourEnd {
 public:
     void onEnter() override {
         open("four/jxtz/FourJxtz.csb", limitOver);
         setText("score", std::to_string(FourPlayer::run.score));
-        report("classic_settle", [this](const Json& data, bool here) {
-            if (!here) return;
+        report("classic_settle", [this](const Json& data, bool isOpen) {
+            if (!isOpen) return;
             if (data["first"].has("score")) setText("top", Four::rankText(1, data["first"]["score"].integer()));
             const Json& own = data["info"];
             setVisible("new", own["isNew"].flag());
@@ -144,11 +154,11 @@ public:
 };
 
 template <class Screen>
-Ref<BaseGame> made(const Json&) {
+Ref<BaseGame> makeScreen(const Json&) {
     return make<Screen>();
 }
-Panels::Entry failed("FourFailPanel", made<FourFailPanel>);
-Panels::Entry passed("FourSuccessPanel", made<FourSuccessPanel>);
-Panels::Entry top("FourGxtgPanel", made<FourGxtgPanel>);
-Panels::Entry limitEnded("FourJxtzPanel", made<FourJxtzPanel>);
+Panels::Entry failed("FourFailPanel", makeScreen<FourFailPanel>);
+Panels::Entry passed("FourSuccessPanel", makeScreen<FourSuccessPanel>);
+Panels::Entry top("FourGxtgPanel", makeScreen<FourGxtgPanel>);
+Panels::Entry limitEnded("FourJxtzPanel", makeScreen<FourJxtzPanel>);
 }  // namespace

@@ -1,5 +1,5 @@
-// A run of the classic mode: the snake on the television's board (FourBoard.h), the pad that steers it, the score, and
-// what a run leads to. A run ends once; then its end's own screen reports it to the server.
+// A run of the classic mode: the board (FourBoard.h) on a television, the pad that steers the snake, and the score. At
+// the end, opens one of the screens in FourEnds.cpp, which reports the result.
 
 #include <algorithm>
 
@@ -21,19 +21,20 @@
 namespace {
 using Dir = FourMap::Dir;
 constexpr int kPage = 1604002;
-constexpr double kRoundMap = 100;  // the map's node is so much larger than the board
+constexpr double kMapFrame = 100;  // how much larger than the board the map's node is
 constexpr double kRewardGap = 120, kConditionGap = 5;
 constexpr double kFoodSize = 1.2, kBeatSeconds = 0.2;
-constexpr double kSlideSeconds = 0.08;  // less than the shortest step
+constexpr double kSlideSeconds = 0.08;  // shorter than the shortest step
 constexpr double kSwitchOnSeconds = 0.3, kHopHeight = 16, kHopSeconds = 0.12;
-constexpr double kGulpScale = 1.25, kGulpSeconds = 0.09, kGulpInterval = 0.03;  // an apple on its way through the body
-constexpr int kGulps = 16;
+// the bulge of an eaten apple, on its way through the body
+constexpr double kGulpScale = 1.25, kGulpSeconds = 0.09, kGulpInterval = 0.03;
+constexpr int kMaxGulps = 16;  // segments that bulge
 constexpr const char* kLayers[] = {"road", "obstacle", "snake", "food"};
 constexpr const char* kFriends[] = {"friend_1", "friend_2"};
 
 struct PadDirection {
     const char* node;  // its light on the pad
-    double angle;      // of the head, clockwise
+    double angle;      // of the snake's head, clockwise
 };
 constexpr PadDirection kPadDirections[] = {{}, {"left", 180}, {"right", 0}, {"up", 270}, {"down", 90}};
 
@@ -45,16 +46,20 @@ public:
         AM::setPos(node("left"), {-1, 0});
         AM::setPos(node("scoreNode"), {-1, 1});
         AM::setPos(node("btn_set"), {1, 1});
-        auto cable = node("cable");  // reaches from the television to the pad on any screen
+        auto cable = node("cable");  // must reach the pad on any screen
         cable->setSize({cable->width() + AM::getGapSize().width, cable->height()});
-        for (const char* name : kMirrored) authored_.push_back(node(name)->x());
+        for (const char* name : kMirroredNodes) leftHandX_.push_back(node(name)->x());
         onTap("btn_set", [this] { clickPause(); });
         listen(TM::UPDATE_FOURHAND, [this] { setLeftPos(); });
-        listen("APP_CLOSE_EVENT", [this] {  // it counts as far as it went
+        listen("APP_CLOSE_EVENT", [this] {  // reports the run so far
             if (board_) gameFinish();
         });
         setLeftPos();
-        listenTouch({.began = [this](const Touch& touch) { return clickPos(touch, false), true; },
+        listenTouch({.began =
+                         [this](const Touch& touch) {
+                             clickPos(touch, false);
+                             return true;
+                         },
                      .moved = [this](const Touch& touch) { clickPos(touch, false); },
                      .ended = [this](const Touch& touch) { clickPos(touch, true); },
                      .cancelled = [this](const Touch&) { releasePad(); }});
@@ -69,7 +74,7 @@ public:
 
 private:
     enum Status { prepare = 1, normal, pause, fail, success, reviving, limitEnded, topReached };
-    bool ended() const {
+    bool hasEnded() const {
         return status_ == fail || status_ == success || status_ == limitEnded || status_ == topReached;
     }
 
@@ -81,7 +86,7 @@ private:
         Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(FourPlayer::layer));
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
         FourMap map = FourData::map(FourPlayer::layer);
-        if (!row || !map) {  // it was there when the run was asked for
+        if (!row || !map) {  // shouldn't happen, because `requestStart` checks both
             TipMg::showTip(LG::four::noStage);
             after(0, [] { MiniPanel::gotoScene(MiniPanel::hall); });
             return;
@@ -103,7 +108,7 @@ private:
     void setMap() {
         const FourMap& map = board_->map();
         auto host = node("map");
-        host->setSize({map.size.width + kRoundMap, map.size.height + kRoundMap});
+        host->setSize({map.size.width + kMapFrame, map.size.height + kMapFrame});
         Layouts::refresh(*host);
         for (const char* layer : kLayers) {
             node(layer)->removeChildren();
@@ -114,8 +119,9 @@ private:
         food_ = nullptr;
         for (int cell = 1; cell <= map.cells(); ++cell) {
             const int diagonal = (cell - 1) % map.columns + (cell - 1) / map.columns;
-            if (map.road[size_t(cell) - 1]) put("road", cell, diagonal % 2 ? "fourmap_map2.png" : "fourmap_map1.png");
-            if (map.isStone(cell)) put("obstacle", cell, "fourmap_obstacle.png");
+            if (map.road[size_t(cell) - 1])
+                addPicture("road", cell, diagonal % 2 ? "fourmap_map2.png" : "fourmap_map1.png");
+            if (map.isStone(cell)) addPicture("obstacle", cell, "fourmap_obstacle.png");
         }
         skin_ = "fourmap_snake" + std::to_string(FourPlayer::skin) + "_";
         if (!Pictures::find(skin_ + "1.png")) skin_ = "fourmap_snake" + std::to_string(FourPlayer::defaultSkin) + "_";
@@ -123,7 +129,7 @@ private:
         showFood();
     }
 
-    Image* put(const char* layer, int cell, const std::string& picture) {
+    Image* addPicture(const char* layer, int cell, const std::string& picture) {
         auto image = make<Image>(picture);
         image->setSize(board_->map().cell);
         image->setPosition(board_->map().centre(cell));
@@ -138,50 +144,47 @@ private:
             segments_.pop_back();
         }
         while (segments_.size() < cells.size())
-            segments_.push_back(put("snake", cells[segments_.size()], skin_ + "2.png"));
+            segments_.push_back(addPicture("snake", cells[segments_.size()], skin_ + "2.png"));
         for (size_t i = 0; i < cells.size(); ++i) {
             segments_[i]->setPosition(board_->map().centre(cells[i]));
-            const auto [frame, angle] = lookOf(i);
+            const auto [frame, angle] = segmentPicture(i);
             segments_[i]->setPicture(skin_ + std::to_string(frame) + ".png");
             segments_[i]->setRotation(angle);
         }
-        segments_.front()->setOrder(1);                                   // the head lies on what follows
-        segments_.front()->setFlip(board_->heading() == Dir::up, false);  // and its face is never upside down
+        segments_.front()->setOrder(1);                                   // the head covers the next segment
+        segments_.front()->setFlip(board_->heading() == Dir::up, false);  // keeps the face upright
     }
 
-    // The frame of a segment, and how it is turned.
-    std::pair<int, double> lookOf(size_t index) const {
+    // Returns a segment's picture number and rotation.
+    std::pair<int, double> segmentPicture(size_t index) const {
         enum { head = 1, straight, corner, tail };
         const auto& cells = board_->snake();
         if (index == 0) return {head, kPadDirections[board_->heading()].angle};
-        if (index + 1 == cells.size()) return {tail, kPadDirections[wayTo(cells[index - 1], cells[index])].angle};
-        const Dir ahead = wayTo(cells[index], cells[index - 1]);
-        const Dir behind = wayTo(cells[index], cells[index + 1]);
-        auto joins = [&](Dir one, Dir other) {
-            return (ahead == one && behind == other) || (ahead == other && behind == one);
-        };
-        if (joins(Dir::left, Dir::right)) return {straight, 0};
-        if (joins(Dir::up, Dir::down)) return {straight, 90};
-        return {corner, joins(Dir::right, Dir::down)  ? 0
-                        : joins(Dir::left, Dir::down) ? 90
-                        : joins(Dir::left, Dir::up)   ? 180
-                                                      : 270};
+        if (index + 1 == cells.size()) return {tail, kPadDirections[directionTo(cells[index - 1], cells[index])].angle};
+        const Dir ahead = directionTo(cells[index], cells[index - 1]);
+        const Dir behind = directionTo(cells[index], cells[index + 1]);
+        auto connects = [&](Dir a, Dir b) { return (ahead == a && behind == b) || (ahead == b && behind == a); };
+        if (connects(Dir::left, Dir::right)) return {straight, 0};
+        if (connects(Dir::up, Dir::down)) return {straight, 90};
+        if (connects(Dir::right, Dir::down)) return {corner, 0};
+        if (connects(Dir::left, Dir::down)) return {corner, 90};
+        if (connects(Dir::left, Dir::up)) return {corner, 180};
+        return {corner, 270};
     }
-    Dir wayTo(int from, int to) const {
+    Dir directionTo(int from, int to) const {
         for (Dir dir : {Dir::left, Dir::right, Dir::up})
             if (board_->map().next(from, dir) == to) return dir;
         return Dir::down;
     }
 
-    // An apple whose heart beats.
     void showFood() {
         if (board_->food() == 0) return;
         if (food_) return food_->setPosition(board_->map().centre(board_->food()));
-        food_ = put("food", board_->food(), "fourmap_food.png");
+        food_ = addPicture("food", board_->food(), "fourmap_food.png");
         food_->setScale(kFoodSize);
-        std::vector<Ref<Action>> beats;
-        for (double size : {1.1, 1.0, 0.9, 1.0}) beats.push_back(Act::scaleTo(kBeatSeconds, kFoodSize * size));
-        food_->run(Act::forever(Act::sequence(beats)));
+        std::vector<Ref<Action>> pulses;
+        for (double size : {1.1, 1.0, 0.9, 1.0}) pulses.push_back(Act::scaleTo(kBeatSeconds, kFoodSize * size));
+        food_->run(Act::forever(Act::sequence(pulses)));
         auto glow = make<Image>("four/glow");
         glow->setSize({food_->width() * 2.6, food_->height() * 2.6});
         glow->setPosition({food_->width() / 2, food_->height() / 2});
@@ -191,14 +194,14 @@ private:
     void update(double seconds) {
         if (!board_) return;
         using Tick = FourBoard::TickResult;
-        const int before = board_->snake().front();
+        const int oldHead = board_->snake().front();
         const Tick event = board_->tick(seconds, status_ == normal);
         if (event == Tick::died) return die();
         if (event == Tick::blocked)
             segments_.front()->run(Act::sequence({Act::scaleTo(0.05, 0.8, 1.1), Act::scaleTo(0.1, 1, 1)}));
         if (event != Tick::moved && event != Tick::ate) return;
         showSnake();
-        slide(before);
+        glideHead(oldHead);
         if (event == Tick::moved) return;
         showFood();
         addScore();
@@ -206,17 +209,16 @@ private:
         swallow();
     }
 
-    // The head is where it is, but the eye may follow it there.
-    void slide(int from) {
+    // Animates the head's step, which is already done.
+    void glideHead(int from) {
         Image* head = segments_.front();
         const Vec2 to = head->position();
         head->setPosition(board_->map().centre(from));
         head->run(Act::ease(Ease::out2, Act::moveTo(kSlideSeconds, to)));
     }
 
-    // The apple slides through the snake, and the friends hop for joy.
     void swallow() {
-        for (int i = 0; i < std::min(kGulps, int(segments_.size())); ++i) {
+        for (int i = 0; i < std::min(kMaxGulps, int(segments_.size())); ++i) {
             segments_[size_t(i)]->run(Act::sequence(
                 {Act::wait(i * kGulpInterval), Act::scaleTo(kGulpSeconds, kGulpScale), Act::scaleTo(kGulpSeconds, 1)}));
         }
@@ -227,7 +229,7 @@ private:
         }
     }
 
-    // --- What the run leads to
+    // --- The score, and the end of the run
 
     void addScore() {
         FourPlayer::Run& run = FourPlayer::run;
@@ -237,15 +239,15 @@ private:
         else if (run.score >= FourPlayer::stage.passCondition && !run.isJXTZ) gameSuccess();
     }
 
-    // Once a run.
-    void end(Status how, const char* panel, const char* sound = nullptr,
-             std::function<void(const Json&)> decided = {}) {
-        if (ended()) return;
-        status_ = how;
-        board_->forgetDeath();
+    // Ends the run, once. `onDecided` gets the player's decision on the screen `panel`.
+    void end(Status result, const char* panel, const char* sound = nullptr,
+             std::function<void(const Json&)> onDecided = {}) {
+        if (hasEnded()) return;
+        status_ = result;
+        board_->cancelDeath();
         if (sound) AM::playSound(sound);
         BaseGame* screen = Panels::open(panel, {}, this);
-        if (screen && decided) screen->whenDecided(std::move(decided));
+        if (screen && onDecided) screen->whenDecided(std::move(onDecided));
     }
 
     void gameSuccess() {
@@ -263,17 +265,17 @@ private:
         else end(fail, "FourFailPanel", nullptr, [this](const Json&) { resetData(); });
     }
 
-    // Also behind the pause, which goes then.
+    // The death delay also goes on during a pause. Then the pause window closes.
     void die() {
         AM::playSound("four/sound/dead.mp3");
         if (::isValid(pausePanel_)) pausePanel_->remove();
         removePrepare();
-        openPause_ = false;
+        pausedInPrepare_ = false;
         if (FourPlayer::run.fuhuoCount >= FourPlayer::reviveInfo.total) return gameFinish();
         status_ = reviving;
-        BaseGame* offer = Panels::open("FourFuhuoPanel", {}, this);
-        if (!offer) return gameFinish();
-        offer->whenDecided([this](const Json& revived) {
+        BaseGame* revivePanel = Panels::open("FourFuhuoPanel", {}, this);
+        if (!revivePanel) return gameFinish();
+        revivePanel->whenDecided([this](const Json& revived) {
             if (!revived.flag()) return gameFinish();
             ++FourPlayer::run.fuhuoCount;
             board_->revive();
@@ -282,7 +284,7 @@ private:
         });
     }
 
-    // --- What stands around the board
+    // --- Around the board
 
     void updateUI() {
         const FourPlayer::Stage& stage = FourPlayer::stage;
@@ -298,7 +300,7 @@ private:
         setVisible("headNode/no", !stage.first);
         if (stage.first) {
             AM::PlayerCard first = stage.first->card;
-            first.accid.clear();  // a finger here steers
+            first.accid.clear();  // no profile opens, because a touch here steers
             AM::showPlayer(ByName(node("headNode/have")), first);
             setText("have/score", Four::rankText(1, stage.first->score));
         }
@@ -311,23 +313,26 @@ private:
         node<Bar>("ring")->setPercent(std::min(100.0, score * 100.0 / pass));
     }
 
-    // Drawn for the left hand, mirrored for the right one.
+    // The layout is made for the left hand, and mirrored for the right one.
     void setLeftPos() {
         const bool isLeft = FourUtils::isLeftHand();
-        for (size_t i = 0; i < authored_.size(); ++i) {
-            auto piece = node(kMirrored[i]);
-            piece->setX(isLeft ? authored_[i] : piece->parent()->width() - authored_[i]);
+        for (size_t i = 0; i < leftHandX_.size(); ++i) {
+            auto piece = node(kMirroredNodes[i]);
+            piece->setX(isLeft ? leftHandX_[i] : piece->parent()->width() - leftHandX_[i]);
         }
         for (const char* art : {"bgImg", "frame", "scenery", "cord"})
             node(art)->setScale(std::abs(node(art)->scaleY()) * (isLeft ? -1 : 1), node(art)->scaleY());
         layOutPrepare();
     }
 
-    // --- The overlay before play begins or goes on
+    // --- The overlay with the start button
 
     void showPrepare() {
         status_ = prepare;
-        if (std::exchange(openPause_, false)) return;  // it is still there
+        if (pausedInPrepare_) {  // the overlay is still there, below the pause window
+            pausedInPrepare_ = false;
+            return;
+        }
         removePrepare();
         Ref<Node> overlay = Layouts::load("four/fight/prepare.csb");
         if (!overlay) return;
@@ -335,10 +340,10 @@ private:
         addChild(overlay);
         prepare_ = overlay;
         const ByName view(overlay);
-        AM::setPos(view.node("btn_click"), {-1, 0});      // with the pad
-        AM::setPos(view.node("btn_setprepare"), {1, 1});  // with btn_set
-        preparedAt_.clear();
-        for (const char* name : kPrepare) preparedAt_.push_back(view.node(name)->x());
+        AM::setPos(view.node("btn_click"), {-1, 0});      // moves with the pad
+        AM::setPos(view.node("btn_setprepare"), {1, 1});  // moves with btn_set
+        prepareLeftHandX_.clear();
+        for (const char* name : kPrepareNodes) prepareLeftHandX_.push_back(view.node(name)->x());
         layOutPrepare();
         view.onTap("btn_click", [this] {
             removePrepare();
@@ -356,20 +361,20 @@ private:
         if (!::isValid(prepare_)) return;
         const bool isLeft = FourUtils::isLeftHand();
         const ByName view(prepare_.get());
-        for (size_t i = 0; i < preparedAt_.size(); ++i)
-            view.node(kPrepare[i])->setX(isLeft ? preparedAt_[i] : prepare_->width() - preparedAt_[i]);
+        for (size_t i = 0; i < prepareLeftHandX_.size(); ++i)
+            view.node(kPrepareNodes[i])->setX(isLeft ? prepareLeftHandX_[i] : prepare_->width() - prepareLeftHandX_[i]);
     }
 
     void clickPause() {
         if (::isValid(pausePanel_) || (status_ != prepare && status_ != normal)) return;
-        openPause_ = ::isValid(prepare_);
+        pausedInPrepare_ = ::isValid(prepare_);
         status_ = pause;
         BaseGame* panel = Panels::open("FourPausePanel", {}, this);
         pausePanel_ = panel;
         if (!panel) return showPrepare();
         panel->whenDecided([this](const Json& ends) {
             if (!ends.flag()) return showPrepare();
-            openPause_ = false;
+            pausedInPrepare_ = false;
             removePrepare();
             gameFinish();
         });
@@ -377,30 +382,31 @@ private:
 
     // --- Steering
 
-    // A touch anywhere steers once, by its angle from the pad's middle.
+    // Each touch steers once, anywhere, by its angle from the middle of the pad.
     void clickPos(const Touch& touch, bool ends) {
         if (status_ == normal && !steered_) {
             steered_ = true;
             auto pad = node("rocker");
             const Vec2 middle = pad->worldPoint({pad->width() / 2, pad->height() / 2});
-            constexpr Dir kSectors[] = {Dir::down, Dir::left, Dir::up, Dir::right};  // from 45 degrees on
-            constexpr double kHair = 1e-6;  // a sector begins with its own first angle
-            const double angle = AM::getRAngle(AM::getPointAngle(middle, touch.point) - 45 + kHair);
+            // the first sector begins at 45 degrees
+            constexpr Dir kSectors[] = {Dir::down, Dir::left, Dir::up, Dir::right};
+            constexpr double kTolerance = 1e-6;  // a sector includes its first angle
+            const double angle = AM::getRAngle(AM::getPointAngle(middle, touch.point) - 45 + kTolerance);
             const Dir dir = kSectors[std::min(3, int(angle / 90))];
             clickDir(dir);
-            light(dir);
+            lightPad(dir);
         }
         if (ends) releasePad();
     }
 
     void releasePad() {
         steered_ = false;
-        light(Dir::none);
+        lightPad(Dir::none);
     }
 
-    void light(Dir dir) {
-        for (int each = Dir::left; each <= Dir::down; ++each)
-            setVisible(std::string("rocker/") + kPadDirections[each].node, each == dir);
+    void lightPad(Dir dir) {
+        for (int direction = Dir::left; direction <= Dir::down; ++direction)
+            setVisible(std::string("rocker/") + kPadDirections[direction].node, direction == dir);
     }
 
     void clickDir(Dir dir) {
@@ -408,19 +414,19 @@ private:
         AM::playSound("four/sound/dir_" + std::to_string(dir) + ".mp3");
     }
 
-    static constexpr const char* kMirrored[] = {"btn_set", "left", "scoreNode", "map", "rocker"};
-    static constexpr const char* kPrepare[] = {"bg", "btn_click", "btn_setprepare"};
+    static constexpr const char* kMirroredNodes[] = {"btn_set", "left", "scoreNode", "map", "rocker"};
+    static constexpr const char* kPrepareNodes[] = {"bg", "btn_click", "btn_setprepare"};
 
     std::optional<FourBoard> board_;
     Status status_ = prepare;
     int passPoint_ = 0, clock_ = 0;
-    std::string skin_;              // the beginning of its frames' names
-    std::vector<Image*> segments_;  // the head first
+    std::string skin_;              // how its pictures' names begin
+    std::vector<Image*> segments_;  // head first
     Image* food_ = nullptr;
-    std::vector<double> authored_, preparedAt_;
+    std::vector<double> leftHandX_, prepareLeftHandX_;
     Weak<Node> prepare_, pausePanel_;
-    bool openPause_ = false;  // the pause was opened from the overlay, which waits below it
-    bool steered_ = false;    // this touch has given its way
+    bool pausedInPrepare_ = false;  // the overlay is still open below the pause window
+    bool steered_ = false;          // by the current touch
 };
 
 Panels::Entry entry("FourFightPanel", [](const Json&) { return make<FourFightPanel>(); });

@@ -1,5 +1,5 @@
-// The snake has run into something: back to the start of the board for an advert or diamonds, or the run is over. The
-// run waits as long as the player thinks.
+// Offers a revival after the snake has died: for an ad or diamonds, it returns to the start of the board. Otherwise,
+// the run ends. There is no time limit.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -19,7 +19,8 @@ constexpr int kPage = 1604003;
 enum Type { byDiamonds, byAd };
 enum ClickCode { revivedByAd = 1, revivedByDiamonds, skipped };
 
-class FourFuhuoPanel : public BaseGame {  // decides: whether the snake is back
+// Decides `true` if the snake was revived.
+class FourFuhuoPanel : public BaseGame {
 public:
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDDJFH);
@@ -59,7 +60,7 @@ private:
         AM::sortChildren(node("times"));
     }
 
-    // How little is missing.
+    // Shows how many points are missing to pass the stage, or to reach a better rank on its board.
     void showMissingScore() {
         const FourPlayer::Run& run = FourPlayer::run;
         setVisible("pass", !run.isJXTZ);
@@ -67,7 +68,7 @@ private:
         setText("pass/score", std::to_string(FourPlayer::stage.passCondition - run.score));
         AM::sortChildren(node("pass"));
         if (!run.isJXTZ) return;
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             const Json& desc = reply.data()["descInfo"];
             const std::string score = desc["score"].text();
@@ -85,25 +86,26 @@ private:
             }
         };
         Machine::requestMsg("classic_revive_info", {{"stage", FourPlayer::layer}, {"score", run.score}},
-                            ifValid(this, answered));
+                            ifValid(this, onReply));
     }
 
-    // One request at a time: a second advert or tap changes nothing until it has ended.
+    // Does nothing if a revival is already requested.
     void revive(Type type) {
-        if (std::exchange(reviving_, true)) return;
-        auto answered = [type, price = price_, panel = Weak<Node>(this), this](const Reply& reply) {
-            const bool here = ::isValid(panel);
+        if (reviving_) return;
+        reviving_ = true;
+        auto onReply = [type, price = price_, panel = Weak<Node>(this), this](const Reply& reply) {
+            const bool isOpen = ::isValid(panel);
             if (reply.ok()) {
                 Four::trackClick(kPage, type == byAd ? revivedByAd : revivedByDiamonds);
                 if (type == byDiamonds) PD::setDiamond(-reply.data()["spend"].number(price), true);
-                if (here) FourPlayer::gameId = reply.data()["gameId"].text();
+                if (isOpen) FourPlayer::gameId = reply.data()["gameId"].text();
             }
-            if (!here) return;
+            if (!isOpen) return;
             reviving_ = false;
             if (reply.ok()) decide(true);
             else TipMg::showTip(reply.message());
         };
-        Machine::requestMsg("classic_revive", FourPlayer::result().set("type", int(type)), answered,
+        Machine::requestMsg("classic_revive", FourPlayer::result().set("type", int(type)), onReply,
                             {.changesAccount = true});
     }
 

@@ -1,4 +1,4 @@
-// How the classic mode is played, on three pages.
+// Explains the classic mode, on three pages.
 
 #include <algorithm>
 
@@ -10,7 +10,7 @@
 
 namespace {
 constexpr int kPages = 3;
-constexpr double kReadSeconds = 1;  // before the last page can be closed
+constexpr double kReadSeconds = 1;  // how long the last page is shown before it can be closed
 
 class FourGuidePanel : public BaseGame {
 public:
@@ -18,9 +18,9 @@ public:
         load("four/guide/guide.csb");
         AM::nodeAction(node("bg"));
         auto pages = node<PageView>("pages");
-        const Ref<Node> drawn = Layouts::load("four/guide/pf_guide.csb");
-        for (int page = 1; drawn && page <= kPages; ++page)
-            pages->addPage(drawn->find("item" + std::to_string(page))->clone());
+        const Ref<Node> layout = Layouts::load("four/guide/pf_guide.csb");
+        for (int page = 1; layout && page <= kPages; ++page)
+            pages->addPage(layout->find("item" + std::to_string(page))->clone());
         AM::setPos(node("btn_back"), {-1, 0});
         AM::setPos(node("btn_next"), {1, 0});
         node("btn_back")->onClick([pages] { pages->turnTo(std::max(0, pages->page() - 1)); });
@@ -34,10 +34,11 @@ public:
 private:
     void showPage(int page) {
         for (int i = 0; i < kPages; ++i) setVisible("at_" + std::to_string(i + 1) + "/on", i == page);
-        if (page < kPages - 1 || std::exchange(read_, true)) return;
+        if (page < kPages - 1 || lastPageSeen_) return;
+        lastPageSeen_ = true;
         after(kReadSeconds, [this] { setVisible("btn_ok", true); });
     }
-    bool read_ = false;
+    bool lastPageSeen_ = false;
 };
 Panels::Entry entry("FourGuidePanel", [](const Json&) { return make<FourGuidePanel>(); });
 }  // namespace

@@ -1,5 +1,5 @@
-// The hall of the classic mode: a chapter's stages as cartridges along a path that is the snake itself, its head on the
-// newest open one; stamina, shop, boards and the chapter's reward around it.
+// The hall of the classic mode. A chapter's stages are cartridges along a path. The path is the snake itself, with its
+// head on the newest open stage. Around it are the stamina, the shop, the boards and the chapter's reward.
 
 #include <algorithm>
 
@@ -23,13 +23,13 @@
 
 namespace {
 constexpr int kPage = 1604001;
-constexpr int kRewardClick = 20000, kChapterClick = 1000, kStageClick = 1000;
-constexpr double kFirst = 120, kStageGap = 100, kHigher = 40, kZigzag = 80;  // of the path
-constexpr int kFromStart = 4;  // the path scrolls when the newest open stage is so far on
+constexpr int kRewardClick = 20000, kChapterClick = 1000, kStageClick = 1000;        // codes for the analytics
+constexpr double kPathPadding = 120, kStageGap = 100, kPathRise = 40, kZigzag = 80;  // distances on the path
+constexpr int kFirstScrolled = 4;  // if the newest open stage is at least this one, the path scrolls to it
 constexpr double kScrollSeconds = 0.02, kCrawlSeconds = 0.5, kPopSeconds = 0.3, kPulseSeconds = 0.4;
-constexpr double kUpperHead = 0.5, kUpperHeadY = 136,
-                 kApple = 80;  // the snake's head on an upper stage; the apple at the end of the way up
-constexpr int kNick = 8;       // its width
+// The size and height of the snake's head on a stage of the upper row, and the apple's height above the path.
+constexpr double kUpperHeadScale = 0.5, kUpperHeadY = 136, kAppleY = 80;
+constexpr int kNameWidth = 8;
 constexpr const char* kGuideDueKey = "openJdGuide";
 
 class FourHallPanel : public BaseGame {
@@ -49,7 +49,7 @@ public:
         showChapter();
         openGuide(false);
         onOutdated([this] { refresh(); });
-        onForeground([this](int64_t) { refresh(); });  // stamina has grown
+        onForeground([this](int64_t) { refresh(); });  // stamina may have grown
         listen(TM::UPDATE_STAGES, [this] { requestLayer(); });
         after(0, [this] { requestLayer(); });
     }
@@ -61,7 +61,7 @@ private:
             MainScene::switchLater(MainScene::hall);
         });
         onTap("btn_guide", [this] { openGuide(true); });
-        onTap("btn_mascot", [this] {  // only glad to be touched
+        onTap("btn_mascot", [this] {  // only plays an animation
             node("btn_mascot")
                 ->run(Act::sequence(
                     {Act::scaleTo(0.08, 1.12, 0.9), Act::scaleTo(0.1, 0.95, 1.08), Act::scaleTo(0.1, 1)}));
@@ -81,8 +81,8 @@ private:
 
     void setDiamond() { setText("btn_diamond/count", PD::user.diamond_str); }
 
-    void openGuide(bool asked) {
-        if (!asked) {
+    void openGuide(bool byPlayer) {
+        if (!byPlayer) {
             if (AM::getLocalData(kGuideDueKey, "true") != "true") return;
             AM::saveLocalData(kGuideDueKey, "false");
         }
@@ -104,13 +104,13 @@ private:
             for (const char* look : {"on/name", "off/name"}) view.setText(look, name);
             view.setVisible("line", chapter < count);
             row->addChild(tab);
-            tab->onClick([this, chapter] { choose(chapter); });
+            tab->onClick([this, chapter] { chooseChapter(chapter); });
             node("chapters/line")->setSize({tab->width() * count, 2});
         }
-        light();
+        markChosenChapter();
     }
 
-    void light() {
+    void markChosenChapter() {
         for (int chapter = 1; chapter <= int(FourData::classicChapter.size()); ++chapter) {
             const ByName tab(node("chapter_" + std::to_string(chapter)));
             tab.setVisible("on", chapter == FourPlayer::chapter);
@@ -118,47 +118,53 @@ private:
         }
     }
 
-    // Once all stages are passed, the next chapter's tab calls.
+    // Lets the next chapter's tab pulsate when all stages of this chapter are passed.
     void highlightNextChapter() {
         const auto& stages = FourPlayer::chapterInfo.stages;
-        const bool done = !stages.empty() && std::ranges::all_of(stages, [](const FourPlayer::Stage& stage) {
+        const bool allPassed = !stages.empty() && std::ranges::all_of(stages, [](const FourPlayer::Stage& stage) {
             return stage.status == FourPlayer::Stage::passed;
         });
         for (int chapter = 1; chapter <= int(FourData::classicChapter.size()); ++chapter) {
             auto tab = node("chapter_" + std::to_string(chapter));
             tab->stopActions();
             tab->setScale(1);
-            if (!done || chapter != shownChapter_ + 1) continue;
+            if (!allPassed || chapter != shownChapter_ + 1) continue;
             tab->run(Act::forever(Act::sequence({Act::scaleTo(kPulseSeconds, 1.1), Act::scaleTo(kPulseSeconds, 1)})));
         }
     }
 
-    // The old path stays until the new one is known.
-    void choose(int chapter) {
-        const bool another = chapter != FourPlayer::chapter;
-        if (!another && chapter == shownChapter_) return;  // one that did not come is asked for again
-        if (another) FourPlayer::layerProgress.reset();
+    // The path of the old chapter stays until the new one has been loaded.
+    void chooseChapter(int chapter) {
+        const bool isOther = chapter != FourPlayer::chapter;
+        if (!isOther && chapter == shownChapter_) return;  // loads the chapter again if that failed before
+        if (isOther) FourPlayer::layerProgress.reset();
         FourPlayer::chapter = chapter;
-        light();
+        markChosenChapter();
         requestLayer();
     }
 
-    void refresh() { shownChapter_ ? FourPlayer::requestChapter(FourPlayer::chapter) : requestLayer(); }
+    void refresh() {
+        if (shownChapter_) FourPlayer::requestChapter(FourPlayer::chapter);
+        else requestLayer();
+    }
 
     void requestLayer() {
         loadWithRetry(this, [this] { loadChapter(); });
     }
     void loadChapter() {
-        if (std::exchange(loading_, true)) return FourPlayer::requestChapter(FourPlayer::chapter);
-        FourPlayer::requestChapter(FourPlayer::chapter, ifValid(this, [this](bool came) {
+        if (loading_) return FourPlayer::requestChapter(FourPlayer::chapter);
+        loading_ = true;
+        FourPlayer::requestChapter(FourPlayer::chapter, ifValid(this, [this](bool loaded) {
                                        loading_ = false;
-                                       if (!came) return;
-                                       shownChapter_ = FourPlayer::chapterInfo.id;
-                                       setVisible("btn_reward/dot", FourPlayer::chapterInfo.reward.status ==
-                                                                        FourPlayer::ChapterReward::claimable);
-                                       showLayer();
-                                       highlightNextChapter();
+                                       if (loaded) showLoadedChapter();
                                    }));
+    }
+    void showLoadedChapter() {
+        const FourPlayer::Chapter& chapter = FourPlayer::chapterInfo;
+        shownChapter_ = chapter.id;
+        setVisible("btn_reward/dot", chapter.reward.status == FourPlayer::ChapterReward::claimable);
+        showLayer();
+        highlightNextChapter();
     }
 
     // --- The path
@@ -174,33 +180,35 @@ private:
         const auto& stages = FourPlayer::chapterInfo.stages;
         auto path = node<ScrollView>("path");
         path->removeChildren();
-        int newest = 0;  // counted from 1
+        int newest = 0;  // its number in the chapter, from 1; 0: all are locked
         for (int i = 0; i < int(stages.size()); ++i)
             if (stages[size_t(i)].status != FourPlayer::Stage::locked) newest = i + 1;
-        const double high = path->height();
-        double first = 0, step = 0;
+        const double height = path->height();
+        double firstX = 0, step = 0;
         for (int i = 0; i < int(stages.size()); ++i) {
             Ref<Node> cell = Layouts::load("four/hall/pb_layer.csb");
             if (!cell) return;
-            first = cell->width() / 2 + kFirst;
+            firstX = cell->width() / 2 + kPathPadding;
             step = cell->width() + kStageGap;
             const bool upper = i % 2 == 0;
             cell->setName("stage_" + std::to_string(stages[size_t(i)].id));
-            cell->setPosition({first + i * step, high / 2 + kHigher + (upper ? kZigzag : -kZigzag)});
+            cell->setPosition({firstX + i * step, height / 2 + kPathRise + (upper ? kZigzag : -kZigzag)});
             path->addChild(cell, i);
             showStage(ByName(cell), stages[size_t(i)], i + 1, newest, upper);
         }
         if (newest > 0) showSnakeGrowth(stages[size_t(newest) - 1].id);
-        const double content = 2 * first + step * std::max(0, int(stages.size()) - 1);
-        path->setInnerSize({std::max(content, path->width()), high});
+        const double content = 2 * firstX + step * std::max(0, int(stages.size()) - 1);
+        path->setInnerSize({std::max(content, path->width()), height});
         path->setPercent({0, 0});
         if (FourPlayer::layerProgress) path->scrollToPercent({*FourPlayer::layerProgress, 0}, kScrollSeconds);
-        else if (newest >= kFromStart) path->scrollToPercent({newest * step / content * 100, 0}, kScrollSeconds);
+        else if (newest >= kFirstScrolled) path->scrollToPercent({newest * step / content * 100, 0}, kScrollSeconds);
     }
 
-    // After a pass the snake has grown to the next stage and looks out there.
+    // If the player has just passed a stage, shows how the snake grows to the next one.
     void showSnakeGrowth(int64_t newest) {
-        if (std::exchange(FourPlayer::newestSeen, newest) != newest - 1 || newest == 1) return;
+        const int64_t lastSeen = FourPlayer::newestSeen;
+        FourPlayer::newestSeen = newest;
+        if (lastSeen != newest - 1 || newest == 1) return;
         if (auto before = node("path")->child("stage_" + std::to_string(newest - 1))) {
             auto link = before->child("link");
             link->setOpacity(0);
@@ -212,9 +220,9 @@ private:
         head->run(Act::sequence({Act::wait(kCrawlSeconds), Act::ease(Ease::backOut, Act::scaleTo(kPopSeconds, size))}));
     }
 
-    void showStage(const ByName& cell, const FourPlayer::Stage& stage, int place, int newest, bool upper) {
-        const bool locked = stage.status == FourPlayer::Stage::locked, isNewest = place == newest;
-        const bool last = place == int(FourPlayer::chapterInfo.stages.size());
+    void showStage(const ByName& cell, const FourPlayer::Stage& stage, int number, int newest, bool upper) {
+        const bool locked = stage.status == FourPlayer::Stage::locked, isNewest = number == newest;
+        const bool last = number == int(FourPlayer::chapterInfo.stages.size());
         cell.setVisible("case", !locked && !isNewest);
         cell.setVisible("gold", isNewest);
         cell.setVisible("locked", locked);
@@ -224,35 +232,35 @@ private:
         cell.setVisible("badge", stage.firstPass);
         for (const char* lock : {"lock", "lock_name", "lock_box"}) cell.setVisible(lock, locked);
 
-        for (const char* way : {"link", "ahead"}) {
-            cell.setVisible(way, !last && (place < newest) == (std::string_view(way) == "link"));
-            cell.node(way)->setScale(1, upper ? 1 : -1);
-            if (!upper) cell.node(way)->setY(cell.node(way)->y() + 2 * kZigzag);
+        for (const char* part : {"link", "ahead"}) {
+            cell.setVisible(part, !last && (number < newest) == (std::string_view(part) == "link"));
+            cell.node(part)->setScale(1, upper ? 1 : -1);
+            if (!upper) cell.node(part)->setY(cell.node(part)->y() + 2 * kZigzag);
         }
-        if (!upper) cell.node("apple")->setY(cell.node("link")->y() + kApple);
+        if (!upper) cell.node("apple")->setY(cell.node("link")->y() + kAppleY);
         cell.setVisible("hero", isNewest);
         cell.setVisible("apple", isNewest && !last);
-        if (upper) {  // it looks out of the cartridge: there is no room above
-            cell.node("hero")->setScale(kUpperHead);
+        if (upper) {  // there is no room above the cartridge, so the head looks out of it
+            cell.node("hero")->setScale(kUpperHeadScale);
             cell.node("hero")->setY(kUpperHeadY);
         }
 
         cell.setVisible("first", stage.first.has_value());
         cell.setVisible("nobody", !stage.first && !locked);
         cell.setVisible("nobody_locked", !stage.first && locked);
-        if (stage.first) AM::showPlayer(ByName(cell.node("first")), stage.first->card, kNick);
-        cell.onTap("touch", [this, stage] { choose(stage); });
+        if (stage.first) AM::showPlayer(ByName(cell.node("first")), stage.first->card, kNameWidth);
+        cell.onTap("touch", [this, stage] { openStage(stage); });
     }
 
-    void choose(const FourPlayer::Stage& stage) {
+    void openStage(const FourPlayer::Stage& stage) {
         if (stage.status == FourPlayer::Stage::locked) return TipMg::showTip(LG::four::locked);
         Four::trackClick(kPage, kStageClick + stage.id);
         FourPlayer::layerProgress = node<ScrollView>("path")->percent().x;
         Panels::open("FourLayerPanel", {{"stage", stage.id}}, this);
     }
 
-    int shownChapter_ = 0;  // the chapter on the path; 0 until this hall has heard of one
-    bool loading_ = false;  // one that is to come there
+    int shownChapter_ = 0;  // 0: none has been loaded yet
+    bool loading_ = false;  // by `loadChapter`, for this screen
 };
 
 Panels::Entry entry("FourHallPanel", [](const Json&) { return make<FourHallPanel>(); });

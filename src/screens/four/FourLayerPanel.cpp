@@ -1,4 +1,4 @@
-// A stage before it is played: the cartridge over the console, what its first pass brings, who leads it, and the start.
+// A stage before it is played: the reward for the first pass, the best player, and the button that starts a run.
 
 #include <algorithm>
 
@@ -51,18 +51,18 @@ private:
     }
 
     void start() {
-        if (stage_.startCost() > FourPlayer::power)  // it may have grown meanwhile
-            return FourPlayer::requestChapter(FourPlayer::chapterInfo.id, ifValid(this, [this](bool) {
-                                                  stage_.startCost() > FourPlayer::power
-                                                      ? void(Panels::open("FourPowerPanel", {}, this))
-                                                      : startRun();
-                                              }));
-        startRun();
+        if (stage_.startCost() <= FourPlayer::power) return startRun();
+        // The stamina may have grown since the chapter was loaded.
+        FourPlayer::requestChapter(FourPlayer::chapterInfo.id, ifValid(this, [this](bool) {
+                                       if (stage_.startCost() <= FourPlayer::power) startRun();
+                                       else Panels::open("FourPowerPanel", {}, this);
+                                   }));
     }
 
     void startRun() {
         node("bg")->run(
-            Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDropSeconds, {0, -kDropDepth})),  // into the slot
+            // the cartridge drops into the slot of the console
+            Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDropSeconds, {0, -kDropDepth})),
                            Act::ease(Ease::out2, Act::moveBy(2 * kDropSeconds, {0, kDropDepth}))}));
         FourUtils::requestStart(node("btn_start"), stage_.id, [] { MiniPanel::gotoScene(MiniPanel::fight); });
     }

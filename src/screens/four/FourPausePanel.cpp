@@ -1,11 +1,12 @@
-// The pause of a classic run: go on, give up, and which hand holds the pad.
+// The pause of a classic run. The player can continue, give up, or choose the hand that holds the pad.
 
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/four/FourPlayer.h"
 
 namespace {
-class FourPausePanel : public BaseGame {  // decides: whether the run ends
+// Decides `true` if the player gives up.
+class FourPausePanel : public BaseGame {
 public:
     void onEnter() override {
         load("four/pause/FourPause.csb");

@@ -8,9 +8,9 @@
 #include "src/screens/four/Texts.h"
 
 namespace {
-constexpr const char* kHand = "D_JDHAND";
-int chaptersAsked = 0;
-std::vector<std::function<void(bool)>> chapterCallbacks;  // for the answer to the last of them
+constexpr const char* kHandKey = "D_JDHAND";
+int lastRequest = 0;
+std::vector<std::function<void(bool)>> chapterCallbacks;  // get the result of the last request
 }  // namespace
 
 namespace FourPlayer {
@@ -84,10 +84,10 @@ void setPower(int64_t count) {
 
 Json result() { return {{"stage", layer}, {"gameId", gameId}, {"score", run.score}, {"time", run.gameTimeIndex}}; }
 
-void requestChapter(int number, std::function<void(bool)> then) {
-    if (then) chapterCallbacks.push_back(std::move(then));
-    auto answered = [number, asked = ++chaptersAsked](const Reply& reply) {
-        if (asked != chaptersAsked) return;  // a newer one is on its way, for all who wait
+void requestChapter(int number, std::function<void(bool)> callback) {
+    if (callback) chapterCallbacks.push_back(std::move(callback));
+    auto onReply = [number, request = ++lastRequest](const Reply& reply) {
+        if (request != lastRequest) return;  // a newer request will call all callbacks
         const Json& data = reply.data();
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
@@ -102,44 +102,41 @@ void requestChapter(int number, std::function<void(bool)> then) {
             setPower(data["power"]["power"].integer());
             setSkin(data["fighting"].integer(defaultSkin));
         }
-        for (const auto& then : std::exchange(chapterCallbacks, {})) then(reply.ok());
+        for (const auto& callback : std::exchange(chapterCallbacks, {})) callback(reply.ok());
     };
-    Machine::requestMsg("classic_index", {{"chapter", number}}, answered);
+    Machine::requestMsg("classic_index", {{"chapter", number}}, onReply);
 }
 }  // namespace FourPlayer
 
 namespace FourUtils {
 void saveHand(Hand hand) {
-    if (hand == unchanged && !AM::getLocalData(kHand).empty()) return;
-    AM::saveLocalData(kHand, hand == left ? "left" : "right");
+    if (hand == unchanged && !AM::getLocalData(kHandKey).empty()) return;
+    AM::saveLocalData(kHandKey, hand == left ? "left" : "right");
     Events::dispatch(TM::UPDATE_FOURHAND);
 }
 
-bool isLeftHand() { return AM::getLocalData(kHand) == "left"; }
+bool isLeftHand() { return AM::getLocalData(kHandKey) == "left"; }
 
-void requestStart(Node* button, int64_t layer, std::function<void()> started) {
+void requestStart(Node* button, int64_t layer, std::function<void()> onStarted) {
     if (!FourData::classicStage[layer] || !FourData::map(layer)) return TipMg::showTip(LG::four::noStage);
-    auto sound = [](const Reply& reply) {
+    auto isComplete = [](const Reply& reply) {
         return reply.ok() && reply.data().has("stage") && !reply.data()["gameId"].text().empty();
     };
+    auto apply = [isComplete](const Reply& reply) {
+        // The server may have taken the stamina all the same, so ask how much is left.
+        if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::chapterInfo.id);
+        if (isComplete(reply)) FourPlayer::setPower(reply.data()["curPower"].integer());
+    };
+    auto show = [isComplete, layer, onStarted = std::move(onStarted)](const Reply& reply) {
+        if (!isComplete(reply)) return TipMg::showTip(reply.message());
+        const Json& data = reply.data();
+        FourPlayer::layer = layer;
+        FourPlayer::stage = FourPlayer::Stage(data["stage"]);
+        FourPlayer::gameId = data["gameId"].text();
+        if (data.has("reviveInfo")) FourPlayer::reviveInfo = FourPlayer::ReviveInfo(data["reviveInfo"]);
+        onStarted();
+    };
     Machine::claim(button, "classic_start", {{"stage", layer}},
-                   {.apply =
-                        [=](const Reply& reply) {
-                            // It may have taken the stamina all the same: the server tells how much is left.
-                            if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::chapterInfo.id);
-                            if (sound(reply)) FourPlayer::setPower(reply.data()["curPower"].integer());
-                        },
-                    .show =
-                        [=, started = std::move(started)](const Reply& reply) {
-                            if (!sound(reply)) return TipMg::showTip(reply.message());
-                            const Json& data = reply.data();
-                            FourPlayer::layer = layer;
-                            FourPlayer::stage = FourPlayer::Stage(data["stage"]);
-                            FourPlayer::gameId = data["gameId"].text();
-                            if (data.has("reviveInfo"))
-                                FourPlayer::reviveInfo = FourPlayer::ReviveInfo(data["reviveInfo"]);
-                            started();
-                        },
-                    .others = button->parent()});
+                   {.apply = apply, .show = show, .others = button->parent()});
 }
 }  // namespace FourUtils

@@ -1,6 +1,5 @@
 #pragma once
-// What the classic mode knows of the player: skin, stamina, the chapter on show, the running run. Everything begins
-// afresh each time that the mode is entered.
+// The player's data in the classic mode. They are reset each time the player enters it.
 
 #include <cstdint>
 #include <functional>
@@ -18,16 +17,17 @@ inline constexpr const char* UPDATE_POWER = "UPDATE_POWER";  // stamina
 inline constexpr const char* UPDATE_FOURSKIN = "UPDATE_FOURSKIN";
 inline constexpr const char* UPDATE_CHAPTERREWARD = "UPDATE_CHAPTERREWARD";
 inline constexpr const char* UPDATE_FOURHAND = "UPDATE_FOURHAND";
-inline constexpr const char* UPDATE_STAGES = "UPDATE_STAGES";  // how a run ended was heard after its screen had gone
-inline constexpr const char* AD_VIDDJFH = "viddjfh";           // adverts: a revival
-inline constexpr const char* AD_VIDZJJL = "vidzjjl";           // a chapter's reward
+// the server got a run's result after its screen had closed
+inline constexpr const char* UPDATE_STAGES = "UPDATE_STAGES";
+inline constexpr const char* AD_VIDDJFH = "viddjfh";  // ad placement: revival
+inline constexpr const char* AD_VIDZJJL = "vidzjjl";  // ad placement: a chapter's reward
 }  // namespace TM
 
 namespace FourPlayer {
-constexpr double timeRatio = 1000;  // the server's times are milliseconds
+constexpr double timeRatio = 1000;  // the server sends times in milliseconds
 constexpr int64_t defaultSkin = 50001;
 
-struct Rival {  // who leads a stage, or stands on a board
+struct Rival {  // the best player of a stage, or a row of a board
     explicit Rival(const Json& record)
         : card(record), score(record["score"].integer()), stage(record["stage"].integer()) {}
     AM::PlayerCard card;
@@ -40,10 +40,10 @@ struct Stage {
     int64_t startCost() const { return costs[firstPass ? 1 : 0]; }
 
     int64_t id;
-    int64_t costs[2]{};  // stamina, before the first pass and after it
-    std::string reward;  // "44023,1;6,10000"
+    int64_t costs[2]{};  // stamina for a run, before and after the first pass
+    std::string reward;  // such as "44023,1;6,10000"
     int passCondition, length;
-    double stepTime;  // seconds
+    double stepTime;  // seconds between two steps
     int64_t rank, score;
     Status status;
     bool firstPass;
@@ -53,16 +53,16 @@ struct Stage {
 struct ReviveInfo {
     ReviveInfo() = default;
     explicit ReviveInfo(const Json& record);
-    int priceOf(int revive) const;  // the first is 0
+    int priceOf(int revive) const;  // in diamonds; `revive` is 0 for the first one of a run
 
     int total = 6;
     std::vector<int> diaPram{20, 40, 60, 80, 100};
     bool adPram = true;
-    int vip = 0, vvip = 1;  // extra ones by the ad-free time and by the VIP level
+    int vip = 0, vvip = 1;  // extra revivals: for the ad-free time, and for the VIP level
     bool isVip = true;
 };
 
-// Where stamina comes from. One record for all who show it.
+// How the player can get stamina.
 struct PowerInfo {
     PowerInfo() = default;
     explicit PowerInfo(const Json& record);
@@ -73,31 +73,31 @@ struct PowerInfo {
         int64_t power = 0;
         bool claimable = false;
     };
-    std::optional<Free> nextFree;  // none left today without one
+    std::optional<Free> nextFree;  // no value if there is none left today
     int64_t buyPower = 0, price = 0;
-    int times = 0, buyTimes = 0;  // purchases a day, and today's
+    int times = 0, buyTimes = 0;  // purchases allowed a day, and made today
 };
 
 struct ChapterReward {
     enum Status { unmet, claimable, claimed };
     Status status = unmet;
-    bool video = false;
+    bool video = false;  // an ad must be watched first
     std::string reward;
 };
 
-// As the server last told it.
+// The chapter that was loaded last.
 struct Chapter {
-    int id = 0;  // 0: nothing is known yet
+    int id = 0;  // 0: none has been loaded
     ChapterReward reward;
     std::vector<Stage> stages;
 };
 
 struct Run {
-    int score = 0, fuhuoCount = 0, gameTimeIndex = 0;  // gameTimeIndex: seconds of play
-    bool isJXTZ = false;                               // played for the highest score, after a first pass
+    int score = 0, fuhuoCount = 0, gameTimeIndex = 0;  // gameTimeIndex: seconds played
+    bool isJXTZ = false;                               // for a high score, because the stage is already passed
 };
 
-inline int64_t skin = defaultSkin, layer = 1, power = 0;
+inline int64_t skin = defaultSkin, layer = 1, power = 0;  // layer: the stage played; power: stamina
 inline int chapter = 1;
 inline std::string gameId;
 inline ReviveInfo reviveInfo;
@@ -105,23 +105,24 @@ inline Stage stage;
 inline PowerInfo powerDes;
 inline Chapter chapterInfo;
 inline Run run;
-inline std::optional<double> layerProgress;  // where the path of stages was left, in percent
-inline int64_t newestSeen = 0;               // the newest open stage when the path was last on show
+inline std::optional<double> layerProgress;  // scroll position of the path of stages, in percent
+inline int64_t newestSeen = 0;               // the newest open stage when the path was last shown
 
 void init();
 void setSkin(int64_t id);
 void setPower(int64_t count);
-Json result();  // of the run, as every end reports it
+Json result();  // the fields with which a request to the server reports the run
 
-// Asks for a chapter. `then` hears whether it came; when another one was asked for meanwhile, whether that one did.
-void requestChapter(int chapter, std::function<void(bool came)> then = {});
+// Loads a chapter. If another one is requested before the reply, `callback` learns whether that one was loaded.
+void requestChapter(int chapter, std::function<void(bool loaded)> callback = {});
 }  // namespace FourPlayer
 
 namespace FourUtils {
-enum Hand { unchanged, left, right };
+enum Hand { unchanged, left, right };  // unchanged: the right one, if none was chosen before
 void saveHand(Hand hand);
 bool isLeftHand();
 
-// Starts a run at the server. `button` and all beside it are dead meanwhile: who left now would have paid for nothing.
-void requestStart(Node* button, int64_t layer, std::function<void()> started);
+// Starts a run on the server. Meanwhile, `button` and all beside it are disabled: a player who left would have paid for
+// nothing.
+void requestStart(Node* button, int64_t layer, std::function<void()> onStarted);
 }  // namespace FourUtils

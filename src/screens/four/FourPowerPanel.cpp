@@ -1,4 +1,4 @@
-// More stamina for classic runs: some for free at a certain hour, some for diamonds.
+// Stamina for the classic mode: free at a certain hour of the day, or for diamonds.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/texts/Text.h"
@@ -14,7 +14,8 @@
 
 namespace {
 constexpr int kPage = 1604001;
-enum ClickCode { claimed = 10000, buys, bought };
+// For the analytics.
+enum ClickCode { claimDone = 10000, buyTapped, buyDone };
 
 class FourPowerPanel : public BaseGame {
 public:
@@ -32,16 +33,16 @@ public:
 private:
     void updateUI() {
         const FourPlayer::PowerInfo& info = FourPlayer::powerDes;
-        const bool some = info.nextFree.has_value(), now = some && info.nextFree->claimable;
-        if (some) {
+        const bool hasFree = info.nextFree.has_value(), claimable = hasFree && info.nextFree->claimable;
+        if (hasFree) {
             setText("free/power", std::to_string(info.nextFree->power) + LG::four::power);
             const LocalTime at = PD::atGameHour(info.nextFree->hour);
             setText("free/time", AM::formatText(LG::four::powerAt,
                                                 {at.hour, (at.minute < 10 ? "0" : "") + std::to_string(at.minute)}));
         }
-        setVisible("free/time", some && !now);
-        showButton("btn_free", now);
-        setVisible("btn_free", now || !some);
+        setVisible("free/time", hasFree && !claimable);
+        showButton("btn_free", claimable);
+        setVisible("btn_free", claimable || !hasFree);
 
         const int left = info.times - info.buyTimes;
         setText("buy/left", LG::four::buysLeft[0] + std::to_string(std::max(0, left)) + LG::four::buysLeft[1]);
@@ -49,16 +50,16 @@ private:
         setText("btn_buy/have/price", std::to_string(info.price));
         showButton("btn_buy", left > 0);
     }
-    void showButton(const std::string& button, bool on) {
-        setVisible(button + "/have", on);
-        setVisible(button + "/no", !on);
-        node(button)->setTouchEnabled(on);
-        node<Button>(button)->setBright(on);
+    void showButton(const std::string& button, bool enabled) {
+        setVisible(button + "/have", enabled);
+        setVisible(button + "/no", !enabled);
+        node(button)->setTouchEnabled(enabled);
+        node<Button>(button)->setBright(enabled);
     }
 
     void claim() {
         requestPower("btn_free", "classic_free_power", {}, LG::four::powerClaimed, [](const Json& data) {
-            Four::trackClick(kPage, claimed);
+            Four::trackClick(kPage, claimDone);
             FourPlayer::powerDes.nextFree.reset();
             if (data["nextFree"].has("power")) FourPlayer::powerDes.nextFree.emplace(data["nextFree"]);
         });
@@ -70,9 +71,9 @@ private:
             Panels::open("ShopPanel", {}, this);
             return;
         }
-        Four::trackClick(kPage, buys);
+        Four::trackClick(kPage, buyTapped);
         requestPower("btn_buy", "classic_buy_power", price, LG::four::powerBought, [price](const Json& data) {
-            Four::trackClick(kPage, bought);
+            Four::trackClick(kPage, buyDone);
             PD::setDiamond(-data["spend"].number(double(price)), true);
             FourPlayer::PowerInfo& info = FourPlayer::powerDes;
             info.buyPower = data["next"]["power"].integer();
@@ -81,21 +82,21 @@ private:
         });
     }
 
-    // What came is kept for all who show it, also when this window has gone.
-    void requestPower(const char* button, const char* link, const Json& price, const char* done,
-                      std::function<void(const Json&)> book) {
+    // The reply updates the player's data even if this window has closed.
+    void requestPower(const char* button, const char* link, const Json& price, const char* successText,
+                      std::function<void(const Json&)> onGranted) {
         Machine::claim(node(button), link, {{"chapter", FourPlayer::chapter}, {"price", price}},
                        {.apply =
-                            [book](const Reply& reply) {
-                                // What was shown is no longer so, or nobody knows: the server tells how things stand.
+                            [onGranted](const Reply& reply) {
+                                // The window was outdated, or no reply came: load the current data.
                                 if (!reply.ok()) return FourPlayer::requestChapter(FourPlayer::chapterInfo.id);
-                                book(reply.data());
+                                onGranted(reply.data());
                                 FourPlayer::setPower(reply.data()["power"].integer());
                             },
                         .show =
-                            [this, done](const Reply& reply) {
+                            [this, successText](const Reply& reply) {
                                 updateUI();
-                                TipMg::showTip(reply.ok() ? done : reply.message());
+                                TipMg::showTip(reply.ok() ? successText : reply.message());
                             },
                         .others = node("bg")});
     }

@@ -1,4 +1,4 @@
-// The boards of the classic mode: the best scores of a stage, and who has come furthest.
+// The boards of the classic mode: the best scores of a stage, and the players who have passed the most stages.
 
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
@@ -13,8 +13,9 @@
 #include "src/screens/four/Texts.h"
 
 namespace {
-constexpr double kBetween = 2, kEnds = 10;
+constexpr double kRowGap = 2, kPadding = 10;
 
+// `value` is the member that the rows show.
 class Board : public BaseGame {
 protected:
     struct Row {
@@ -29,13 +30,13 @@ protected:
         onTap("btn_close", [this] { close(); });
         rows_.build({.host = node("scroll"),
                      .layout = "four/rank/pf_item.csb",
-                     .gap = {0, kBetween},
-                     .first = kEnds,
-                     .last = kEnds,
+                     .gap = {0, kRowGap},
+                     .first = kPadding,
+                     .last = kPadding,
                      .muted = true},
                     [](ListCell& cell, const Row& row) { show(ByName(cell.node("item")), row); });
         setVisible("empty", false);
-        auto answered = [this, value](const Reply& reply) {
+        auto onReply = [this, value](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<Row> rows;
             for (const Json& record : reply.data()["list"]) {
@@ -46,8 +47,8 @@ protected:
             rows_.show(std::move(rows));
             showOwn(reply.data());
         };
-        after(0, [this, link, params, answered] {
-            loadWithRetry(this, [=, this] { Machine::requestMsg(link, params, ifValid(this, answered)); });
+        after(0, [this, link, params, onReply] {
+            loadWithRetry(this, [=, this] { Machine::requestMsg(link, params, ifValid(this, onReply)); });
         });
     }
 
@@ -84,7 +85,7 @@ public:
 
 private:
     void showOwn(const Json& data) override {
-        AM::PlayerCard own;  // without an id: a tap on oneself does nothing
+        AM::PlayerCard own;  // without an id, so a tap does nothing
         own.nickname = PD::user.nick;
         own.headUrl = PD::user.headUrl;
         own.dressLv = PD::user.dressLv;

@@ -1,5 +1,5 @@
 #pragma once
-// What several screens of the classic mode show.
+// Functions that several screens of the classic mode share.
 
 #include <string>
 
@@ -7,14 +7,15 @@
 #include "src/screens/four/FourPlayer.h"
 
 namespace Four {
-// A centred row of goods on the node "reward" of `screen`, one copy of its "rewardTemp" each. A tap tells what it is.
 struct RewardsPara {
     double gap = 120;
     bool claimed = false, showsDetails = true;
 };
+// Shows goods such as "6,500;4,20" in a centred row on the node "reward" of `screen`, as copies of its "rewardTemp".
 void showRewards(Node* screen, const std::string& goods, RewardsPara para = {});
 
 std::string stageName(int64_t stage);
-std::string rankText(int64_t rank, int64_t score);  // "n3 120", or the score alone
-void trackClick(int page, int64_t material);        // a tap
+// "n3 120", where the font draws n as "No."; without a rank, the score alone
+std::string rankText(int64_t rank, int64_t score);
+void trackClick(int page, int64_t material);  // reports a tap to the analytics
 }  // namespace Four

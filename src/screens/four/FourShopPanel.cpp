@@ -1,4 +1,4 @@
-// The doll's house of the classic skins: a room each. The lamp burns where the worn one lives.
+// The shop for classic skins, a doll's house with a room for each. The lamp is on in the room of the worn skin.
 
 #include <algorithm>
 
@@ -21,10 +21,10 @@
 
 namespace {
 constexpr int kPage = 1604005, kBought = 100000;
-constexpr int kColumns = 3, kRooms = 6;  // what is not let yet is still being painted
+constexpr int kColumns = 3, kMinRooms = 6;  // rooms without a skin look unfinished
 constexpr double kGap = 10;
 constexpr const char* kWalls[] = {"fourshop/room-blue", "fourshop/room-peach", "fourshop/room-violet"};
-constexpr const char* kEmpty[] = {"fourshop/room-paint", "fourshop/room-blocks"};
+constexpr const char* kUnfinishedRooms[] = {"fourshop/room-paint", "fourshop/room-blocks"};
 
 struct Skin {
     explicit Skin(const Json& row)
@@ -56,14 +56,14 @@ public:
 
 private:
     void request() {
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             skins_.clear();
             for (const Json& row : reply.data()["list"]) skins_.emplace_back(row);
             build();
         };
         loadWithRetry(
-            this, [=, this] { Machine::requestMsg("classic_shop_list", {}, ifValid(this, answered)); }, "scroll");
+            this, [=, this] { Machine::requestMsg("classic_shop_list", {}, ifValid(this, onReply)); }, "scroll");
     }
 
     void showDiamonds() { setText("diamonds/count", PD::user.diamond_str); }
@@ -71,20 +71,20 @@ private:
     void build() {
         auto scroll = node<ScrollView>("scroll");
         scroll->removeChildren();
-        const int rooms = std::max(kRooms, int(skins_.size()));
+        const int rooms = std::max(kMinRooms, int(skins_.size()));
         for (int i = 0; i < rooms; ++i) {
             Ref<Node> room = Layouts::load("four/shop/pf_shop.csb")->find("item")->detach();
             const Size size = room->size();
-            const int lines = (rooms + kColumns - 1) / kColumns;
-            const double high =
-                std::max(scroll->height(), 2 * (kGap + size.height / 2) + (lines - 1) * (size.height + kGap));
-            if (i == 0) scroll->setInnerSize({scroll->width(), high});
+            const int rows = (rooms + kColumns - 1) / kColumns;
+            const double height =
+                std::max(scroll->height(), 2 * (kGap + size.height / 2) + (rows - 1) * (size.height + kGap));
+            if (i == 0) scroll->setInnerSize({scroll->width(), height});
             room->setName(std::to_string(i + 1));
             room->setPosition({kGap + size.width / 2 + i % kColumns * (size.width + kGap),
-                               high - (kGap + size.height / 2 + i / kColumns * (size.height + kGap))});
+                               height - (kGap + size.height / 2 + i / kColumns * (size.height + kGap))});
             scroll->addChild(room);
-            if (i < int(skins_.size())) furnish(i);
-            else ByName(room).setPicture("unsel", kEmpty[i % 2]);
+            if (i < int(skins_.size())) showSkin(i);
+            else ByName(room).setPicture("unsel", kUnfinishedRooms[i % 2]);
             if (i >= int(skins_.size())) ByName(room).setVisible("tenant", false);
         }
         showWorn();
@@ -92,7 +92,7 @@ private:
 
     ByName room(int index) { return ByName(node("scroll")->child(std::to_string(index + 1))); }
 
-    void furnish(int index) {
+    void showSkin(int index) {
         const Skin& skin = skins_[size_t(index)];
         const ByName view = room(index);
         view.setPicture("unsel", kWalls[index % 3]);
@@ -103,11 +103,11 @@ private:
         view.setText("btn_buy/v", std::to_string(skin.price));
         view.onTap("btn_setfight", [this, index] { wearSkin(index); });
         view.node("btn_buy")->onClick([this, index] { buy(index); });
-        light(index);
+        showState(index);
     }
 
-    // The lamp, and the one button that there is.
-    void light(int index) {
+    // The lamp, and the button that fits the skin's state.
+    void showState(int index) {
         const Skin& skin = skins_[size_t(index)];
         const ByName view = room(index);
         view.setVisible("sel", skin.worn);
@@ -139,7 +139,7 @@ private:
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 for (int i = 0; i < int(skins_.size()); ++i) {
                                     skins_[size_t(i)].worn = i == index;
-                                    light(i);
+                                    showState(i);
                                 }
                                 showWorn();
                             },
@@ -153,17 +153,19 @@ private:
             Panels::open("ShopPanel", {}, this);
             return;
         }
-        auto booked = [id = skin.id, price = skin.price](const Json&) {
+        auto onGranted = [id = skin.id, price = skin.price](const Json&) {
             Four::trackClick(kPage, kBought + id);
             PD::setDiamond(-double(price), true);
         };
-        auto shown = [this, index] {
+        auto onSuccess = [this, index] {
             skins_[size_t(index)].owned = true;
-            light(index);
+            showState(index);
         };
-        AM::claimAward(
-            room(index).node("btn_buy"), "classic_buy", {{"skinId", skin.id}},
-            {.onGranted = booked, .onSuccess = shown, .reload = [this] { request(); }, .others = node("scroll")});
+        AM::claimAward(room(index).node("btn_buy"), "classic_buy", {{"skinId", skin.id}},
+                       {.onGranted = onGranted,
+                        .onSuccess = onSuccess,
+                        .reload = [this] { request(); },
+                        .others = node("scroll")});
     }
 
     std::vector<Skin> skins_;

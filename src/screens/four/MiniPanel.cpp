@@ -23,17 +23,18 @@ void MiniPanel::show(State to) {
     if (to == status_) return;
     if (shown_) SceneTransition::start();
     status_ = to;
-    if (Ref<BaseGame> old = std::exchange(shown_, nullptr)) old->remove();
-    shown_ = to == hall    ? Panels::create("FourHallPanel")
-             : to == fight ? Panels::create("FourFightPanel")
-                           : make<BaseGame>();
+    const Ref<BaseGame> old = std::exchange(shown_, nullptr);
+    if (old) old->remove();
+    if (to == hall) shown_ = Panels::create("FourHallPanel");
+    else if (to == fight) shown_ = Panels::create("FourFightPanel");
+    else shown_ = make<BaseGame>();
     addChild(shown_);
 }
 
 namespace {
 MainScene::StatePanel state(MainScene::mini, [] { return Ref<Node>(make<MiniPanel>()); });
 
-// `open Classic` leads there from anywhere.
+// Lets play scripts `open Classic` from anywhere.
 class ClassicEntrance : public BaseGame {
 public:
     void onEnter() override {
@@ -41,5 +42,5 @@ public:
         close();
     }
 };
-Panels::Entry way("Classic", [](const Json&) { return make<ClassicEntrance>(); });
+Panels::Entry classicEntrance("Classic", [](const Json&) { return make<ClassicEntrance>(); });
 }  // namespace

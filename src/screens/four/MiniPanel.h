@@ -1,12 +1,12 @@
 #pragma once
-// The classic mode as a whole: its hall or a game of it, one at a time. It has a state of the root view to itself.
+// The panel of the root view's state `mini`, the classic mode. It shows either the mode's hall or a run.
 
 #include "src/parts/windows/BaseGame.h"
 
 class MiniPanel : public BaseGame {
 public:
     enum State { none, hall, skip, fight };
-    static void gotoScene(State to);  // nothing while the mode is not on show, or stands there already
+    static void gotoScene(State to);  // does nothing if the classic mode isn't open, or already shows this
 
     MiniPanel();
     void onEnter() override;

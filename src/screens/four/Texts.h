@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the classic mode says.
+// LG: the texts of the classic mode.
 
 #include "src/base/texts/Languages.h"
 

@@ -1,5 +1,5 @@
-// Friends: whom the player follows, who follows the player, and the search by invite code. The lists are the player's
-// own data (friends/Friends.h); a row's button holds its player, since the list may be a new one when the answer comes.
+// Friends: followed players, fans, and the search by invite code. The lists are in PD (friends/Friends.h). A row's
+// buttons keep its player's id, because the rows may change before a reply comes.
 
 #include <algorithm>
 
@@ -31,6 +31,7 @@
 
 namespace {
 enum Tab { following = 1, fans, search };
+// Pages for the analytics.
 enum ClickPage {
     fansFollowed = 1200804,
     searched = 1200806,
@@ -38,29 +39,29 @@ enum ClickPage {
     foundFollowed = 1200809,
     invited = 1200805
 };
-constexpr int kPages[] = {1200802, 1200803, 1200805};
-constexpr const char* kInvitation = "1201001";
-constexpr size_t kDigits = 10;
+constexpr int kTabPages[] = {1200802, 1200803, 1200805};
+constexpr const char* kInvitationPage = "1201001";
+constexpr size_t kMaxDigits = 10;
 constexpr double kDropHeight = 40, kDropSeconds = 0.6;
 constexpr int kUserCenter = 25;
 constexpr TabRow::TextColors kTabColors{{122, 74, 0}, {255, 255, 255}};
 
 struct Friend {
-    explicit Friend(const Json& from)
-        : player(from),
-          online(from.has("is_online") ? int(from["is_online"].integer() != 0) : -1),
-          mutual(from["is_friends"].integer() == 1),
-          followed(from["is_focus_on"].integer() == 1),
-          fromApp(from["is_tiktok"].integer() == 1),
-          unregistered(from["not_register"].integer() == 1),
-          desc(from["desc"].text()) {}
+    explicit Friend(const Json& record)
+        : player(record),
+          online(record.has("is_online") ? int(record["is_online"].integer() != 0) : -1),
+          mutual(record["is_friends"].integer() == 1),
+          followed(record["is_focus_on"].integer() == 1),
+          fromApp(record["is_tiktok"].integer() == 1),
+          unregistered(record["not_register"].integer() == 1),
+          desc(record["desc"].text()) {}
     AM::PlayerCard player;
-    int online;  // -1: not known
+    int online;  // -1: unknown
     bool mutual, followed, fromApp, unregistered;
     std::string desc;
 };
 
-// As a number: "0012" is 12. Pasted texts may be of any length.
+// Without leading zeros: "0012" becomes "12". Texts that the player pastes may be of any length.
 std::string digitsOf(const std::string& text) {
     std::string digits;
     for (char c : text) {
@@ -68,7 +69,7 @@ std::string digitsOf(const std::string& text) {
         if (digits == "0") digits.clear();
         digits += c;
     }
-    return digits.substr(0, kDigits);
+    return digits.substr(0, kMaxDigits);
 }
 
 class FriendsCancelAttentionPanel : public BaseGame {
@@ -91,14 +92,14 @@ public:
         AM::fitBg(node("morning"));
         AM::nodeAction(node("Image_1"));
         onTap("btn_close", [this] {
-            Machine::trackPage(kPages[tab_ - 1], GPD::TYPE_CLOSE);
+            Machine::trackPage(kTabPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
         tabs_.build(
             {.host = *this, .count = search, .tabs = "Button_tab_", .pages = "Panel_", .textColors = kTabColors},
             [this](int tab) { changeTab(tab); });
         listen(TM::UPDATE_HAS_NEW_FANS, [this] { setVisible("Button_tab_2/Image_new", PD::user.hasNewFans); });
-        listen(TM::UPDATE_FOLLOWS,  // also on a profile that was opened from here
+        listen(TM::UPDATE_FOLLOWS,  // also from a profile that was opened here
                [this](const Event& event) { onFollowChanged(event.value["accid"].text(), event.value["on"].flag()); });
         listen(TM::UPDATE_HAS_SHARE_REWARD, [this] { showShareReward(); });
         buildLists();
@@ -114,7 +115,7 @@ private:
     void changeTab(int tab) {
         tab_ = tab;
         tabs_.choose(tab);
-        Machine::trackPage(kPages[tab - 1], GPD::TYPE_SHOW);
+        Machine::trackPage(kTabPages[tab - 1], GPD::TYPE_SHOW);
         if (tab == following) {
             dropNextRows_ = true;
             showFollowed(false);
@@ -143,110 +144,112 @@ private:
                          .muted = true,
                          .rest = node("Panel_1/rest"),
                          .onPastEnd = [this] { loadFollowed(PD::friendAttenListData.next()); }},
-                        [this](ListCell& cell, const Friend& one) { showFollowedRow(cell, one); });
+                        [this](ListCell& cell, const Friend& entry) { showFollowedRow(cell, entry); });
         fans_.build({.host = node("Panel_2/list"),
                      .muted = true,
                      .rest = node("Panel_2/rest"),
                      .onPastEnd = [this] { loadFans(PD::friendFansListData.next()); }},
-                    [this](ListCell& cell, const Friend& one) {
-                        showRow(cell, one, !one.mutual, fansFollowed);
-                        const char* nothing = LG::nohudong;
-                        cell.setText("desc", one.unregistered ? "" : one.desc.empty() ? nothing : one.desc);
+                    [this](ListCell& cell, const Friend& entry) {
+                        showRow(cell, entry, !entry.mutual, fansFollowed);
+                        std::string desc = entry.desc.empty() ? std::string(LG::nohudong) : entry.desc;
+                        if (entry.unregistered) desc.clear();
+                        cell.setText("desc", desc);
                     });
-        found_.build({.host = node("found/list"), .muted = true}, [this](ListCell& cell, const Friend& one) {
-            showRow(cell, one, !one.followed, foundFollowed);
-            cell.setText("desc", one.desc);
+        found_.build({.host = node("found/list"), .muted = true}, [this](ListCell& cell, const Friend& entry) {
+            showRow(cell, entry, !entry.followed, foundFollowed);
+            cell.setText("desc", entry.desc);
         });
         node<CheckBox>("check")->onChange([this](bool) { showFollowed(true); });
     }
 
-    // One after the other they land on their wires. What is told anew meanwhile does not disturb them.
-    void put(ListOf<Friend>& list, std::vector<Friend> rows) {
-        auto accid = [](const Friend& one) -> const std::string& { return one.player.accid; };
-        const bool lands = std::exchange(dropNextRows_, false);
-        if (lands) dropEndTime_ = Clock::uptime() + kDropSeconds;
-        if (!lands && Clock::uptime() < dropEndTime_ && std::ranges::equal(rows, list.records(), {}, accid, accid)) {
+    // After a change of the tab, the rows drop in one by one. A reload with the same players doesn't interrupt them.
+    void showRows(ListOf<Friend>& list, std::vector<Friend> rows) {
+        auto accid = [](const Friend& entry) -> const std::string& { return entry.player.accid; };
+        const bool drops = std::exchange(dropNextRows_, false);
+        if (drops) dropEndTime_ = Clock::uptime() + kDropSeconds;
+        if (!drops && Clock::uptime() < dropEndTime_ && std::ranges::equal(rows, list.records(), {}, accid, accid)) {
             list.records() = std::move(rows);
             return list.refresh();
         }
-        list.show(std::move(rows), {.withAnimation = lands, .from = {0, -kDropHeight}});
+        list.show(std::move(rows), {.withAnimation = drops, .from = {0, -kDropHeight}});
     }
 
-    void showCommon(ListCell& cell, const Friend& one, int count) {
-        AM::showPlayer(cell, one.player);
+    void showCommon(ListCell& cell, const Friend& entry, int count) {
+        AM::showPlayer(cell, entry.player);
         cell.setVisible("line", cell.idx + 1 < count);
-        cell.setVisible("Button_dyInvite", one.unregistered);
-        cell.setVisible("dyState", !one.unregistered && one.fromApp);
+        cell.setVisible("Button_dyInvite", entry.unregistered);
+        cell.setVisible("dyState", !entry.unregistered && entry.fromApp);
         cell.onTap("Button_dyInvite",
                    [] { Machine::requestMsg("douyinInvite", Json::object(), {}, {.withAnimi = false}); });
     }
 
-    void showFollowedRow(ListCell& cell, const Friend& one) {
-        showCommon(cell, one, int(followed_.records().size()));
-        cell.setVisible("online", one.online >= 0);
-        cell.setPicture("swallow", one.online == 0 ? "friends/swallow-0" : "friends/swallow-1");
-        cell.setPicture("online", one.online > 0 ? "friend_onLineState_1.png" : "friend_onLineState_0.png");
-        const bool plain = !one.unregistered && !one.fromApp;
-        cell.setVisible("mutual", plain && one.mutual);
-        cell.setVisible("following", plain && !one.mutual);
+    void showFollowedRow(ListCell& cell, const Friend& entry) {
+        showCommon(cell, entry, int(followed_.records().size()));
+        cell.setVisible("online", entry.online >= 0);
+        cell.setPicture("swallow", entry.online == 0 ? "friends/swallow-0" : "friends/swallow-1");
+        cell.setPicture("online", entry.online > 0 ? "friend_onLineState_1.png" : "friend_onLineState_0.png");
+        const bool plain = !entry.unregistered && !entry.fromApp;
+        cell.setVisible("mutual", plain && entry.mutual);
+        cell.setVisible("following", plain && !entry.mutual);
         for (const char* button : {"mutual", "following"})
-            cell.onTap(button, [this, accid = one.player.accid] { askUnfollow(accid); });
+            cell.onTap(button, [this, accid = entry.player.accid] { askUnfollow(accid); });
     }
 
-    // With a button to follow them.
-    void showRow(ListCell& cell, const Friend& one, bool free, ClickPage dot) {
-        showCommon(cell, one, int((dot == fansFollowed ? fans_ : found_).records().size()));
-        cell.setVisible("follow", free && !one.unregistered && !one.fromApp && one.player.accid != PD::user.accid);
-        cell.onTap("follow", [this, accid = one.player.accid, dot] { follow(accid, dot); });
+    // A fan, or a player whom the search has found, with a button to follow them.
+    void showRow(ListCell& cell, const Friend& entry, bool canFollow, ClickPage page) {
+        showCommon(cell, entry, int((page == fansFollowed ? fans_ : found_).records().size()));
+        cell.setVisible("follow",
+                        canFollow && !entry.unregistered && !entry.fromApp && entry.player.accid != PD::user.accid);
+        cell.onTap("follow", [this, accid = entry.player.accid, page] { follow(accid, page); });
     }
 
     void loadFollowed(int page) {
-        auto came = [this](int) {
+        auto onLoaded = [this](int) {
             followsChanged_ = false;
             showFollowed(true);
         };
-        auto ask = [this, page, came] { AM::getAttentionList(page, ifValid(this, came)); };
-        loadWithRetry(this, ask, "Panel_1", [] { return PD::friendAttenListData.hasLoaded; });
+        auto request = [this, page, onLoaded] { AM::getAttentionList(page, ifValid(this, onLoaded)); };
+        loadWithRetry(this, request, "Panel_1", [] { return PD::friendAttenListData.hasLoaded; });
     }
-    void showFollowed(bool filtered) {
-        const bool hidesMutual = filtered && node<CheckBox>("check")->ticked();
+    void showFollowed(bool useCheckBox) {
+        const bool hidesMutual = useCheckBox && node<CheckBox>("check")->ticked();
         std::vector<Friend> shown;
-        for (const Json& entry : PD::friendAttenListData.data)
-            if (Friend one(entry); !hidesMutual || !one.mutual) shown.push_back(std::move(one));
+        for (const Json& record : PD::friendAttenListData.data)
+            if (Friend entry(record); !hidesMutual || !entry.mutual) shown.push_back(std::move(entry));
         const bool none = shown.empty();
-        put(followed_, std::move(shown));
+        showRows(followed_, std::move(shown));
         setVisible("Panel_1/Image_nullList", PD::friendAttenListData.hasLoaded && PD::friendAttenListData.data.empty());
-        // A list without rows cannot be pulled.
-        if (filtered && none && !PD::friendAttenListData.data.empty() && !PD::friendAttenListData.loadOver)
+        // An empty list can't be pulled, so load the next page here.
+        if (useCheckBox && none && !PD::friendAttenListData.data.empty() && !PD::friendAttenListData.loadOver)
             loadFollowed(PD::friendAttenListData.next());
     }
 
     void loadFans(int page) {
-        auto ask = [this, page] { AM::getFansList(page, ifValid(this, [this](int) { showFans(); })); };
-        loadWithRetry(this, ask, "Panel_2", [] { return PD::friendFansListData.hasLoaded; });
+        auto request = [this, page] { AM::getFansList(page, ifValid(this, [this](int) { showFans(); })); };
+        loadWithRetry(this, request, "Panel_2", [] { return PD::friendFansListData.hasLoaded; });
     }
     void showFans() {
-        put(fans_, friendsOf(PD::friendFansListData.data));
+        showRows(fans_, friendsOf(PD::friendFansListData.data));
         setVisible("Panel_2/Image_nullList", PD::friendFansListData.hasLoaded && PD::friendFansListData.data.empty());
     }
-    static std::vector<Friend> friendsOf(const std::vector<Json>& entries) {
-        std::vector<Friend> all;
-        for (const Json& entry : entries) all.emplace_back(entry);
-        return all;
+    static std::vector<Friend> friendsOf(const std::vector<Json>& records) {
+        std::vector<Friend> friends;
+        for (const Json& record : records) friends.emplace_back(record);
+        return friends;
     }
 
-    // --- To follow, and no longer
+    // --- Following
 
     void askUnfollow(const std::string& accid) {
         auto decided = [accid](const Json& decision) {
             if (decision == true) AM::reqCancelAttentionTarget(accid);
         };
-        // In this window, which may itself stand above the hall's.
+        // Opened in this panel, which may itself be above the hall's windows.
         if (BaseGame* question = Panels::open("FriendsCancelAttentionPanel", {}, this)) question->whenDecided(decided);
     }
 
-    void follow(const std::string& accid, ClickPage dot) {
-        Machine::trackPage(dot, GPD::TYPE_CLICK);
+    void follow(const std::string& accid, ClickPage page) {
+        Machine::trackPage(page, GPD::TYPE_CLICK);
         AM::reqAttentionTarget(accid, [] {});
     }
 
@@ -255,16 +258,19 @@ private:
         for (Json& fan : PD::friendFansListData.data)
             if (fan["accid"].text() == accid) fan.set("is_friends", int(on));
         for (auto* list : {&fans_, &found_}) {
-            for (Friend& one : list->records())
-                if (one.player.accid == accid) one.mutual = one.followed = on;
+            for (Friend& entry : list->records())
+                if (entry.player.accid == accid) entry.mutual = entry.followed = on;
             list->refresh();
         }
         if (!on)
-            std::erase_if(PD::friendAttenListData.data, [&](const Json& one) { return one["accid"].text() == accid; });
-        if (tab_ == following) on ? loadFollowed(1) : showFollowed(true);
+            std::erase_if(PD::friendAttenListData.data,
+                          [&](const Json& record) { return record["accid"].text() == accid; });
+        if (tab_ != following) return;
+        if (on) loadFollowed(1);
+        else showFollowed(true);
     }
 
-    // --- The search, and invitations
+    // --- Search and invitations
 
     void buildSearch() {
         auto code = node<TextField>("code");
@@ -306,7 +312,7 @@ private:
         Machine::trackPage(searched, GPD::TYPE_CLICK);
         if (code.empty()) return showInvitation(true);
         if (code == SET::testLogCode) return AM::showTestLog();
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             const Json& info = reply.data()["info"];
             std::vector<Friend> found;
@@ -316,7 +322,7 @@ private:
             found_.show(std::move(found));
             showInvitation(false);
         };
-        Machine::requestMsg("friendSearchTarget", {{"invite_code", code}}, ifValid(this, answered));
+        Machine::requestMsg("friendSearchTarget", {{"invite_code", code}}, ifValid(this, onReply));
     }
 
     static void invite(const std::string& type) {
@@ -329,15 +335,15 @@ private:
                   {"Gametype", 0}};
         if (const Json share = PD::getShareBackgroundImageUrl(kUserCenter); share.has("background"))
             card.set("bgImageUrl", share["background"]);
-        AM::reqShare(Share::FRIEND, kInvitation, type, card);
+        AM::reqShare(Share::FRIEND, kInvitationPage, type, card);
     }
 
     int tab_;
-    bool dropNextRows_ = false;  // the next rows that are shown
-    double dropEndTime_ = 0;     // when the last ones are there
+    bool dropNextRows_ = false;  // when rows are shown next
+    double dropEndTime_ = 0;     // when the last rows have dropped in
     TabRow tabs_;
     ListOf<Friend> followed_, fans_, found_;
-    bool followsChanged_ = false;  // somebody was followed or not any more since the list came
+    bool followsChanged_ = false;  // since the list was loaded
 };
 
 Panels::Entry entry("FriendsPanel", [](const Json& para) { return make<FriendsPanel>(para); });

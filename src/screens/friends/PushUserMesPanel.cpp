@@ -1,4 +1,4 @@
-// What others have done for the player, in lines at the top of the hall: visits, guards, gifts. Belongs to the hall itself.
+// The lines at the top of the hall that report visits, guards and gifts from other players. Created by the hall itself.
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
@@ -32,14 +32,14 @@ public:
 
 private:
     void reqMes() {
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return;
             news_.clear();
             for (const Json& item : reply.data()["news"])
                 news_.push_back({int(item["type"].integer()), item["text"].text()});
             updataMes();
         };
-        Machine::requestMsg("latest_news", Json::object(), ifValid(this, answered), {.withAnimi = false});
+        Machine::requestMsg("latest_news", Json::object(), ifValid(this, onReply), {.withAnimi = false});
     }
 
     void updataMes() {
@@ -54,11 +54,11 @@ private:
             const ByName line(lines_[i]);
             line.setText("text", AM::fmtStrByte(news_[i].text, kTextWidth));
             line.onTap(
-                "goBtn", [this, i] { view(i); }, kTapGapSeconds);
+                "goBtn", [this, i] { openNews(i); }, kTapGapSeconds);
         }
     }
 
-    void view(size_t index) {
+    void openNews(size_t index) {
         if (index >= news_.size()) return;
         const int type = news_[index].type;
         const Json own{{"accid", PD::user.accid}};

@@ -17,28 +17,33 @@
 
 namespace {
 constexpr const char* kRow = "group/csb/candidate";
-constexpr int kBusy = 100;                   // what the player reads about it
-constexpr double kMiddle = 60, kAbove = 92;  // where a row tells the state: alone, and over a button or a word
+constexpr int kBusyForLong = 100;  // shows the hint to invite the player later
+// The height of the status in a row: alone, or above a button or a hint.
+constexpr double kStatusAloneY = 60, kStatusAboveY = 92;
 
 const std::map<int, const char*> kStatus{
     {0, "group/txt_offline"}, {1, "group/txt_online"},  {2, "group/txt_matching"}, {3, "group/online_game"},
     {4, "group/txt_inroom"},  {99, "group/txt_manglu"}, {100, "group/txt_manglu"}, {101, "group/txt_butongfu"}};
 constexpr const char* kRolePictures[] = {"", "group/flag_dymvp", "group/flag_dsmvp", "group/flag_dy", "group/flag_ds"};
 
-// Idle players first, after those who are busy; those far away and offline last.
-int order(int64_t status) { return status == 1 ? 11 : status == 101 ? 0 : status == 0 ? -1 : int(status); }
+// Greater values come first: busy players, then idle ones. Players on another server and offline ones come last.
+int sortValue(int64_t status) {
+    if (status == 1) return 11;
+    if (status == 101) return 0;
+    return status == 0 ? -1 : int(status);
+}
 
 const char* statusField(bool friends) { return friends ? "is_online" : "onlineStatus"; }
 
-// What the server says of these players, where it differs. True: something has changed.
-bool applyStates(std::vector<Json>& rows, const char* field, const Json& told) {
+// Applies the states that the server has sent. Returns whether any has changed.
+bool applyStates(std::vector<Json>& rows, const char* field, const Json& states) {
     bool changed = false;
-    for (const Json& one : told) {
-        const std::string accid = one["accid"].text();
-        const int64_t now = one["status"].integer();
+    for (const Json& state : states) {
+        const std::string accid = state["accid"].text();
+        const int64_t status = state["status"].integer();
         for (Json& row : rows) {
-            if (row["accid"].text() != accid || row[field].integer() == now) continue;
-            row.set(field, now);
+            if (row["accid"].text() != accid || row[field].integer() == status) continue;
+            row.set(field, status);
             changed = true;
         }
     }
@@ -47,7 +52,7 @@ bool applyStates(std::vector<Json>& rows, const char* field, const Json& told) {
 
 void sortByState(std::vector<Json>& rows, const char* field) {
     std::stable_sort(rows.begin(), rows.end(), [field](const Json& a, const Json& b) {
-        return order(a[field].integer()) > order(b[field].integer());
+        return sortValue(a[field].integer()) > sortValue(b[field].integer());
     });
 }
 }  // namespace
@@ -64,19 +69,20 @@ Candidate::Candidate(const Json& record, bool isFriend)
 
 void Candidates::build(Node* screen, Para para) {
     screen_ = screen;
-    in_ = ByName(screen);
+    nodes_ = ByName(screen);
     para_.emplace(std::move(para));
-    auto fillIn = [this](ListCell& cell, const Candidate& one) { fill(cell, one); };
-    friends_.build({.host = in_.node("list_friends"),
+    auto fillCell = [this](ListCell& cell, const Candidate& one) { fill(cell, one); };
+    friends_.build({.host = nodes_.node("list_friends"),
                     .layout = kRow,
                     .muted = true,
-                    .empty = in_.node("no_friends"),
+                    .empty = nodes_.node("no_friends"),
                     .onPastEnd = [this] { requestNextPage(); }},
-                   fillIn);
-    recent_.build({.host = in_.node("list_recent"), .layout = kRow, .muted = true, .empty = in_.node("no_recent")},
-                  fillIn);
+                   fillCell);
+    recent_.build(
+        {.host = nodes_.node("list_recent"), .layout = kRow, .muted = true, .empty = nodes_.node("no_recent")},
+        fillCell);
     for (const Tab tab : {friends, recent}) {
-        in_.onTap(tab == friends ? "tab_friends" : "tab_recent", [this, tab] {
+        nodes_.onTap(tab == friends ? "tab_friends" : "tab_recent", [this, tab] {
             para_->onTabTapped(tab == friends);
             choose(tab);
         });
@@ -99,124 +105,130 @@ void Candidates::build(Node* screen, Para para) {
 }
 
 void Candidates::choose(Tab tab) {
-    for (const Tab one : {friends, recent}) {
-        const std::string name = one == friends ? "friends" : "recent";
-        in_.setVisible("list_" + name, one == tab);
-        in_.setVisible("tab_" + name + "/chosen", one == tab);
+    for (const Tab each : {friends, recent}) {
+        const std::string name = each == friends ? "friends" : "recent";
+        nodes_.setVisible("list_" + name, each == tab);
+        nodes_.setVisible("tab_" + name + "/chosen", each == tab);
     }
-    in_.setVisible("online", tab == recent);
-    showWhyEmpty();
+    nodes_.setVisible("online", tab == recent);
+    showEmptyHint();
 }
 
-// Once it is known that there is nobody.
-void Candidates::showWhyEmpty() {
-    const bool ofFriends = in_.node("list_friends")->visible();
-    in_.setVisible("no_friends", ofFriends && friendsLoaded_ && friends_.records().empty());
-    in_.setVisible("no_recent", !ofFriends && recentLoaded_ && recent_.records().empty());
+// Only after the list has been loaded.
+void Candidates::showEmptyHint() {
+    const bool friendsShown = nodes_.node("list_friends")->visible();
+    nodes_.setVisible("no_friends", friendsShown && friendsLoaded_ && friends_.records().empty());
+    nodes_.setVisible("no_recent", !friendsShown && recentLoaded_ && recent_.records().empty());
 }
 
 // --- Friends
 
-// The old rows stay until the first page has come.
+// The old rows stay until the first page has been loaded.
 void Candidates::loadFriends() {
-    auto ask = [this] { AM::getTeamFriendsList(1, {}, para_->model.blackHole); };
-    loadWithRetry(screen_, ask, "list_friends", [this] { return friendsLoaded_; });
+    auto request = [this] { AM::getTeamFriendsList(1, {}, para_->model.blackHole); };
+    loadWithRetry(screen_, request, "list_friends", [this] { return friendsLoaded_; });
 }
 
-// Only for a finger that pulls: a few friends never fill the list, and they are loaded anew every few seconds.
+// Only if the player pulls the list: a few friends never fill it, and it is reloaded regularly.
 void Candidates::requestNextPage() {
     PagedList& list = PD::teamFriendsListData;
     if (list.loadOver || list.isLoading || !friends_.list()->table().dragging()) return;
     AM::getTeamFriendsList(list.next(), ifValid(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
 }
 
-// Later pages follow the rows that are there.
+// Later pages aren't sorted into the rows above them.
 void Candidates::showFriends() {
     if (PD::teamFriendsListData.page <= 1) sortByState(PD::teamFriendsListData.data, statusField(true));
     std::vector<Candidate> rows;
-    for (const Json& one : PD::teamFriendsListData.data) rows.emplace_back(one, true);
+    for (const Json& record : PD::teamFriendsListData.data) rows.emplace_back(record, true);
     friends_.show(std::move(rows));
-    showWhyEmpty();
+    showEmptyHint();
 }
 
-// --- Those met in matches
+// --- Players from recent matches
 
 void Candidates::loadRecent() {
-    const Json asked = para_->model.blackHole ? Json{{"model", "black_hole"}} : Json::object();
-    auto answered = [this](const Reply& reply) {
+    const Json params = para_->model.blackHole ? Json{{"model", "black_hole"}} : Json::object();
+    auto onReply = [this](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
         recentLoaded_ = true;
-        for (const Json& one : reply.data()["list"]) recentRecords_.push_back(one);
+        for (const Json& record : reply.data()["list"]) recentRecords_.push_back(record);
         showRecent();
     };
     loadWithRetry(
-        screen_, [=, this] { Machine::requestMsg(para_->recentLink, asked, ifValid(screen_, answered)); },
+        screen_, [=, this] { Machine::requestMsg(para_->recentLink, params, ifValid(screen_, onReply)); },
         "list_recent");
 }
 
 void Candidates::showRecent() {
     sortByState(recentRecords_, statusField(false));
     std::vector<Candidate> rows;
-    for (const Json& one : recentRecords_) rows.emplace_back(one, false);
-    const auto online = std::ranges::count_if(rows, [](const Candidate& one) { return one.status != 0; });
-    in_.setText("online_count", std::to_string(online) + "/" + std::to_string(rows.size()));
+    for (const Json& record : recentRecords_) rows.emplace_back(record, false);
+    const auto online = std::ranges::count_if(rows, [](const Candidate& row) { return row.status != 0; });
+    nodes_.setText("online_count", std::to_string(online) + "/" + std::to_string(rows.size()));
     recent_.show(std::move(rows));
-    showWhyEmpty();
+    showEmptyHint();
 }
 
-// --- What they are doing
+// --- What the players are doing
 
 void Candidates::requestStates(Tab tab) {
     std::vector<Json>& rows = tab == friends ? PD::teamFriendsListData.data : recentRecords_;
-    if (rows.empty() || std::exchange(requesting_[tab], true)) return;
+    if (rows.empty() || requesting_[tab]) return;
+    requesting_[tab] = true;
     const char* field = statusField(tab == friends);
     AM::OnlinePara query{.isBlackHole = para_->model.blackHole};
     for (const Json& row : rows) query.ids.push_back(row["accid"].text());
-    auto take = [this, tab, field](const Json& told) {
-        return applyStates(tab == friends ? PD::teamFriendsListData.data : recentRecords_, field, told);
+    auto apply = [this, tab, field](const Json& states) {
+        return applyStates(tab == friends ? PD::teamFriendsListData.data : recentRecords_, field, states);
     };
-    auto changed = [this, tab, field] {
+    auto refresh = [this, tab, field] {
         sortByState(tab == friends ? PD::teamFriendsListData.data : recentRecords_, field);
         if (tab == friends) Events::dispatch(TM::UPDATE_TEAM_FRIEND_LIST);
         else showRecent();
     };
-    query.update = [there = Weak<Node>(screen_), take](const Json& told) { return ::isValid(there) && take(told); };
-    query.refresh = ifValid(screen_, changed);
+    query.update = [screen = Weak<Node>(screen_), apply](const Json& states) {
+        return ::isValid(screen) && apply(states);
+    };
+    query.refresh = ifValid(screen_, refresh);
     query.ended = ifValid(screen_, [this, tab] { requesting_[tab] = false; });
     AM::checkUserOnlineState(std::move(query));
 }
 
 // --- A row
 
-void Candidates::fill(ListCell& cell, const Candidate& one) {
+void Candidates::fill(ListCell& cell, const Candidate& candidate) {
     AM::PlayerCard card;
-    card.accid = one.accid;
-    card.nickname = one.nickname;
-    card.headUrl = one.headUrl;
-    card.picFrameId = one.picFrameId;
-    card.tier = Rooms::tier(para_->model, one.tier);
+    card.accid = candidate.accid;
+    card.nickname = candidate.nickname;
+    card.headUrl = candidate.headUrl;
+    card.picFrameId = candidate.picFrameId;
+    card.tier = Rooms::tier(para_->model, candidate.tier);
     AM::showPlayer(cell, card);
     cell.setText("tier", card.tier.name);
-    cell.setVisible("tiktok", one.tiktok);
-    const auto status = kStatus.find(one.status);
+    cell.setVisible("tiktok", candidate.tiktok);
+    const auto status = kStatus.find(candidate.status);
     cell.setVisible("status", status != kStatus.end());
     if (status != kStatus.end()) cell.setPicture("status", status->second + std::string(".png"));
-    cell.node("status")->setY(one.canBeInvited() || one.status == kBusy ? kAbove : kMiddle);
-    cell.setVisible("tip", one.status == kBusy);
-    const bool met =
-        !para_->model.blackHole && one.lastMatchRole > 0 && one.lastMatchRole < int(std::size(kRolePictures));
-    cell.setVisible("flag", met);
-    if (met) cell.setPicture("flag", kRolePictures[one.lastMatchRole] + std::string(".png"));
-    cell.setVisible("btn_invite", one.canBeInvited());
-    cell.onTap("btn_invite", [this, &cell, one] { invite(cell, one); });
+    cell.node("status")->setY(candidate.canBeInvited() || candidate.status == kBusyForLong ? kStatusAboveY
+                                                                                           : kStatusAloneY);
+    cell.setVisible("tip", candidate.status == kBusyForLong);
+    const bool hasRole = !para_->model.blackHole && candidate.lastMatchRole > 0 &&
+                         candidate.lastMatchRole < int(std::size(kRolePictures));
+    cell.setVisible("flag", hasRole);
+    if (hasRole) cell.setPicture("flag", kRolePictures[candidate.lastMatchRole] + std::string(".png"));
+    cell.setVisible("btn_invite", candidate.canBeInvited());
+    cell.onTap("btn_invite", [this, &cell, candidate] { invite(cell, candidate); });
 }
 
-void Candidates::invite(ListCell& cell, const Candidate& one) {
-    const char* list = in_.node("list_friends")->visible() ? "list_friends" : "list_recent";
-    if (!AM::checkBtnCanClick(in_.node(list), cell.node("btn_invite"))) return;
-    if (PD::teamInfo.isInTeam && PD::tryGetHeroIsExistTeam(one.accid)) return TipMg::showTip(LG::targetAlreadyInTeam);
-    Rooms::send(
-        Messages::Invitation,
-        {{"accid", one.accid}, {"invitationUser", Rooms::ownRecord(para_->model)}, {"gameModel", para_->model.name}},
-        "邀请加入队伍");
+void Candidates::invite(ListCell& cell, const Candidate& candidate) {
+    const char* list = nodes_.node("list_friends")->visible() ? "list_friends" : "list_recent";
+    if (!AM::checkBtnCanClick(nodes_.node(list), cell.node("btn_invite"))) return;
+    if (PD::teamInfo.isInTeam && PD::tryGetHeroIsExistTeam(candidate.accid))
+        return TipMg::showTip(LG::targetAlreadyInTeam);
+    Rooms::send(Messages::Invitation,
+                {{"accid", candidate.accid},
+                 {"invitationUser", Rooms::ownRecord(para_->model)},
+                 {"gameModel", para_->model.name}},
+                "邀请加入队伍");
 }

@@ -1,6 +1,6 @@
 #pragma once
-// Who may be invited into a room: friends, page by page, and those whom the player has met in matches. What each of them
-// is doing is asked for again and again.
+// Players who can be invited into a room: friends, loaded page by page, and players from recent matches. Their
+// status is requested regularly.
 
 #include "src/parts/lists/ListOf.h"
 #include "src/screens/group/Rooms.h"
@@ -10,7 +10,7 @@ struct Candidate {
     std::string accid, nickname, headUrl;
     int64_t picFrameId, tier;
     int status;  // 0 offline, 1 idle, 2 matching, 3 in a match, 4 in a room, 99 and 100 busy, 101 on another server
-    int lastMatchRole = 0;  // in the last match: 1 the own side's best, 2 the others' best, 3 a mate, 4 a rival
+    int lastMatchRole = 0;  // in the last match: 1 best player of the own team, 2 best opponent, 3 teammate, 4 opponent
     bool tiktok;
     bool canBeInvited() const { return status == 1 || status == 4; }
 };
@@ -20,10 +20,10 @@ public:
     struct Para {
         const Rooms::Model& model;
         const char* recentLink;
-        double stateSeconds, reloadSeconds = 0;         // seconds; 0: the friends are loaded once
+        double stateSeconds, reloadSeconds = 0;         // intervals; reloadSeconds 0: friends are loaded once
         std::function<void(bool friends)> onTabTapped;  // for analytics
     };
-    // The screen's layout holds "tab_friends", "tab_recent", "list_friends", "list_recent", "no_friends", "no_recent" and
+    // The screen's layout has "tab_friends", "tab_recent", "list_friends", "list_recent", "no_friends", "no_recent" and
     // "online" with "online_count".
     void build(Node* screen, Para para);
 
@@ -35,13 +35,13 @@ private:
     void requestNextPage();
     void showFriends();
     void showRecent();
-    void showWhyEmpty();
+    void showEmptyHint();
     void requestStates(Tab tab);
-    void fill(ListCell& cell, const Candidate& one);
-    void invite(ListCell& cell, const Candidate& one);
+    void fill(ListCell& cell, const Candidate& candidate);
+    void invite(ListCell& cell, const Candidate& candidate);
 
     Node* screen_ = nullptr;
-    ByName in_{nullptr};
+    ByName nodes_{nullptr};
     std::optional<Para> para_;
     ListOf<Candidate> friends_, recent_;
     std::vector<Json> recentRecords_;

@@ -1,4 +1,4 @@
-// Leave the team? The answer goes to the room.
+// Asks whether to leave the team. Decides `true` to leave it.
 
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
@@ -10,9 +10,8 @@ public:
     void onEnter() override {
         load("group/csb/groupExit.csb");
         AM::nodeAction(node("bg"));
-        for (const auto& [button, leaves] : {std::pair{"btn_ok", true}, {"btn_cancel", false}, {"btn_close", false}}) {
-            onTap(button, [this, leaves = leaves] { leaves ? decide(true) : decide(); });
-        }
+        onTap("btn_ok", [this] { decide(true); });
+        for (const char* button : {"btn_cancel", "btn_close"}) onTap(button, [this] { decide(); });
     }
 };
 

@@ -1,5 +1,4 @@
-// Somebody invites the player into a team: fifteen seconds to say yes or no. Invitations lie one above the other, each
-// with its own clock.
+// An invitation into a team, which the player can accept for 15 seconds. Several invitations lie on top of each other.
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
@@ -27,9 +26,9 @@ public:
           teamId_(invitation["teamId"]),
           model_(Rooms::modelOf(invitation["gameModel"].text())),
           self_(Rooms::ownRecord(model_)) {
-        onForeground([this](int64_t away) {
-            left_ = std::max<int64_t>(0, left_ - away);
-            showLeft();
+        onForeground([this](int64_t secondsAway) {
+            secondsLeft_ = std::max<int64_t>(0, secondsLeft_ - secondsAway);
+            showSecondsLeft();
         });
     }
 
@@ -54,22 +53,22 @@ public:
         onTap("btn_shield", [this] { setShielded(!shielded_); });
         listen(TM::SCENE_LEFT, [this] {
             if (MainScene::status == MainScene::login) close();
-            if (MainScene::status > MainScene::hall) refuse(0);  // a match begins, and the inviter waits for an answer
+            if (MainScene::status > MainScene::hall) refuse(0);  // a match begins, so answer the waiting inviter
         });
-        listen(TM::UPDATE_TEAM_INFO, [this] {  // a mate's invitation has led aboard
+        listen(TM::UPDATE_TEAM_INFO, [this] {  // the player has joined by another invitation to this team
             if (PD::teamInfo.isInTeam && PD::teamInfo.teamId == teamId_) close();
         });
         every(1, [this](double) {
-            if (left_ <= 0) return refuse(0);
-            --left_;
-            showLeft();
+            if (secondsLeft_ <= 0) return refuse(0);
+            --secondsLeft_;
+            showSecondsLeft();
         });
     }
 
-    bool survivesStateChange() const override { return true; }  // each waits for its own answer
+    bool survivesStateChange() const override { return true; }  // the invitation still needs an answer
 
 private:
-    // Who wants no more invitations for a while does not accept this one.
+    // Accepting is disabled while the player chooses to get no more invitations for a while.
     void setShielded(bool ticked) {
         shielded_ = ticked;
         setVisible("btn_shield/tick", ticked);
@@ -77,9 +76,9 @@ private:
         accept->setEnabled(!ticked);
         accept->setGrey(ticked);
     }
-    void showLeft() {
-        setText("txt_tip", AM::formatText(LG::willNotRecept, {left_}));
-        setText("txt_left", std::to_string(left_));
+    void showSecondsLeft() {
+        setText("txt_tip", AM::formatText(LG::willNotRecept, {secondsLeft_}));
+        setText("txt_left", std::to_string(secondsLeft_));
     }
 
     void accept() {
@@ -105,7 +104,7 @@ private:
     const Json teamId_;
     const Rooms::Model& model_;
     const Json self_;
-    int64_t left_ = kAnswerSeconds;
+    int64_t secondsLeft_ = kAnswerSeconds;
     bool shielded_ = false;
 };
 

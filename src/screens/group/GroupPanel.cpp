@@ -1,4 +1,4 @@
-// The room of ranked teams: five seats in a dragon boat. The owner of a team, or a player alone, has it matched.
+// The room of ranked teams: five seats in a dragon boat. The team's owner, or a player alone, starts the matching.
 
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
@@ -24,15 +24,15 @@
 #include "src/screens/group/Texts.h"
 
 namespace {
-constexpr int kPage = 1130002, kMatching = 1130003;
-constexpr int kSeats = 5, kBoard = 4;
-constexpr double kStateSeconds = 5, kGuideTipUp = 30;
+constexpr int kPage = 1130002, kMatchingPage = 1130003;
+constexpr int kSeats = 5, kRankBoard = 4;
+constexpr double kStateSeconds = 5, kGuideTipGap = 30;
 enum ClickCode { start = 1, rewards, rules, board, friendsTab, recentTab };
 constexpr const char* kGuide = "FirstInGuidePanel";
 
 class GroupPanel : public BaseGame {
 public:
-    explicit GroupPanel(bool matching) : matching_(matching) {
+    explicit GroupPanel(bool matching) : openedWhileMatching_(matching) {
         setName("GroupPanel");
         listen(TM::getID(Messages::Matching), [this](const Event& event) {
             if (!Rooms::read(event)["isMatching"].flag()) return;
@@ -64,11 +64,11 @@ public:
         AM::playMusicWhileOpen(this, "boat");
         AM::keepNoticesAbove(this);
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
-        bar_.build(node("matching"), kMatching, [] {
+        bar_.build(node("matching"), kMatchingPage, [] {
             Rooms::send(Messages::CancleMatching, {{"rankId", PD::getRankId()}}, "取消匹配");
         });
         setVisible("season", false);
-        wire();
+        bindButtons();
         after(0, [this] { requestData(); });
         candidates_.build(this,
                           {.model = Rooms::ranked,
@@ -80,13 +80,13 @@ public:
             firstTime_ = true;
             PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::End);
         }
-        if (matching_) openBar();
+        if (openedWhileMatching_) openBar();
     }
 
 private:
-    void trackClick(ClickCode what) const { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+    void trackClick(ClickCode code) const { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(code)); }
 
-    void wire() {
+    void bindButtons() {
         onTap("btn_start", [this] { onStartTapped(); });
         AM::addSpine(node("btn_start"), kStartShine);
         onTap("btn_wait", [] { TipMg::showTip(LG::saijiInSettle); });
@@ -94,7 +94,7 @@ private:
         node("btn_rule")->setX(node("btn_rule")->x() + Stage::safeArea().x);
         onTap("btn_rank", [this] {
             trackClick(board);
-            Panels::open("RankPanel", {{"board", kBoard}}, this);
+            Panels::open("RankPanel", {{"board", kRankBoard}}, this);
         });
         onTap("btn_rule", [this] {
             trackClick(rules);
@@ -105,15 +105,15 @@ private:
             trackClick(rewards);
             Panels::open("MatchAwardPanel", season_, this);
         });
-        wireShields(this, [](bool all, bool was) {
-            Machine::trackPage(all ? 1130014 : 1130015, GPD::TYPE_CLICK, was ? "1" : "2");
+        wireShields(this, [](bool all, bool wasOn) {
+            Machine::trackPage(all ? 1130014 : 1130015, GPD::TYPE_CLICK, wasOn ? "1" : "2");
         });
         onTap("btn_close", [this] { onCloseTapped(); });
     }
 
     // --- The season
 
-    // With a callback only whether it is open is asked for.
+    // With a callback, calls it as soon as `open_` is known, instead of showing the season.
     void requestData(std::function<void()> callback = {}) {
         Machine::requestMsg("match_get", {}, ifValid(this, [this, callback](const Reply& reply) {
                                 if (!reply.ok()) {
@@ -178,7 +178,7 @@ private:
     // --- The team
 
     void onTeamChanged() {
-        if (PD::teamInfo.users.empty()) return Rooms::joinOwnTeam(Rooms::ranked), showTeam();
+        if (PD::teamInfo.users.empty()) Rooms::joinOwnTeam(Rooms::ranked);
         showTeam();
     }
     void showTeam() {
@@ -199,7 +199,7 @@ private:
                                                  .pos = at,
                                                  .createWidget = [this] { return node("btn_start")->clone(); },
                                                  .tipStr = LG::teamData::tip,
-                                                 .tipPos = at + Vec2{0, button->height() / 2 + kGuideTipUp}});
+                                                 .tipPos = at + Vec2{0, button->height() / 2 + kGuideTipGap}});
         if (guide) guide->setName(kGuide);
     }
 
@@ -241,7 +241,7 @@ private:
         AM::showNextPop();
     }
 
-    const bool matching_;
+    const bool openedWhileMatching_;
     Json season_;
     bool open_ = false, firstTime_ = false;
     MatchingBar bar_;

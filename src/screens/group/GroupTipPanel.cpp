@@ -9,7 +9,7 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-enum Kind { line = 1, refusal, sentAway };
+enum Kind { message = 1, refusal, removed };
 constexpr double kFloatSeconds = 3, kFadeDelay = 1.4;
 
 Panels::Entry entry("GroupTipPanel", [](const Json& notice) { return make<GroupTipPanel>(notice); });
@@ -17,18 +17,18 @@ Panels::Entry entry("GroupTipPanel", [](const Json& notice) { return make<GroupT
 
 void GroupTipPanel::onEnter() {
     load("group/csb/groupTipPanel.csb");
-    const int kind = std::clamp(int(notice_["type"].integer()), int(line), int(sentAway));
-    for (int other : {line, refusal, sentAway}) {
+    const int kind = std::clamp(int(notice_["type"].integer()), int(message), int(removed));
+    for (int other : {message, refusal, removed}) {
         if (other != kind) node("tip_" + std::to_string(other))->remove();
     }
-    if (kind == sentAway) {
+    if (kind == removed) {
         AM::nodeAction(node("tip_3"));
         node("Button_know")->setTag(KeyNavigation::dismissButton);
         return onTap("Button_know", [this] { close(); });
     }
     node("touch")->remove();
-    const std::string said =
-        kind == line ? notice_["tip"].text() : notice_["nickName"].text() + LG::cancelInviteWithTip;
-    AM::setGlobalOrder(this, TM::tier::tip);  // over an open invitation, as other toasts
-    TipMg::floatAway(this, node("tip_" + std::to_string(kind)), said, kFloatSeconds, kFadeDelay);
+    const std::string text =
+        kind == message ? notice_["tip"].text() : notice_["nickName"].text() + LG::cancelInviteWithTip;
+    AM::setGlobalOrder(this, TM::tier::tip);  // above an open invitation, as other toasts
+    TipMg::floatAway(this, node("tip_" + std::to_string(kind)), text, kFloatSeconds, kFadeDelay);
 }

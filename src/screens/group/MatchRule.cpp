@@ -1,4 +1,4 @@
-// The rules of ranked teams: four pages side by side, turned with the finger.
+// The rules of ranked teams: four pages side by side, which the player turns by swiping.
 
 #include "engine/input/Touch.h"
 #include "engine/scene/Action.h"
@@ -19,21 +19,21 @@ public:
         load("group/csb/matchRule.csb");
         AM::nodeAction(view(), 4);
         trackVisit(kPage);
-        place(0, 0);
+        placePages(0, 0);
         markCurrentPage();
         node("pages")->onTouch([this](TouchPhase phase, const Touch& touch) {
             const double dx = touch.point.x - touch.start.x;
-            if (phase == TouchPhase::moved) place(dx, 0);
+            if (phase == TouchPhase::moved) placePages(dx, 0);
             else if (phase != TouchPhase::began) turn(dx);
         });
     }
 
 private:
-    void place(double shift, double seconds) {
-        const double wide = node("pages")->width();
+    void placePages(double shift, double seconds) {
+        const double width = node("pages")->width();
         for (int i = 0; i < kPages; ++i) {
             auto page = node("page_" + std::to_string(i + 1));
-            const Vec2 to{(i - page_ + 0.5) * wide + shift, page->y()};
+            const Vec2 to{(i - page_ + 0.5) * width + shift, page->y()};
             page->stopActions();
             if (seconds > 0) page->run(Act::moveTo(seconds, to));
             else page->setPosition(to);
@@ -43,7 +43,7 @@ private:
         const int to = page_ + (dx > 0 ? -1 : 1);
         if (std::abs(dx) > kMinSwipe && to >= 0 && to < kPages) page_ = to;
         markCurrentPage();
-        place(0, kSlideSeconds);
+        placePages(0, kSlideSeconds);
     }
     void markCurrentPage() {
         for (int i = 0; i < kPages; ++i)

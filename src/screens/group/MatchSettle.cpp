@@ -1,8 +1,8 @@
-// A season of the ranked teams or of the black hole is over: the tier that the player reached, and what it earns, which
-// is claimed at once. A tap leads to the tier that the new season begins with, and from there to the mode itself.
+// The end of a season of ranked teams or the black hole: shows the tier that the player has reached and claims its
+// reward. A tap shows the tier in which the new season begins. From there, a button leads to the mode.
 //
-// Opened with `gameType` (1 ranked teams, 2 black hole), `data`, the server's record of the season, and `isJump`: the
-// black hole's lobby opens afterwards. Decides whether the server has paid.
+// Opened with `gameType` (1 ranked teams, 2 black hole), `data`, the server's record of the season, and `isJump`:
+// whether the black hole's lobby opens afterwards. Decides whether the server has granted the reward.
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
@@ -28,22 +28,22 @@
 
 namespace {
 enum GameType { rankedTeams = 1, blackHole };
-constexpr int kFirstStar = 1;  // with which each season of the ranked teams begins
+constexpr int kFirstStar = 1;  // at the beginning of a season of ranked teams
 constexpr int kSettledPage = 1130011, kNewSeasonPage = 1130012;
 constexpr double kRoomOpenSeconds = 0.2, kMedalDelay = 0.8, kHeadingGap = 10, kMargins = 20;
 
 class MatchSettle : public BaseGame {
 public:
     explicit MatchSettle(const Json& para)
-        : ofBlackHole_(para["gameType"].integer(rankedTeams) == blackHole),
+        : isBlackHole_(para["gameType"].integer(rankedTeams) == blackHole),
           opensLobby_(para["isJump"].flag()),
           data_(para["data"]) {}
 
     void onEnter() override {
-        const Json& reward = ofBlackHole_ ? data_["reward"] : data_;
-        const int64_t reached = data_[ofBlackHole_ ? "rankId" : "lastDanId"].integer();
+        const Json& reward = isBlackHole_ ? data_["reward"] : data_;
+        const int64_t reached = data_[isBlackHole_ ? "rankId" : "lastDanId"].integer();
         show("group/csb/matchSettle.csb",
-             ofBlackHole_ ? SeasonTier::ofBlackHole(reached) : SeasonTier::ofRankedTeams(reached));
+             isBlackHole_ ? SeasonTier::ofBlackHole(reached) : SeasonTier::ofRankedTeams(reached));
         AM::nodeAction(node("boat"));
         AM::playMusicWhileOpen(this, "boat");
         showRewards(AM::rewardItems(reward));
@@ -55,10 +55,10 @@ public:
 private:
     void show(const char* layout, const SeasonTier& tier) {
         load(layout);
-        const int64_t ended = data_["lastSeasonId"].integer(ofBlackHole_ ? 0 : PD::matchStage - 1);
+        const int64_t ended = data_["lastSeasonId"].integer(isBlackHole_ ? 0 : PD::matchStage - 1);
         setText("season", "s" + std::to_string(ended));
         setText("title",
-                (ofBlackHole_ ? LG::season::blackHole : LG::season::rankedTeams) + node<Text>("title")->text());
+                (isBlackHole_ ? LG::season::blackHole : LG::season::rankedTeams) + node<Text>("title")->text());
         AM::adaptiveLabel({node("season").get(), node("title").get()}, {.offset = kHeadingGap});
         setText("tier", tier.name);
         if (tier.medal.empty()) return;
@@ -84,32 +84,32 @@ private:
         }
     }
 
-    // The server has paid when it answers, whether or not somebody still looks. The hall need not tell of it any more.
+    // The reward is credited even if this screen has closed. The hall needn't open this screen later.
     void claim() const {
         if (HallPanel* hall = HallPanel::current())
-            hall->pops.removePopQueueLayer(ofBlackHole_ ? Pop::DevourSaijiReward : Pop::SaijiReward);
-        auto book = [paid = paid_, ofBlackHole = ofBlackHole_,
-                     last = data_["lastDanId"].integer()](const Reply& reply) {
+            hall->pops.removePopQueueLayer(isBlackHole_ ? Pop::DevourSaijiReward : Pop::SaijiReward);
+        auto onReply = [granted = granted_, isBlackHole = isBlackHole_,
+                        lastTier = data_["lastDanId"].integer()](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            *paid = true;
-            AM::showCommonAward(reply.data(), {.hidden = true});  // the screen itself shows it
+            *granted = true;
+            AM::showCommonAward(reply.data(), {.hidden = true});  // already shown by this screen
             UpDressMg::showUpDress(reply.data()["dressInfo"]);
-            if (ofBlackHole) return;
-            PD::setRank(int(SeasonTier::ofRankedTeams(last).next), kFirstStar);
+            if (isBlackHole) return;
+            PD::setRank(int(SeasonTier::ofRankedTeams(lastTier).next), kFirstStar);
             if (HallPanel* hall = HallPanel::current()) hall->showTier();
         };
-        if (ofBlackHole_)
-            Machine::requestMsg("devour_receiveLastSeasonReward", {{"model", "black_hole"}}, book,
+        if (isBlackHole_)
+            Machine::requestMsg("devour_receiveLastSeasonReward", {{"model", "black_hole"}}, onReply,
                                 {.changesAccount = true});
-        else Machine::requestMsg("receive_season_reward", {}, book, {.withAnimi = false, .changesAccount = true});
+        else Machine::requestMsg("receive_season_reward", {}, onReply, {.withAnimi = false, .changesAccount = true});
     }
 
     void showNewSeason() {
         const SeasonTier tier =
-            ofBlackHole_ ? SeasonTier::ofBlackHole(data_["newSeason"]["rankId"].integer())
+            isBlackHole_ ? SeasonTier::ofBlackHole(data_["newSeason"]["rankId"].integer())
                          : SeasonTier::ofRankedTeams(SeasonTier::ofRankedTeams(data_["lastDanId"].integer()).next);
         show("group/csb/newSeason.csb", tier);
-        if (!ofBlackHole_) showTierStars(*this, tier.maxStars, kFirstStar);
+        if (!isBlackHole_) showTierStars(*this, tier.maxStars, kFirstStar);
         onTap("btn_share", [] {});
         onTap("btn_continue", [this] { continueToMode(); });
         Machine::trackPage(kNewSeasonPage, GPD::TYPE_SHOW);
@@ -117,26 +117,28 @@ private:
 
     void continueToMode() {
         Machine::trackPage(kNewSeasonPage, GPD::TYPE_CLOSE);
-        const bool leads = MainScene::status == MainScene::hall &&
-                           (ofBlackHole_ ? opensLobby_ && canEnterBlackHole() : canEnterRankedTeams());
-        if (!leads) return end();
-        ofBlackHole_ ? Hall::openDevourPanel() : Hall::openGroupPanel();
-        setVisible(false);  // but there until the room stands: the hall's next window would open beneath that
+        const bool entersMode = MainScene::status == MainScene::hall &&
+                                (isBlackHole_ ? opensLobby_ && canEnterBlackHole() : canEnterRankedTeams());
+        if (!entersMode) return end();
+        if (isBlackHole_) Hall::openDevourPanel();
+        else Hall::openGroupPanel();
+        // stays until the room has opened, because otherwise the hall's next window would open below it
+        setVisible(false);
         after(kRoomOpenSeconds, [this] { end(); });
     }
     void end() {
-        decide(*paid_);
+        decide(*granted_);
         AM::showNextPop();
     }
-    // Who has yet to unlock the mode, or to play its guide, stays in the hall.
+    // Without unlocking the mode or playing its guide, the player stays in the hall.
     using State = PD::funcLockStateEnums;
     static bool canEnterRankedTeams() { return PD::getFuncState(PD::funcEnums::GameTeam) >= State::FirstIn; }
     static bool canEnterBlackHole() {
         return PD::getFuncState(PD::funcEnums::DEVOUR) != State::Locked && PD::getIsGuided_hd();
     }
 
-    bool ofBlackHole_, opensLobby_;
-    std::shared_ptr<bool> paid_ = std::make_shared<bool>(false);
+    bool isBlackHole_, opensLobby_;
+    std::shared_ptr<bool> granted_ = std::make_shared<bool>(false);
     Json data_;
 };
 

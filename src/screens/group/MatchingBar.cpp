@@ -24,9 +24,9 @@ void MatchingBar::open() {
     if (!isRunning() && page_) Machine::trackPage(page_, GPD::TYPE_SHOW);
     bar_->cancel(timer_);
     seconds_ = 0;
-    const ByName in(bar_);
-    in.setText("time", clockText(0));
-    timer_ = bar_->every(1, [this, in](double) { in.setText("time", clockText(++seconds_)); });
+    const ByName nodes(bar_);
+    nodes.setText("time", clockText(0));
+    timer_ = bar_->every(1, [this, nodes](double) { nodes.setText("time", clockText(++seconds_)); });
 }
 
 void MatchingBar::stop() {

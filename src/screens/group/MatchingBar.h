@@ -1,5 +1,5 @@
 #pragma once
-// The strip that tells how long the team has been waiting to be matched, with the way out.
+// The strip that shows how long the team has been waiting for a match, with a button to cancel.
 
 #include <functional>
 
@@ -7,13 +7,13 @@
 
 class MatchingBar {
 public:
-    // `bar` holds "time" and "btn_stop"; it is hidden until it opens.
+    // `bar` has "time" and "btn_stop". It is hidden until it opens.
     void build(Node* bar, int page, std::function<void()> cancel);
-    void open();  // from 00:00, also while it runs
+    void open();  // starts at 00:00, even if it is running
     void stop();
     bool isRunning() const { return timer_ != 0; }
 
 private:
     Node* bar_ = nullptr;
-    int page_ = 0, timer_ = 0, seconds_ = 0;  // page_: of analytics dots; 0: none
+    int page_ = 0, timer_ = 0, seconds_ = 0;  // page_: for the analytics; 0: none
 };

@@ -15,8 +15,8 @@
 namespace {
 constexpr int kIdle = 1, kMatching = 2, kPlaying = 3;  // the player's match state
 
-// The room that the player waited in may have gone meanwhile. The match is there all the same.
-std::string awaitedModel;  // the model; empty: nobody waits for a match
+// If the screen of the player's room has closed, the hall enters the match.
+std::string awaitedModel;  // the model of the match that the player is waiting for; empty: none
 }  // namespace
 
 namespace Rooms {
@@ -84,7 +84,7 @@ void enter(const Json& created, FightMode mode) {
 void ignoreAwaitedMatch() { awaitedModel.clear(); }
 
 void forgetConfiguration() {
-    for (auto& [type, arrived] : PM.fight_DevConf) arrived = false;
+    for (auto& [type, loaded] : PM.fight_DevConf) loaded = false;
 }
 
 bool isIdle(const Event& login) { return read(login)["state"].integer() == 1; }
@@ -93,7 +93,7 @@ Json read(const Event& event) { return event.value.isText() ? Json::parse(event.
 }  // namespace Rooms
 
 namespace {
-void created(const Json& room) {
+void onRoomCreated(const Json& room) {
     const std::string awaited = std::exchange(awaitedModel, "");
     if (awaited.empty()) return;
     MainScene::root()->after(0, [room, awaited] {
@@ -116,6 +116,6 @@ MainAssist::Service service("Rooms", [] {
                        [](const Json&) {
                            if (PD::user.matchstate == kMatching) PD::setMatchState(kIdle);
                        }},
-                      {Messages::CreateRoom, created}});
+                      {Messages::CreateRoom, onRoomCreated}});
 });
 }  // namespace

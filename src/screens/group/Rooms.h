@@ -1,8 +1,8 @@
 #pragma once
-// Rooms of several players: what the screens of ranked teams and of the black hole share in what they tell the server,
-// and how they follow its word into a match.
+// Functions for the screens of ranked teams and of the black hole: they send a room's messages to the server, and start
+// its match.
 //
-//     Rooms::send(Messages::Matching, Rooms::startFields(Rooms::ranked), "发送匹配");
+//     Rooms::send(Messages::Matching, Rooms::matchingFields(Rooms::ranked), "发送匹配");
 //     listen(TM::getID(Messages::CreateRoom), [](const Event& e) { Rooms::enter(Rooms::read(e), fightMode_team); });
 
 #include <string>
@@ -15,28 +15,29 @@ class Event;
 
 namespace Rooms {
 struct Model {
-    const std::string& name;  // `gameModel`
+    const std::string& name;  // `gameModel` in messages
     FightMode fight;
     bool blackHole;
 };
 extern const Model ranked, blackHole;
-const Model& modelOf(std::string_view name);  // what is not named is ranked
+const Model& modelOf(std::string_view name);  // `ranked` for an unknown name
 
 int ownTier(const Model& model);
-AM::Tier tier(const Model& model, int64_t id);  // empty for an unknown one
-Json ownRecord(const Model& model);             // the player, as team messages carry one
-void joinOwnTeam(const Model& model);           // who is in no team is the first of the list
+AM::Tier tier(const Model& model, int64_t id);  // empty for an unknown id
+Json ownRecord(const Model& model);             // the player, as in team messages
+void joinOwnTeam(const Model& model);           // adds the player to the members, for a room without a team
 
-void send(int message, const Json& body, const char* tip);  // nothing waits for it
-Json matchingFields(const Model& model);                    // of a request to be matched
+void send(int message, const Json& body, const char* tip);  // without a loading overlay
+Json matchingFields(const Model& model);                    // of a request for a match
 
 enum class From : uint8_t { room = 1, loading };
-void store(const Json& created, FightMode mode, From from);  // the match's room, as the server has made it
-void enter(const Json& created, FightMode mode);             // stores it, and goes there
+void store(const Json& created, FightMode mode, From from);  // the match that the server has created
+void enter(const Json& created, FightMode mode);             // stores the match and starts it
 
-void ignoreAwaitedMatch();   // a match that is made now is not entered from the hall
-void forgetConfiguration();  // the black hole's maps are asked for again before the next match
+void ignoreAwaitedMatch();   // if a match is created now, the hall doesn't enter it
+void forgetConfiguration();  // the black hole's maps will be loaded again before the next match
 
-Json read(const Event& event);    // a socket message
-bool isIdle(const Event& login);  // the server has answered a login: the player waits for nothing, and plays nowhere
+Json read(const Event& event);  // a socket message
+// whether the server's reply to a login says that the player is neither matching nor in a match
+bool isIdle(const Event& login);
 }  // namespace Rooms

@@ -1,5 +1,5 @@
-// What each tier earns when the running season ends, with the player's own one marked and in view: of the ranked teams
-// (opened with their room's season, `rank` and `endTime`) and of the black hole (with its lobby's season).
+// The rewards for each tier at the end of the current season, with the player's tier marked. For ranked teams, it is
+// opened with the season from their room (`rank`, `endTime`), for the black hole with the season from its lobby.
 
 #include <cstdlib>
 
@@ -23,7 +23,7 @@
 namespace {
 constexpr int kPage = 1130004;
 constexpr int64_t kDay = 24 * 3600;
-constexpr double kRowHeight = 136, kLead = 2;  // how far the list goes on for each row before the player's
+constexpr double kRowHeight = 136, kRowGap = 2;  // the list scrolls by so much more for each row above the player's
 constexpr const char* kShine = "spine/xunzhang/duanweijiangli";
 
 struct TierReward {
@@ -34,12 +34,12 @@ struct TierReward {
 
 struct Season {
     int64_t number = 0, daysLeft = 0;
-    int64_t markedTier = 0,
-            visibleTier = 0;  // tiers: the player's own one, and as the season knew it when its room opened
+    int64_t markedTier = 0;   // the player's tier
+    int64_t visibleTier = 0;  // the list scrolls to it: the player's tier when the room opened
     SeasonTier own, next;
     std::vector<TierReward> rewards;
-    // Where the goods of a row stand, from right to left.
-    double first = 660, pitch = 140, height = 0.9, scale = 1;
+    // The layout of the goods in a row, from right to left.
+    double firstItemX = 660, itemSpacing = 140, itemHeight = 0.9, itemScale = 1;
 };
 
 std::vector<AM::RewardItem> money(const Json& row) {
@@ -71,7 +71,10 @@ Season blackHoleSeason(const Json& data) {
     season.next = SeasonTier::ofBlackHole(season.own.next);
     season.markedTier = season.visibleTier = own;
     season.own.name = data["seasonInfo"]["name"].text();
-    season.first = 680, season.pitch = 85, season.height = 0.95, season.scale = 0.7;
+    season.firstItemX = 680;
+    season.itemSpacing = 85;
+    season.itemHeight = 0.95;
+    season.itemScale = 0.7;
     for (const Json& cycle : data["activityInfo"]["conf"]["cycle"]) {
         if (cycle["id"].integer() != season.number) continue;
         season.daysLeft = cycle["remainingDays"].integer();
@@ -101,14 +104,14 @@ public:
             Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
-        listen(TM::NEW_DAY, [this] { close(); });  // the room behind knows how the season stands now
+        listen(TM::NEW_DAY, [this] { close(); });  // the season's data are outdated
         showOwnTier();
         showList();
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
     }
 
 private:
-    void row(const std::vector<const char*>& names, double gap) {
+    void alignRow(const std::vector<const char*>& names, double gap) {
         std::vector<Node*> nodes;
         for (const char* name : names) nodes.push_back(node(name).get());
         AM::adaptiveLabel(nodes, {.offset = gap});
@@ -122,51 +125,52 @@ private:
         if (own.maxStars > 0) showTierStars(*this, own.maxStars, PD::user.star);
         setText("number", AM::formatText("第%d赛季", {season_.number}));
         setText("days", std::to_string(season_.daysLeft));
-        row({"number", "still", "days", "day"}, 5);
+        alignRow({"number", "still", "days", "day"}, 5);
         setText("reached", own.name);
         setText("next", season_.next.name);
-        row({"by", "reached", "earns", "next", "begins"}, 2);
+        alignRow({"by", "reached", "earns", "next", "begins"}, 2);
     }
 
     void showList() {
         auto list = node<ListView>("rewards");
-        const Ref<Node> row = node("row").get(), item = node("item").get();  // the list's own have the same names
+        // found now, because their copies in the list have the same names
+        const Ref<Node> row = node("row").get(), item = node("item").get();
         int own = 1;
         for (const TierReward& reward : season_.rewards) {
             list->push(makeRow(reward, *row, *item));
             if (reward.id == season_.visibleTier && own == 1) own = list->count();
         }
         list->arrange();
-        const double raised = list->minOffset().y + (own - 1) * kRowHeight + (own + 1) * kLead;
-        list->setOffset({0, std::min(raised, list->maxOffset().y)});
+        const double offset = list->minOffset().y + (own - 1) * kRowHeight + (own + 1) * kRowGap;
+        list->setOffset({0, std::min(offset, list->maxOffset().y)});
     }
 
     Ref<Node> makeRow(const TierReward& reward, const Node& row, const Node& sample) const {
-        Ref<Node> made = row.clone();
-        made->setVisible(true);
-        const ByName cell(made.get());
+        Ref<Node> copy = row.clone();
+        copy->setVisible(true);
+        const ByName cell(copy.get());
         cell.setText("name", reward.tier.name);
         if (!reward.tier.medal.empty()) cell.setPicture("badge", reward.tier.medal);
         const bool own = reward.id == season_.markedTier;
         if (own) {
-            if (auto* ground = dynamic_cast<Image*>(made.get())) ground->setPicture("group/help/cellbg_current.png");
-            AM::addSpine(made.get(), kShine, {.playName = "animation1"});
+            if (auto* ground = dynamic_cast<Image*>(copy.get())) ground->setPicture("group/help/cellbg_current.png");
+            AM::addSpine(copy.get(), kShine, {.playName = "animation1"});
         }
-        double x = season_.first;
+        double x = season_.firstItemX;
         for (const AM::RewardItem& goods : reward.goods) {
             Ref<Node> item = sample.clone();
             item->setVisible(true);
-            item->setScale(season_.scale);
-            item->setPosition({x, season_.height * made->height() / 2});
-            x -= season_.pitch;
+            item->setScale(season_.itemScale);
+            item->setPosition({x, season_.itemHeight * copy->height() / 2});
+            x -= season_.itemSpacing;
             AM::setItemDataSimple(item.get(), goods.id, goods.num);
             const auto icon = AM::getItemIcon(goods.id);
             auto* frame = dynamic_cast<Image*>(item.get());
             if (icon && frame) frame->setPicture(icon->itemBg);
-            made->addChild(item);
+            copy->addChild(item);
             if (own) AM::addSpine(item.get(), kShine);
         }
-        return made;
+        return copy;
     }
 
     Season season_;

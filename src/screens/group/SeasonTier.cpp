@@ -15,13 +15,13 @@ SeasonTier SeasonTier::ofBlackHole(int64_t id) {
     return {(*row)["name"].text(), "dw_" + std::to_string(icon) + ".png", icon % 10000, (*row)["newRank"].integer()};
 }
 
-void showTierStars(const ByName& in, int full, int lit) {
-    const int group = full == 3 || full == 5 ? full : 9;
-    for (int each : {3, 5, 9}) in.setVisible("star_" + std::to_string(each), each == group);
+void showTierStars(const ByName& in, int maxStars, int stars) {
+    const int group = maxStars == 3 || maxStars == 5 ? maxStars : 9;
+    for (int count : {3, 5, 9}) in.setVisible("star_" + std::to_string(count), count == group);
     for (int i = 1; group != 9 && i <= group; ++i) {
         std::string art = "group/star_5" + std::to_string(group == 3 ? i + 1 : i);
-        if (i > lit) art += 'h';
+        if (i > stars) art += 'h';
         in.setPicture("star_" + std::to_string(group) + "/star_" + std::to_string(i), art + ".png");
     }
-    in.setText("star_num", "x" + std::to_string(lit));
+    in.setText("star_num", "x" + std::to_string(stars));
 }

@@ -11,18 +11,37 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kFaceSize = 126, kBelly = 1.05, kBelow = 44;
+constexpr double kFaceSize = 126, kBellyScale = 1.05, kBellyGap = 44;
 
-// Its head and belly; the boat hides the rest.
-void seatCrewman(Node* seat, int64_t skinID) {
+// Its head and belly. The boat hides the rest.
+void showCrewman(Node* seat, int64_t skinID) {
     AM::showFace(seat, skinID, kFaceSize);
     for (int i : {1, 2}) {
         Ref<Node> belly = AM::skinSegment(skinID, i + 1);
-        belly->setPosition({0, -kBelow * i});
+        belly->setPosition({0, -kBellyGap * i});
         belly->setRotation(-90);
-        belly->setScale(kBelly);
+        belly->setScale(kBellyScale);
         seat->addChild(belly, -i);
     }
+}
+
+void showShields(Node* screen) {
+    const ByName room(screen);
+    room.setVisible("btn_shield_all/tick", PD::user.unReceiveInvited);
+    room.setVisible("btn_shield_strangers/tick", PD::user.unReceiveUnFriendInvited);
+}
+
+void toggleShield(Node* screen, bool all) {
+    bool refusesAll = PD::user.unReceiveInvited, refusesStrangers = PD::user.unReceiveUnFriendInvited;
+    bool& toggled = all ? refusesAll : refusesStrangers;
+    toggled = !toggled;
+    const Json wanted{{"all", int(refusesAll)}, {"no_friend", int(refusesStrangers)}};
+    auto onReply = [wanted, screen = Weak<Node>(screen)](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
+        PD::updateInviteData(wanted);
+        if (::isValid(screen)) showShields(screen.get());
+    };
+    Machine::requestMsg("match_set_match_shield", wanted, onReply);
 }
 }  // namespace
 
@@ -62,12 +81,12 @@ void showSeats(Node* screen, const Rooms::Model& model, int seats) {
         in.node("head")->setGrey(!user.ready);
         in.setText("tier", card.tier.name);
         if (crewman) {
-            seatCrewman(ByName(crewman).node("skin"), user.skinId);
+            showCrewman(ByName(crewman).node("skin"), user.skinId);
             crewman->setGrey(!user.ready);
         }
         in.setVisible("btn_kick", owner && user.accid != PD::user.accid);
         in.onTap("btn_kick", [accid = user.accid] {
-            Input::blockCostlyClicks();  // the next one moves up
+            Input::blockCostlyClicks();  // the next member moves up
             Rooms::send(Messages::Kickout, {{"accid", accid}, {"teamId", PD::teamInfo.teamId}}, "踢出玩家");
         });
     }
@@ -82,41 +101,25 @@ void confirmLeave(Node* room, std::function<void()> leave) {
 }
 
 std::string cancelMessage(const Json& message) {
-    const std::string who = message["accid"].text();
+    const std::string accid = message["accid"].text();
     const auto& users = PD::teamInfo.users;
-    const auto mate = std::ranges::find(users, who, &TeamUser::accid);
-    return !PD::teamInfo.isInTeam  ? std::string(LG::matchCanceledTip)
-           : who == PD::user.accid ? LG::selfCancelMatchTip
-           : mate != users.end()   ? mate->nickname + LG::somebodyCancelMatchTip
-                                   : LG::otherCancelMatchTip;
+    const auto mate = std::ranges::find(users, accid, &TeamUser::accid);
+    if (!PD::teamInfo.isInTeam) return LG::matchCanceledTip;
+    if (accid == PD::user.accid) return LG::selfCancelMatchTip;
+    return mate != users.end() ? mate->nickname + LG::somebodyCancelMatchTip : std::string(LG::otherCancelMatchTip);
 }
 
-void trackBlackHoleShield(bool all, bool was) {
+void trackBlackHoleShield(bool all, bool wasOn) {
     constexpr int kPage = 1650012;
-    if (was) Machine::trackPage(kPage, GPD::TYPE_CLICK, all ? "1" : "2");
+    if (wasOn) Machine::trackPage(kPage, GPD::TYPE_CLICK, all ? "1" : "2");
 }
 
-void wireShields(Node* screen, void (*dot)(bool all, bool was)) {
-    const ByName room(screen);
-    auto show = [room] {
-        room.setVisible("btn_shield_all/tick", PD::user.unReceiveInvited);
-        room.setVisible("btn_shield_strangers/tick", PD::user.unReceiveUnFriendInvited);
-    };
-    show();
-    auto wire = [screen, room, show, dot](const char* button, bool all) {
-        room.onTap(button, [screen, show, dot, all] {
-            const bool was = all ? PD::user.unReceiveInvited : PD::user.unReceiveUnFriendInvited;
-            dot(all, was);
-            const Json wanted{{"all", int(all ? !was : PD::user.unReceiveInvited)},
-                              {"no_friend", int(all ? PD::user.unReceiveUnFriendInvited : !was)}};
-            Machine::requestMsg("match_set_match_shield", wanted,
-                                [wanted, show = ifValid(screen, show)](const Reply& reply) mutable {
-                                    if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
-                                    PD::updateInviteData(wanted);
-                                    show();
-                                });
+void wireShields(Node* screen, void (*track)(bool all, bool wasOn)) {
+    showShields(screen);
+    for (const bool all : {true, false}) {
+        ByName(screen).onTap(all ? "btn_shield_all" : "btn_shield_strangers", [screen, track, all] {
+            track(all, all ? PD::user.unReceiveInvited : PD::user.unReceiveUnFriendInvited);
+            toggleShield(screen, all);
         });
-    };
-    wire("btn_shield_all", true);
-    wire("btn_shield_strangers", false);
+    }
 }

@@ -1,21 +1,21 @@
 #pragma once
-// The seats of a team's room: who sits in them, and for the owner the way to send somebody away.
+// The seats of a team's room, the boxes that refuse invitations, and the checks before a start or when leaving.
 
 #include "src/screens/group/Rooms.h"
 
-// "seat_1" ... hold what a player's row has (AM::showPlayer), "free" and "btn_kick"; "crew_1" ..., where there are
-// any, the member's snake.
+// Shows the members. "seat_1" and so on have the nodes of a player's row (AM::showPlayer), "free" and "btn_kick". In
+// some layouts, "crew_1" and so on show the members' snakes.
 void showSeats(Node* screen, const Rooms::Model& model, int seats);
 
-// The two boxes that refuse invitations: "btn_shield_all" and "btn_shield_strangers", each with "tick". `dot` tells
-// analytics which was tapped, and whether it was on.
-void wireShields(Node* screen, void (*dot)(bool all, bool was));
-void trackBlackHoleShield(bool all, bool was);  // of the black hole's lobby and room
+// Connects the two boxes that refuse invitations: "btn_shield_all" and "btn_shield_strangers", each with "tick".
+// `track` reports a tap to the analytics.
+void wireShields(Node* screen, void (*track)(bool all, bool wasOn));
+void trackBlackHoleShield(bool all, bool wasOn);  // in the black hole's lobby and room
 
-// Whether the player may start: alone or as the owner of a team whose members are all back. Who must wait reads why.
+// Returns whether all members have returned from the last match. If not, a toast says so.
 bool checkTeamReady();
-bool canStart();                                                           // in no team, or its owner
-inline constexpr const char* kStartShine = "spine/zuduianniu/zuduianniu";  // on the button that starts
+bool canStart();                                                           // without a team, or as its owner
+inline constexpr const char* kStartShine = "spine/zuduianniu/zuduianniu";  // on the start button
 
-void confirmLeave(Node* room, std::function<void()> leave);  // the team; the question goes with the room
-std::string cancelMessage(const Json& message);              // the matching, as the player reads it
+void confirmLeave(Node* room, std::function<void()> leave);  // asks whether to leave the team; closes with `room`
+std::string cancelMessage(const Json& message);              // tells the player who has cancelled the matching

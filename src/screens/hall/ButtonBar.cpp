@@ -3,9 +3,9 @@
 #include <algorithm>
 
 namespace {
-constexpr double kOneButtonWidth = 210, kStep = 110,
-                 kEdge = 100;  // the width for one button, and between two; to the right end
-}
+// The width with one button, the step to the next button, and from the last button to the right end.
+constexpr double kOneButtonWidth = 210, kStep = 110, kRightMargin = 100;
+}  // namespace
 
 void ButtonBar::build(Node* background) {
     background_ = background;
@@ -52,6 +52,9 @@ void ButtonBar::resortRBBtns() {
     if (shown.empty()) return;
     const double width = kOneButtonWidth + double(shown.size() - 1) * kStep;
     background_->setSize({width, background_->height()});
-    double x = width - kEdge - double(shown.size() - 1) * kStep;
-    for (Node* button : shown) button->setX(std::exchange(x, x + kStep));
+    double x = width - kRightMargin - double(shown.size() - 1) * kStep;
+    for (Node* button : shown) {
+        button->setX(x);
+        x += kStep;
+    }
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The bar of entrances at the lower right of the hall: copies of one button, ordered by tag, as wide as what is shown.
+// The bar of entrances at the lower right of the hall: copies of one button, ordered by tag.
 
 #include "engine/scene/Node.h"
 
@@ -7,9 +7,9 @@ class ButtonBar {
 public:
     enum Tag : int { family = 1, socialContact, soulSnake, rank, activeCenter, manghe, midAutumnFestival, day7Btn };
 
-    void build(Node* background);  // which holds the sample, `BtnBase`
-    Node* addRBBtn(int tag, bool visible = true);
-    Node* getRBBtnBytag(int tag) const;  // null: the last two tags have no button
+    void build(Node* background);                  // it holds the sample, `BtnBase`
+    Node* addRBBtn(int tag, bool visible = true);  // null if there is no sample
+    Node* getRBBtnBytag(int tag) const;            // null if there is no such button; the last two tags have none
     void setRBBtnVisible(int tag, bool visible);
     void setRBBtnRedPoingVisible(int tag, bool visible);
     void resortRBBtns();

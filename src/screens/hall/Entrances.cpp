@@ -26,12 +26,12 @@
 namespace {
 using Func = PD::funcEnums;
 constexpr int kFollowGuide = 2, kFamilyPage = 1630001;
-constexpr int kAndroidBindVersion = 180, kIosBindVersion = 181;  // client versions
+constexpr int kAndroidBindVersion = 180, kIosBindVersion = 181;  // the first app versions that can bind an account
 constexpr int kDay7Activity = 1, kDay7Looks = 3;
 
 bool never() { return false; }
 
-// The offer may have run out while the hall was open.
+// The offer may have expired since the hall was opened.
 void openExclusiveOffer(HallPanel& hall) {
     if (PD::specialGiftBagData.isSet()) {
         Machine::trackPage(1601101, GPD::TYPE_CLICK);
@@ -46,7 +46,8 @@ void bindAccount(HallPanel&) { Machine::requestMsg("bind_Account", {}, {}, {.wit
 
 void openFollowing(HallPanel&) {
     Panels::open("ConcernWXPanel");
-    if (std::exchange(PD::concernWXData.isGuide, true)) return;
+    if (PD::concernWXData.isGuide) return;
+    PD::concernWXData.isGuide = true;
     AM::setGuideState(kFollowGuide);
     Events::dispatch(TM::UPDATE_CONCERN_WX, "");
 }
@@ -62,7 +63,7 @@ void openBag(HallPanel& hall) {
     Panels::open("backPackPanel");
 }
 
-// The tap counts for a locked family, too.
+// Analytics counts the tap even if the family is still locked.
 void openFamily(HallPanel& hall) {
     const bool locked = Hall::isButtonLock(Func::FAMILY);
     Machine::trackPage(kFamilyPage, GPD::TYPE_CLICK, locked ? "2" : "1");

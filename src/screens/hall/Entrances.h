@@ -1,6 +1,6 @@
 #pragma once
-// The hall's entrances to the features: which there are, when they show, what a tap does. Rows of data, with a few that
-// go their own way. Each is a button of res/layouts/hall/hall.xml, too.
+// The hall's entrances to the features: when they are visible, and what a tap does. Their buttons are in
+// res/layouts/hall/hall.xml, except those of the bar.
 
 #include <vector>
 
@@ -9,28 +9,28 @@
 class HallPanel;
 
 struct Entrance {
-    const char* node;                         // its button
-    const char* panel = nullptr;              // where it leads: a window among the hall's pop-ups
-    int lock = 0;                             // the function (PD::funcEnums) that must have been unlocked; 0: none
-    int trackedPage = 0;                      // the analytics page of a tap; 0: none
-    bool limitsTaps = false;                  // one tap in half a second, of all guarded ones
-    bool (*isShown)() = nullptr;              // when the hall is built; null: as the layout has it
-    Json (*para)() = nullptr;                 // what the panel is told
-    void (*open)(HallPanel& hall) = nullptr;  // goes there its own way
+    const char* node;                         // the name of its button
+    const char* panel = nullptr;              // the window to which it leads, a name in Panels
+    int lock = 0;                             // the feature (PD::funcEnums) that must be unlocked; 0: none
+    int trackedPage = 0;                      // the page on which analytics counts a tap; 0: none
+    bool limitsTaps = false;                  // after a tap, all guarded buttons are disabled for half a second
+    bool (*isShown)() = nullptr;              // whether to show it when the hall is built; null: as in the layout
+    Json (*para)() = nullptr;                 // returns the panel's parameters
+    void (*open)(HallPanel& hall) = nullptr;  // called instead of opening `panel`
 };
 
-// At the right, from the top down; the order of the layout holds.
+// The columns at the right, which HallPanel::sortBtns arranges in the order of the layout.
 extern const std::vector<Entrance> kEntrances;
-// At the top, and the skin house.
+// Entrances that have a fixed place.
 extern const std::vector<Entrance> kCornerEntrances;
 
 struct BarEntrance {
-    int tag;  // of ButtonBar
+    int tag;  // a ButtonBar::Tag
     const char *name, *text, *icon;
     Entrance way;
 };
 extern const std::vector<BarEntrance> kBarEntrances;
 
-int day7Variant();              // of the seven-day event's look, 1 to 3
-bool hasUnseenNewcomerPacks();  // the newcomer packs have not been looked at today
-bool canBindAccount();          // a visitor, on a phone that can bind one
+int day7Variant();              // the look of the event for the first seven days, 1 to 3
+bool hasUnseenNewcomerPacks();  // whether the player hasn't opened the packs for new players today
+bool canBindAccount();          // whether the player is a visitor, on a phone that can bind an account

@@ -12,35 +12,35 @@ EventPoster::EventPoster(const char* name, int page, BackKey backKey) : BaseGame
     setName(name);
 }
 
-void EventPoster::count(const std::string& what) const {
-    if (page_) Machine::trackPage(page_, what);
+void EventPoster::track(const std::string& action) const {
+    if (page_) Machine::trackPage(page_, action);
 }
 
-void EventPoster::show(const char* layout, std::function<void()> go, bool counted) {
+void EventPoster::show(const char* layout, std::function<void()> go, bool tracksClick) {
     showWindow(layout, "bg");
     AM::setPos(node("btn_close"), {1, 1});
     AM::setNodeBubbling(node("bg/btn_go"));
     wireCloseButton("btn_close");
-    wireGoButton("bg/btn_go", std::move(go), counted);
+    wireGoButton("bg/btn_go", std::move(go), tracksClick);
 }
 
 void EventPoster::showWindow(const std::string& layout, const char* window) {
-    count(GPD::TYPE_SHOW);
+    track(GPD::TYPE_SHOW);
     load(layout);
     AM::keepNoticesAbove(this);
     AM::nodeAction(node(window));
 }
 
-void EventPoster::wireGoButton(const char* button, std::function<void()> go, bool counted) {
-    onTap(button, [this, go = std::move(go), counted] {
-        if (counted) count(GPD::TYPE_CLICK);
+void EventPoster::wireGoButton(const char* button, std::function<void()> go, bool tracksClick) {
+    onTap(button, [this, go = std::move(go), tracksClick] {
+        if (tracksClick) track(GPD::TYPE_CLICK);
         closeAfter(go);
     });
 }
 
 void EventPoster::wireCloseButton(const char* button) {
     onTap(button, [this] {
-        count(GPD::TYPE_CLOSE);
+        track(GPD::TYPE_CLOSE);
         close();
         AM::showNextPop();
     });

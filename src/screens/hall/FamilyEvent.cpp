@@ -15,9 +15,9 @@
 
 namespace {
 using FM::FamilyModel;
-constexpr const char *kButton = "btn_family_zdy", *kTask = "Image_zdy_task", *kOverlay = "FirstInGuidePanel";
-constexpr int kGuidePage = 1630038, kGuideText = 10060;
-constexpr double kGuideDelay = 0.1, kBesideText = 70, kTaskHigh = 49, kTipLeft = 10;
+constexpr const char *kButton = "btn_family_zdy", *kTaskStrip = "Image_zdy_task", *kOverlay = "FirstInGuidePanel";
+constexpr int kGuidePage = 1630038, kGuideTextId = 10060;
+constexpr double kGuideDelaySeconds = 0.1, kTaskPadding = 70, kTaskHeight = 49, kTipLeft = 10;
 }  // namespace
 
 void FamilyEventEntrance::build() {
@@ -36,32 +36,34 @@ void FamilyEventEntrance::show() {
     if (changed) hall_.sortBtns();
     else onEntrancesSorted();
     const auto& info = FamilyModel.zdyActivityInfo.data;
-    const bool busy = info && info->recTask;
-    hall_.bg.setVisible(kTask, busy);
-    if (busy) {
-        const ByName strip(hall_.bg.node(kTask));
+    const bool hasTask = info && info->recTask;
+    hall_.bg.setVisible(kTaskStrip, hasTask);
+    if (hasTask) {
+        const ByName strip(hall_.bg.node(kTaskStrip));
         strip.setPicture("taskIcon", info->recTask->taskIcon + ".png");
         auto text = strip.node<Text>("Text_task_prog");
         text->setText(TextUtils::getAmountText(double(info->recTask->current)) + "/" +
                       TextUtils::getAmountText(double(info->recTask->target)));
-        hall_.bg.node(kTask)->setSize({text->width() + kBesideText, kTaskHigh});
-        text->setX(hall_.bg.node(kTask)->width() / 2 + kBesideText / 4);
+        hall_.bg.node(kTaskStrip)->setSize({text->width() + kTaskPadding, kTaskHeight});
+        text->setX(hall_.bg.node(kTaskStrip)->width() / 2 + kTaskPadding / 4);
     }
 }
 
 void FamilyEventEntrance::onEntrancesSorted() {
-    hall_.after(kGuideDelay, [this] { checkGuide(); });
+    hall_.after(kGuideDelaySeconds, [this] { checkGuide(); });
 }
 
-// It is made anew wherever the entrance has gone, and speaks only the first time.
+// The guide opens again each time the entrances are arranged, because the button may have moved. Its voice speaks only
+// the first time.
 void FamilyEventEntrance::checkGuide() {
     const std::string key = "familyDzyGuide_" + PD::user.accid + "1";
     if (!FamilyModel.zdyActivityInfo.showEnter_guide() || !isFamilyGuideDue(key, true)) return;
-    if (PD::getFuncState(PD::funcEnums::FAMILY) < PD::funcLockStateEnums::FirstIn) return;  // it would lead nowhere yet
+    if (PD::getFuncState(PD::funcEnums::FAMILY) < PD::funcLockStateEnums::FirstIn)
+        return;  // the family is still locked
     auto button = hall_.bg.node(kButton);
     if (!button->visibleInTree()) return;
-    const bool again = hall_.child(kOverlay).get();
-    if (!again && !hall_.locks.isIdle()) {
+    const bool isAlreadyOpen = hall_.child(kOverlay).get();
+    if (!isAlreadyOpen && !hall_.locks.isIdle()) {
         hall_.cancel(guideTimer_);
         guideTimer_ = hall_.after(Panels::kIdleCheckSeconds, [this] { checkGuide(); });
         return;
@@ -70,8 +72,8 @@ void FamilyEventEntrance::checkGuide() {
     para.alphaBgNum = 0;
     showFamilyGuide(&hall_,
                     {.key = key,
-                     .text = AM::setLanguage(kGuideText),
-                     .voice = again ? "" : "mobilize_1",
+                     .text = AM::setLanguage(kGuideTextId),
+                     .voice = isAlreadyOpen ? "" : "mobilize_1",
                      .ended = [] { Machine::trackPage(kGuidePage, GPD::TYPE_CLICK, "1"); },
                      .wholeKey = true},
                     std::move(para));

@@ -1,13 +1,14 @@
 #pragma once
-// The hall's way to the families' event: when it shows, the player's task beside it, and a finger that points at it once.
+// The hall's entrance to the families' event. It shows the player's task beside the entrance, and points at the
+// entrance once with a guide.
 
 class HallPanel;
 
 class FamilyEventEntrance {
 public:
     explicit FamilyEventEntrance(HallPanel& hall) : hall_(hall) {}
-    void build();              // once the hall stands
-    void onEntrancesSorted();  // the entrance may stand elsewhere now
+    void build();              // call it when the hall has been built
+    void onEntrancesSorted();  // moves the guide to the entrance's new place
     static void enter(HallPanel& hall);
 
 private:

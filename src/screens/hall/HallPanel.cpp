@@ -55,12 +55,14 @@ void loadSheets() {
     Pictures::unloadUnused();
     for (const auto* list : {&SET::loadForeverImage, &SET::loadHallImage}) {
         for (const std::string& sheet : *list) {
-            if (Pictures::exists(sheet + ".plist")) Pictures::loadSheet(sheet);  // some only come with resource packs
+            // Some sheets only come with resource packs.
+            if (Pictures::exists(sheet + ".plist")) Pictures::loadSheet(sheet);
         }
     }
-    for (const char* frames : {"spine/userinfo/touxiangkuang", "spine/userinfo/touxiangkuang_2",
-                               "spine/userinfo/touxiangkuang_3", "spine/chat/chengwei_guanxi"}) {  // may be absent
-        if (Skeleton::exists(frames)) Skeleton::preload(frames);
+    for (const char* skeleton :
+         {"spine/userinfo/touxiangkuang", "spine/userinfo/touxiangkuang_2", "spine/userinfo/touxiangkuang_3",
+          "spine/chat/chengwei_guanxi"}) {  // some may be missing
+        if (Skeleton::exists(skeleton)) Skeleton::preload(skeleton);
     }
 }
 
@@ -113,13 +115,13 @@ void HallPanel::initHall() {
     after(Panels::kIdleCheckSeconds, [this] { showGifts(); });
 }
 
-// What was given meanwhile may burst over the whole hall: it waits for all that opens there by itself.
+// Gift notices may play an effect over the whole screen, so they wait until the hall has opened all its pop-ups.
 void HallPanel::showGifts() {
     if (pops.empty() && locks.isIdle()) return AM::showNextGiftNotice();
     after(Panels::kIdleCheckSeconds, [this] { showGifts(); });
 }
 
-// Android asks the phone what the back key does; the desktop just goes.
+// On Android, the phone decides what the back key does. Elsewhere, it quits the game.
 bool HallPanel::keyReleased(bool) {
     if (Machine::IsAndroid()) Machine::requestMsg("onBack");
     else if (Engine* engine = Engine::instance()) engine->quit();
@@ -127,7 +129,7 @@ bool HallPanel::keyReleased(bool) {
 }
 
 void HallPanel::beginDay() {
-    PM.isFirstToHall = false;  // what the new day brings, the login has not counted
+    PM.isFirstToHall = false;  // rewards of the new day aren't in the balance from the login
     refresh.requestInBackground();
     SignDataMg::requestData();
     AM::getSpecialGiftBag();
@@ -135,7 +137,7 @@ void HallPanel::beginDay() {
     checkUnlocksAndMail();
 }
 
-// What time alone may have opened or brought.
+// Both can change while the player does nothing.
 void HallPanel::checkUnlocksAndMail() {
     AM::checkFuncLockState();
     AM::checkHaveNewMail();
@@ -161,7 +163,8 @@ void HallPanel::listenMsg() {
         checkUnlocksAndMail();
     });
     listen(TM::NEW_DAY, [this] { beginDay(); });
-    listen(TM::ACCOUNT_RELOADED, [this] {  // the one offer may have been bought, which makes place for the other
+    // After a purchase, the first-recharge offer gives way to the packs for new players.
+    listen(TM::ACCOUNT_RELOADED, [this] {
         bg.setVisible("btn_shouchong", PD::switches.first_rechange);
         bg.setVisible("btn_newPeopleReward", PD::newUserBagOpen && PD::newBagStatusOpen);
         sortBtns();
@@ -173,13 +176,16 @@ void HallPanel::listenMsg() {
     listen(TM::UPDATE_SIGN, [this] { refresh.updateSignState(); });
     listen(TM::UPDATE_USER_INFO, [this](const Event& event) { applySettings(Reply(event.value.text()).json); });
 
-    // The switches for everybody came late, or the phone has asked for them again: some entrances hang on them.
+    // The server's switches for all players have arrived late or have changed. Some entrances depend on them.
     listen(TM::UPDATE_CLOUD, [this](const Event& event) {
-        if (!Reply(event.value.text()).unanswered())
-            after(0, [this] { refresh.requestInBackground(), Events::dispatch(TM::UPDATE_REVIVE_CARD); });
+        if (Reply(event.value.text()).unanswered()) return;
+        after(0, [this] {
+            refresh.requestInBackground();
+            Events::dispatch(TM::UPDATE_REVIVE_CARD);
+        });
     });
 
-    // What the player owns and looks like
+    // The player's money and looks
     listen(TM::UPDATE_DIAMOND, [this] { bg.setText("funcUp/diamond/num", PD::user.diamond_str); });
     listen(TM::UPDATE_COIN, [this] { bg.setText("funcUp/coin/num", PD::user.coin_str); });
     listen(TM::UPDATE_NICKNAME, [this] { bg.setText("head/name", AM::fmtStrByte(PD::user.nick)); });
@@ -236,42 +242,42 @@ void HallPanel::listenMsg() {
         if (PD::checkAutoPopPanel("special_gift_bag")) pops.addPopQueueLayer(Pop::ExclusiveOffer);
     });
 
-    // The divination house sends the player into a match.
+    // A task of the divination house sends the player to a match.
     listen(TM::UPDATE_DIVINATION_CHANGE_SCENE, [](const Event& event) {
         if (event.value.integer() == fightMode_dj) Hall::enterEndlessGame();
         if (event.value.integer() == fightMode_team && Hall::mayEnter(PD::funcEnums::GameTeam)) Hall::openGroupPanel();
     });
 }
 
-// What the phone's settings page tells. It names only what it knows.
-void HallPanel::applySettings(const Json& told) {
-    if (!told.isObject()) return;
-    const bool musicChanged = told["isPlayMusic"].exists() && told["isPlayMusic"].flag() != PM.isPlayMusic;
-    if (told["gameLeftOrRight"].exists()) PM.gameLeftOrRight = int(told["gameLeftOrRight"].integer());
-    auto take = [&told](const char* field, bool& into, int command) {
-        if (!told[field].exists()) return;
-        into = told[field].flag();
-        if (command) native().call(command, asSwitch(into));
+// Applies what the phone's settings page returns. Absent fields keep their values.
+void HallPanel::applySettings(const Json& settings) {
+    if (!settings.isObject()) return;
+    const bool musicChanged = settings["isPlayMusic"].exists() && settings["isPlayMusic"].flag() != PM.isPlayMusic;
+    if (settings["gameLeftOrRight"].exists()) PM.gameLeftOrRight = int(settings["gameLeftOrRight"].integer());
+    auto apply = [&settings](const char* name, bool& setting, int command) {
+        if (!settings[name].exists()) return;
+        setting = settings[name].flag();
+        if (command) native().call(command, asSwitch(setting));
     };
-    take("isPlayVibrate", PM.isPlayVibrate, NativeCommand::setVibrator);
-    take("isGameLength", PM.isGameLength, 0);
-    take("isPlayEffect", PM.isPlayEffect, NativeCommand::setEffect);
-    take("isPlayMusic", PM.isPlayMusic, NativeCommand::setMusic);
-    take("red_packet_feedback_status", PM.redpacketFeedbackStatus, 0);
+    apply("isPlayVibrate", PM.isPlayVibrate, NativeCommand::setVibrator);
+    apply("isGameLength", PM.isGameLength, 0);
+    apply("isPlayEffect", PM.isPlayEffect, NativeCommand::setEffect);
+    apply("isPlayMusic", PM.isPlayMusic, NativeCommand::setMusic);
+    apply("red_packet_feedback_status", PM.redpacketFeedbackStatus, 0);
     if (musicChanged && (PM.isPlayMusic || shell().platform() == Platform::ios)) AM::playMusic(kMusic, true, true);
-    if (told["killEffectType"].exists()) PD::setKillEffectType(int(told["killEffectType"].integer()));
+    if (settings["killEffectType"].exists()) PD::setKillEffectType(int(settings["killEffectType"].integer()));
 
-    Json reward = told["concernWX"];
+    Json reward = settings["concernWX"];
     if (!reward.isObject() || reward.size() == 0) return;
     reward.set("gold", reward["gold"].number()).set("diamonds", reward["diamonds"].number());
     RewardMg::showReward(AM::setAwardData(reward, true),
                          {.frame = RewardMg::grid, .callback = UpDressMg::storeAndShowLater(reward["dressInfo"])});
-    BD::scheduleReload();  // a load that is on its way may know of it, or not
+    BD::scheduleReload();  // a load that is already running may or may not include the reward
     PD::concernWXData.isReceive = true;
     Events::dispatch(TM::UPDATE_CONCERN_WX);
 }
 
-// The bought chest goes into the mail.
+// Shows that a bought chest goes into the mail.
 void HallPanel::flyBox() {
     auto mail = bg.node("btn_mail");
     if (!mail) return;

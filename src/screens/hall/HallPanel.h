@@ -1,9 +1,10 @@
 #pragma once
-// The hall, where the player stands between matches: who one is and what one owns, the ways into each mode, and the
-// entrances to everything else. Each time it is built anew; what must last is the player's data (PD).
+// The hall, the screen between matches. It shows the player's name, snake and money, and has the entrances to the modes
+// and to all other features. It is built again at each visit. Data that must last longer are in PD.
 //
-// Its parts stand beside it: rows of entrances and modes, the locks on them, what the server tells, and the windows that
-// open by themselves. Those windows and most features' own stand in the node `popPanel` (Panels::open).
+// Its parts have their own files: the tables of entrances and modes, the locks on them, the data from the server, and
+// the windows that open by themselves. These windows, and most of the features' windows, are in the node `popPanel`
+// (Panels::open).
 
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/hall/ButtonBar.h"
@@ -28,42 +29,42 @@ public:
     void keyPressed() override {}
     bool keyReleased(bool isSup = false) override;
 
-    // --- For features that change an entrance of theirs
-    ByName bg{nullptr};                                                      // the hall's nodes
-    ByName button(const char* name) const { return ByName(bg.node(name)); }  // what stands on one
-    void showDot(const char* button, bool on);                               // something waits behind it
-    ButtonBar bar;                                                           // lower right
-    // One of them; a feature need not ask whether there is a hall.
+    // --- For features that change their entrance
+    ByName bg{nullptr};                                                      // the nodes of the hall
+    ByName button(const char* name) const { return ByName(bg.node(name)); }  // the nodes of a button
+    void showDot(const char* button, bool on);                               // shows or hides the button's red dot
+    ButtonBar bar;                                                           // at the lower right
+    // Shows or hides an entrance and its red dot. Does nothing outside of the hall.
     static void setEntrance(const char* name, bool shown, bool dot);
-    void sortBtns();  // the entrances at the right, after one was shown or hidden
+    void sortBtns();  // arranges the entrances at the right; call it when one was shown or hidden
     void refushHall() { refresh.refushHall(); }
     void showTier() { refresh.showTier(); }
     PopQueue pops{*this};
     Locks locks{*this};
 
     // --- For the hall's own parts
-    void blockTouches(bool on);                             // nothing takes a touch, until as often taken away
-    const ModeButton* mode(int function) const;             // null for a function that is no mode
-    Skeleton* modeAnimation(const ModeButton& mode) const;  // a mode's animation
-    void setDailyRewards(int endless, int live);            // 1: something can be claimed
-    bool haveShowPopAward = false;                          // ... and its window has been queued
-    bool bagSeen = false;                                   // the dot on the bag has led there
+    void blockTouches(bool on);                 // covers the hall; each `true` needs its own `false`
+    const ModeButton* mode(int feature) const;  // null if the feature isn't a mode
+    Skeleton* modeAnimation(const ModeButton& mode) const;
+    void setDailyRewards(int endless, int live);  // for the daily total of each mode; 1: a reward can be claimed
+    bool haveShowPopAward = false;                // whether the window for the daily rewards was queued
+    bool bagSeen = false;                         // the player has opened the bag, so its dot stays hidden
     void showDay7();
     void showBlackHoleSeason(const Json& id);
-    void showOneYuanTime(std::optional<int64_t> ends);  // by the server's clock; none: it has been bought
-    void showSeason();                                  // of the ranked teams
+    void showOneYuanTime(std::optional<int64_t> ends);  // shows the countdown of this offer; without a time, hides it
+    void showSeason();                                  // the number of the ranked teams' season
 
 private:
-    // The shell
+    // In HallPanel.cpp
     void initHall();
     void showGifts();
     void listenMsg();
     void beginDay();
     void checkUnlocksAndMail();
-    void applySettings(const Json& told);
+    void applySettings(const Json& settings);
     void flyBox();
 
-    // The view
+    // In HallView.cpp
     void showHall();
     void fitScreen();
     void showHeader();
@@ -74,7 +75,7 @@ private:
     void showModes();
     void showEntrances();
     void showBar();
-    void wireEntrance(const Entrance& entrance, const char* button, double guard);
+    void wireEntrance(const Entrance& entrance, const char* button, double gapSeconds);
     void openEntrance(const Entrance& entrance);
     void showLenBox();
     void queuePosters();

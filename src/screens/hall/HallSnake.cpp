@@ -13,13 +13,13 @@
 namespace {
 constexpr const char* kStage = "skin/taizi/ani_snack";
 constexpr int64_t kFirstSkin = 1;
-constexpr int kSnakeSkin = 1;  // the kind, for the server
+constexpr int kSnakeSkin = 1;  // the `type` of a snake's skin for the server
 
-// The first number tells of the hall: 0 for a body that moves.
+// The first number of `bodyMovepram` is for the hall. 0: the body moves.
 bool hasStillBody() {
     const SkinClient* row = GD::skinClient[PD::user.skinID];
-    const auto places = AM::splitStrI(row ? row->fields["bodyMovepram"].text() : "");
-    return !places.empty() && places.front().value_or(0) != 0;
+    const auto numbers = AM::splitStrI(row ? row->fields["bodyMovepram"].text() : "");
+    return !numbers.empty() && numbers.front().value_or(0) != 0;
 }
 }  // namespace
 
@@ -49,11 +49,14 @@ void HallSnake::updateLimitSkin() {
                         }));
 }
 
-// Where the list did not come, a skin that is not in the old one may have been won since.
-void HallSnake::scheduleExpiry(bool listed) {
-    if (PD::getSkinIsLimit(PD::user.skinID) == PD::skinType::permanent) return;  // also as another one has evolved
+// If the list could not be loaded, a skin that isn't in the old list may have been won since, so it stays.
+void HallSnake::scheduleExpiry(bool isListLoaded) {
+    if (PD::getSkinIsLimit(PD::user.skinID) == PD::skinType::permanent) return;  // or evolved from a permanent skin
     auto owned = PD::skinDatas.find(PD::user.skinID);
-    if (owned == PD::skinDatas.end()) return listed ? reset() : void();
+    if (owned == PD::skinDatas.end()) {
+        if (isListLoaded) reset();
+        return;
+    }
     hall_.cancel(skinAction_);
     skinAction_ = hall_.every(1, [this, ends = owned->second.overTimestamp](double) {
         if (Clock::seconds() >= ends) reset();

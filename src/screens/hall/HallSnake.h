@@ -1,5 +1,5 @@
 #pragma once
-// The player's own snake in the middle of the hall. A skin that was lent for a time is taken off when the time is over.
+// The player's own snake in the middle of the hall. When a skin on loan expires, replaces it with the first skin.
 
 class HallPanel;
 
@@ -10,10 +10,10 @@ public:
     void updatePendant();
 
 private:
-    void updateLimitSkin();  // is it still the player's?
-    void scheduleExpiry(bool listed);
+    void updateLimitSkin();  // checks whether the player still has the skin
+    void scheduleExpiry(bool isListLoaded);
     void reset();
 
     HallPanel& hall_;
-    int skinAction_ = 0;  // waits for the end of the time
+    int skinAction_ = 0;  // the timer that waits until the skin expires
 };

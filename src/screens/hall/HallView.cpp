@@ -1,4 +1,4 @@
-// HallPanel: how the hall is built, from the background to the windows that are due.
+// HallPanel: builds the hall, from the background to the pop-ups that are due.
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -37,9 +37,10 @@
 namespace {
 constexpr int kPopLayer = 100;
 constexpr double kHeadSize = 74, kFadeSeconds = 0.5, kTapGapSeconds = 0.5;
-constexpr int kCheckAfterFirstMatch = 2;  // the identity check does not meet a new player before the first match
+// value of `realName_popup`: new players are asked after their first match
+constexpr int kCheckAfterFirstMatch = 2;
 
-// Groups and the edges that they keep to.
+// Groups of nodes that stay at an edge on larger screens. `edge`: see AM::setPos.
 constexpr struct {
     const char* node;
     Vec2 edge;
@@ -60,17 +61,18 @@ constexpr struct {
                {"possPortNode", {-1, 0}},
                {"Image_zdy_task", {-1, 0}}};
 
-// Columns of five, from the upper right.
+// The entrances at the right are arranged in columns of five, from the upper right corner.
 constexpr double kColumnX = 1257, kColumnY = 580, kColumnStep = 110, kRowStep = 100;
-constexpr int kButtonsPerColumn = 5, kBesideModes = 2;
-constexpr double kShadeMargin = 160;  // beyond the columns
-constexpr double kModesRight = 1084;  // beside two columns; the first of the third one stands above them
-constexpr double kPlayGap = 10;       // the modes and the golden button of the endless one
+constexpr int kButtonsPerColumn = 5, kColumnsBesideModes = 2;
+constexpr double kShadeMargin = 160;  // the shade is so much wider than the columns
+// the modes' right edge beside two columns; the first button of a third column is above them
+constexpr double kModesRight = 1084;
+constexpr double kPlayGap = 10;  // between the modes and the golden button of the endless mode
 
-constexpr Vec2 kMoonStartOffset{174, -29};  // from its place here
+constexpr Vec2 kMoonStartOffset{174, -29};  // from its final place
 constexpr double kMoonGlideSeconds = 1.4;
 
-// One after the other, at each opening.
+// The buttons appear one after another.
 constexpr double kPopUpSeconds = 0.28, kPopUpInterval = 0.025;
 }  // namespace
 
@@ -97,8 +99,13 @@ void HallPanel::showHall() {
     SignDataMg::requestData();
     refushHall();
     sortBtns();
-    if (!std::exchange(PD::user.fromLogin, false)) AM::checkHaveNewMail();
-    else if (std::exchange(PD::user.mailTip, false)) Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+    const bool comesFromLogin = std::exchange(PD::user.fromLogin, false);
+    if (!comesFromLogin) {
+        AM::checkHaveNewMail();
+    } else if (PD::user.mailTip) {
+        PD::user.mailTip = false;
+        Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+    }
     if (Ref<BaseGame> news = Panels::create("PushUserMesPanel")) addChild(news);
     AM::getBagGiftList();
     locks.addButtonLock();
@@ -144,10 +151,10 @@ void HallPanel::showFriendDot() { showDot("btn_friend", PD::user.hasNewFans || P
 void HallPanel::showBagDot() { showDot("btn_bag", !bagSeen && BD::GetBackPackItemLimit()); }
 
 // --- Modes
-const ModeButton* HallPanel::mode(int function) const {
+const ModeButton* HallPanel::mode(int feature) const {
     const ModeButton* found = nullptr;
     for (const ModeButton& mode : kModes) {
-        if (mode.function != function) continue;
+        if (mode.feature != feature) continue;
         found = &mode;
         if (Node* button = bg.node(mode.button); button && button->visible()) break;
     }
@@ -165,7 +172,7 @@ void HallPanel::showModes() {
         if (!button) continue;
         AM::addSpine(button->child(mode.animationNode), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
         button->onClick([&mode] {
-            if (mode.silentWhileLocked && Hall::isButtonLock(mode.function)) return;
+            if (mode.silentWhileLocked && Hall::isButtonLock(mode.feature)) return;
             AM::playSound(TM::CLICK_BUT);
             if (mode.trackedPage) Machine::trackPage(mode.trackedPage, GPD::TYPE_CLICK, mode.material);
             mode.enter();
@@ -215,13 +222,13 @@ void HallPanel::setDailyRewards(int endless, int live) {
 }
 
 // --- Entrances
-// Where there is no screen yet, no mark calls the player.
-void HallPanel::wireEntrance(const Entrance& entrance, const char* button, double guard) {
+// Without the screen, the button has no marks that attract the player.
+void HallPanel::wireEntrance(const Entrance& entrance, const char* button, double gapSeconds) {
     bg.onTap(
-        button, [this, &entrance] { openEntrance(entrance); }, guard);
+        button, [this, &entrance] { openEntrance(entrance); }, gapSeconds);
     if (!entrance.panel || Panels::has(entrance.panel)) return;
     for (const char* mark : {"redpoint", "Image_newState", "Image_new"})
-        if (Node* vain = this->button(button).maybe(mark)) vain->remove();
+        if (Node* found = this->button(button).maybe(mark)) found->remove();
 }
 
 void HallPanel::showDot(const char* button, bool on) {
@@ -246,13 +253,13 @@ void HallPanel::showEntrances() {
     showDot("btn_newPeopleReward", hasUnseenNewcomerPacks());
     if (const int look = day7Variant(); look > 1) {
         auto button = bg.node("btn_7day");
-        auto usual = button->child("spineEff");
-        if (Skeleton* icon =
-                AM::addSpine(button, "spine/hall/icon_qitian_" + std::to_string(look), {.pos = usual->position()})) {
+        auto defaultIcon = button->child("spineEff");
+        if (Skeleton* icon = AM::addSpine(button, "spine/hall/icon_qitian_" + std::to_string(look),
+                                          {.pos = defaultIcon->position()})) {
             icon->setName("spineEff");
             icon->setOrder(-1);
-            icon->setScale(usual->scaleX());
-            usual->remove();
+            icon->setScale(defaultIcon->scaleX());
+            defaultIcon->remove();
         }
     }
     updateMoreBtnShow();
@@ -260,17 +267,17 @@ void HallPanel::showEntrances() {
 
 void HallPanel::showBar() {
     bar.build(bg.node("rightBottom/Image_bg"));
-    for (const BarEntrance& one : kBarEntrances) {
-        Node* button = bar.addRBBtn(one.tag);
+    for (const BarEntrance& entrance : kBarEntrances) {
+        Node* button = bar.addRBBtn(entrance.tag);
         if (!button) continue;
-        button->setName(one.name);
+        button->setName(entrance.name);
         const ByName parts(button);
-        parts.setText("text", one.text);
-        if (Skeleton* icon = AM::addSpine(button, one.icon, {.pos = parts.node("Node_lock")->position()})) {
+        parts.setText("text", entrance.text);
+        if (Skeleton* icon = AM::addSpine(button, entrance.icon, {.pos = parts.node("Node_lock")->position()})) {
             icon->setName("spineEff");
             icon->setOrder(-1);
         }
-        wireEntrance(one.way, one.name, kTapGapSeconds);
+        wireEntrance(entrance.way, entrance.name, kTapGapSeconds);
     }
     if (Node* family = bar.getRBBtnBytag(ButtonBar::family))
         familyDot_ = RedMgr::Register(RedMgr::ID_100301, family->find("redpoint"));
@@ -283,21 +290,21 @@ void HallPanel::showBar() {
     if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);
 }
 
-// Behind the columns it is night. The modes stand beside them, however many there are, and the golden button gives way.
+// If there are more than two columns, the modes move to the left, and the golden button beside them shrinks.
 void HallPanel::sortBtns() {
-    int place = 0;
+    int count = 0;
     for (const Ref<Node>& button : bg.node("Panel_right")->children()) {
         if (!button->visible()) continue;
         button->setPosition(
-            {kColumnX - kColumnStep * (place / kButtonsPerColumn), kColumnY - kRowStep * (place % kButtonsPerColumn)});
-        ++place;
+            {kColumnX - kColumnStep * (count / kButtonsPerColumn), kColumnY - kRowStep * (count % kButtonsPerColumn)});
+        ++count;
     }
-    const int inTheWay = std::max(
-        0, (place - kButtonsPerColumn - 2) / kButtonsPerColumn);  // columns of which more than the top stands there
+    // A column with only one button doesn't count, because the button is above the modes.
+    const int extraColumns = std::max(0, (count - kButtonsPerColumn - 2) / kButtonsPerColumn);
     auto shade = bg.node("columns/shade");
-    shade->setSize({kShadeMargin + kColumnStep * (kBesideModes + inTheWay), shade->height()});
+    shade->setSize({kShadeMargin + kColumnStep * (kColumnsBesideModes + extraColumns), shade->height()});
     auto modes = bg.node("modes");
-    modes->setX(kModesRight - kColumnStep * inTheWay + Stage::gap().width);
+    modes->setX(kModesRight - kColumnStep * extraColumns + Stage::gap().width);
     auto play = bg.node("play");
     play->setScale(std::min(1.0, (modes->box().x - kPlayGap - play->x()) / play->width()));
     familyEvent.onEntrancesSorted();
@@ -322,7 +329,9 @@ void HallPanel::showDay7() {
     bg.setVisible("btn_7day", PD::day7Icon.onoff);
     showDot("btn_7day", PD::day7Icon.tips);
     sortBtns();
-    if (PD::day7Icon.onoff && !std::exchange(day7Tracked_, true)) Machine::trackPage(kDay7Page, GPD::TYPE_SHOW);
+    if (!PD::day7Icon.onoff || day7Tracked_) return;
+    day7Tracked_ = true;
+    Machine::trackPage(kDay7Page, GPD::TYPE_SHOW);
 }
 
 void HallPanel::showOneYuanTime(std::optional<int64_t> ends) {
@@ -337,19 +346,20 @@ void HallPanel::showOneYuanTime(std::optional<int64_t> ends) {
 
 void HallPanel::showVipPrivilege() {
     const Json& level = PD::VIPConfigInfo;
-    const bool there = level.isObject() && level.size() > 0;
-    bg.setVisible("funcUp/btn_vipPrivilege", there);
-    if (!there) return;
+    const bool hasLevel = level.isObject() && level.size() > 0;
+    bg.setVisible("funcUp/btn_vipPrivilege", hasLevel);
+    if (!hasLevel) return;
     PD::setVIPIcon(bg.node("funcUp/btn_vipPrivilege/icon"), int(level["lv"].integer()));
     showDot("btn_vipPrivilege", level["tips"].flag());
-    ChatHistory::updateSelfInfo();  // others see the level in the chat
+    ChatHistory::updateSelfInfo();  // the chat shows the level to other players
 }
 
-// Of the activities that have one, so often a day, at the first opening after the login.
+// Queues the posters of activities that haven't been shown often enough today. Only at the first visit after a login.
 void HallPanel::queuePosters() {
-    if (std::exchange(PD::actShow_propRegister, true)) return;
+    if (PD::actShow_propRegister) return;
+    PD::actShow_propRegister = true;
     static const std::map<int, int> kPosters{
-        {16, Pop::NishangTurntable}, {17, Pop::NishangLCLX}, {24, Pop::NewYear}};  // by the kind of activity
+        {16, Pop::NishangTurntable}, {17, Pop::NishangLCLX}, {24, Pop::NewYear}};  // by activity type
     for (const auto& [actType, poster] : PD::actShow_propList) {
         auto pop = kPosters.find(actType);
         if (pop != kPosters.end() && poster.popupCur < poster.popupMax) pops.addPopQueueLayer(pop->second);
@@ -357,7 +367,7 @@ void HallPanel::queuePosters() {
 }
 
 void HallPanel::playOpeningAnimation() {
-    if (auto moon = bg.node("moon"); moon && PM.isFirstToHall) {  // it comes from the login, where it has just risen
+    if (auto moon = bg.node("moon"); moon && PM.isFirstToHall) {  // it moves on from its place on the login screen
         const Vec2 here = moon->position();
         moon->setPosition(here + kMoonStartOffset);
         moon->run(Act::ease(Ease::sineInOut, Act::moveTo(kMoonGlideSeconds, here)));

@@ -22,14 +22,15 @@ namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
-// What is locked is a dim shape, but its words can be read.
-constexpr int kDimCard = 160, kDimIcon = 170, kDimWords = 205, kFull = 255;
+// Opacities. Locked pictures are dim, but their texts stay readable.
+constexpr int kDimCard = 160, kDimIcon = 170, kDimText = 205, kFull = 255;
 constexpr double kPadlockScale = 0.42;
-constexpr Vec2 kPadlockAt{-27, 28};                          // from the card's lower right corner
-constexpr double kTipFont = 20, kTipUp = 13, kTipEnds = 48;  // above the card's lower edge, and before its right one
+constexpr Vec2 kPadlockAt{-27, 28};  // from the card's lower right corner
+// The text with the condition: its font size, and its distance from the card's lower and right edges.
+constexpr double kTipFont = 20, kTipBottom = 13, kTipRight = 48;
 constexpr double kPadlockDelay = 0.4, kPadlockGrowSeconds = 0.2;
-constexpr double kBrightenDelay = 0.6;  // after the padlock begins to spring
-constexpr double kTipAbove = 40;
+constexpr double kBrightenDelay = 0.6;  // after the padlock has begun to open
+constexpr double kSkinTipAbove = 40;
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kUnlockEffect = "spine/passPort/qlv_tongxingzheng";
 constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
 
@@ -37,8 +38,8 @@ Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.h
 
 bool isFarmOpen() { return PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen; }
 
-void markIntroduced(int function) {
-    if (PD::getFuncState(function) < State::FirstIn) PD::setFuncState(function, State::FirstIn);
+void markIntroduced(int feature) {
+    if (PD::getFuncState(feature) < State::FirstIn) PD::setFuncState(feature, State::FirstIn);
 }
 
 void setTipText(Text& tip, const std::string& condition) {
@@ -53,7 +54,7 @@ void dim(Node& picture, bool locked, int opacity) {
 
 void dimCard(const Node& card, bool locked) {
     for (const Ref<Node>& part : card.children()) {
-        if (dynamic_cast<Text*>(part.get())) part->setOpacity(locked ? kDimWords : kFull);
+        if (dynamic_cast<Text*>(part.get())) part->setOpacity(locked ? kDimText : kFull);
         else if (part->children().empty()) dim(*part, locked, kDimCard);
         else dimCard(*part, locked);
     }
@@ -65,11 +66,11 @@ void setShown(const Node& button, const char* part, bool on) {
 }  // namespace
 
 void Locks::addButtonLock() {
-    for (const Entrance& one : kEntrances) {
-        if (one.lock) lockBtnEnums_[one.lock] = hall_.bg.node(one.node);
+    for (const Entrance& entrance : kEntrances) {
+        if (entrance.lock) lockBtnEnums_[entrance.lock] = hall_.bg.node(entrance.node);
     }
-    for (const BarEntrance& one : kBarEntrances) {
-        if (one.way.lock) lockBtnEnums_[one.way.lock] = hall_.bar.getRBBtnBytag(one.tag);
+    for (const BarEntrance& entrance : kBarEntrances) {
+        if (entrance.way.lock) lockBtnEnums_[entrance.way.lock] = hall_.bar.getRBBtnBytag(entrance.tag);
     }
     lockBtnEnums_[Func::FAMILY] = hall_.bar.getRBBtnBytag(ButtonBar::family);
     lockBtnEnums_[Func::ActSkinHouse] = hall_.bg.node("btn_change_skin");
@@ -85,7 +86,7 @@ void Locks::updateLockState(int id) {
 
 // --- Modes
 void Locks::updateMode(const ModeButton& mode, int state) {
-    if (mode.function == Func::ActFood && !isFarmOpen()) return;
+    if (mode.feature == Func::ActFood && !isFarmOpen()) return;
     if (state == State::Locked) return lock(mode);
     if (state != State::Guide || !mode.pop) return unlockWhenIdle(mode);
     lock(mode);
@@ -94,9 +95,8 @@ void Locks::updateMode(const ModeButton& mode, int state) {
 
 void Locks::unlockWhenIdle(const ModeButton& mode) {
     const bool locked = hall_.bg.node(mode.button)->parent()->child(mode.padlock);
-    if (locked && !isIdle())
-        return void(hall_.after(Panels::kIdleCheckSeconds, [this, &mode] { unlockWhenIdle(mode); }));
-    if (!unlock(mode.function)) brighten(mode);
+    if (locked && !isIdle()) hall_.after(Panels::kIdleCheckSeconds, [this, &mode] { unlockWhenIdle(mode); });
+    else if (!unlock(mode.feature)) brighten(mode);
 }
 
 bool Locks::isIdle() const { return !unlocking_ && Panels::isHallIdle(); }
@@ -105,19 +105,19 @@ void Locks::lock(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
     dimCard(*button, true);
     AM::stopSpineFrame(hall_.modeAnimation(mode), 0, mode.clip);
-    const std::string condition = PD::getFuncLockTip(mode.function);
+    const std::string condition = PD::getFuncLockTip(mode.feature);
     auto padlock = button->parent()->child(mode.padlock);
     if (padlock) {
         if (auto tip = padlock->find<Text>(kTip)) setTipText(*tip, condition);
         return;
     }
-    const Vec2 corner = button->position() + Vec2{button->width(), -button->height()} * 0.5;  // the lower right one
-    const Vec2 at = corner + kPadlockAt;
+    const Vec2 lowerRight = button->position() + Vec2{button->width(), -button->height()} * 0.5;
+    const Vec2 at = lowerRight + kPadlockAt;
     padlock = AM::addSpine(button->parent(), kPadlock, {.pos = at, .loop = false, .donotPlay = true});
     if (!padlock) return;
     padlock->setName(mode.padlock);
     padlock->setScale(kPadlockScale);
-    if (button->scaleX() < 1) {  // the hall has just opened, and its cards pop up: the lock snaps on afterwards
+    if (button->scaleX() < 1) {  // the hall has just opened, and the card is still growing: the padlock appears later
         padlock->setScale(0);
         padlock->run(Act::sequence(
             {Act::wait(kPadlockDelay), Act::ease(Ease::backOut, Act::scaleTo(kPadlockGrowSeconds, kPadlockScale))}));
@@ -126,11 +126,11 @@ void Locks::lock(const ModeButton& mode) {
     auto* tip = padlock->add<Text>("", kTipFont, kCondition);
     tip->setName(kTip);
     tip->setAnchor({0, 0.5});
-    tip->setBox({button->width() - left - kTipEnds, 0});
+    tip->setBox({button->width() - left - kTipRight, 0});
     tip->setShrink(true);
     tip->setOutline(kTipEdge, 2);
     tip->setScale(1 / kPadlockScale);
-    tip->setPosition((Vec2{left - button->width(), kTipUp} - kPadlockAt) * (1 / kPadlockScale));
+    tip->setPosition((Vec2{left - button->width(), kTipBottom} - kPadlockAt) * (1 / kPadlockScale));
     setTipText(*tip, condition);
 }
 
@@ -144,32 +144,37 @@ bool Locks::unlock(int id) {
     auto button = hall_.bg.node(mode.button);
     auto padlock = button->parent()->child<Skeleton>(mode.padlock);
     if (!padlock) return false;
-    padlock->setName("");  // it springs once
+    padlock->setName("");  // so that it opens only once
     if (Node* tip = padlock->child(kTip)) tip->remove();
-    hall_.blockTouches(unlocking_ = true);
+    unlocking_ = true;
+    hall_.blockTouches(true);
     hall_.after(kBrightenDelay, [this, &mode] { brighten(mode); });
-    AM::playSpine(padlock,
-                  {.loop = false, .autoRemove = true, .func = [this, &mode] {
-                       hall_.blockTouches(unlocking_ = false);
-                       if (!mode.pop) return AM::showNextPop();
-                       Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // a window may have come meanwhile
-                   }});
+    AM::playSpine(padlock, {.loop = false, .autoRemove = true, .func = [this, &mode] { onUnlocked(mode); }});
     return true;
 }
 
-// The endless mode is everybody's first: its guide leaves no other way.
+void Locks::onUnlocked(const ModeButton& mode) {
+    unlocking_ = false;
+    hall_.blockTouches(false);
+    if (!mode.pop) return AM::showNextPop();
+    Panels::whenHallIdle([this, &mode] { showGuide(mode); });  // another window may have opened
+}
+
+// The guide of the endless mode is forced, because new players must begin with this mode.
 void Locks::showGuide(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
-    const bool forced = mode.function == Func::GameEndless;
+    const bool forced = mode.feature == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
-    for (const char* words : {"title", "saiji_num", "devour_saiji_num", "num"})  // downwards; the hand stays below all
-        if (const auto line = button->find(words); line && line->visible()) guide.maxHandY = line->worldPoint({}).y;
-    guide.createWidget = [button, forced, function = mode.function] {
+    // from the top down; the hand must not cover any of them
+    for (const char* caption : {"title", "saiji_num", "devour_saiji_num", "num"})
+        if (const auto text = button->find(caption); text && text->visible()) guide.maxHandY = text->worldPoint({}).y;
+    guide.createWidget = [button, forced, feature = mode.feature] {
         Ref<Node> copy = button->clone(forced);
         copy->setAnchor({0.5, 0.5});
         copy->setScale(button->parent()->scaleX());
-        // A short tap is over, and the card below has heard it, before the guide closes.
-        if (!forced) copy->onTouch([function](TouchPhase, const Touch&) { markIntroduced(function); });
+        // A short tap reaches the card below before the guide closes, but the card only opens a mode that was
+        // introduced.
+        if (!forced) copy->onTouch([feature](TouchPhase, const Touch&) { markIntroduced(feature); });
         return copy;
     };
     guide.closeCallback = [this, &mode](bool inWidget) { onGuideClosed(mode, inWidget); };
@@ -182,7 +187,7 @@ void Locks::showGuide(const ModeButton& mode) {
 
 void Locks::onGuideClosed(const ModeButton& mode, bool inWidget) {
     hall_.bg.setVisible(mode.button, true);
-    markIntroduced(mode.function);
+    markIntroduced(mode.feature);
     if (!inWidget) return AM::showNextPop();
     if (mode.guidePage) Machine::trackPage(mode.guidePage, GPD::TYPE_CLICK);
 }
@@ -190,15 +195,16 @@ void Locks::onGuideClosed(const ModeButton& mode, bool inWidget) {
 // --- Other entrances
 void Locks::updateEntrance(int id, Node& button, int state) {
     if (id == Func::ActSkinHouse && state <= State::Guide)
-        return;  // it has no lock, and its guide waits for its moment
+        return;  // it has no lock, and `checkSkinHouseGuide` shows its guide
     const bool locked = state == State::Locked;
     setShown(button, "Image_new", state == State::FirstIn);
     setShown(button, "lock", locked);
     setShown(button, "Panel_redp", state > State::Guide);
-    if (Node* words = button.find("text")) words->setOpacity(locked ? kDimWords : kFull);
+    if (Node* text = button.find("text")) text->setOpacity(locked ? kDimText : kFull);
     if (auto icon = button.find<Skeleton>("spineEff")) {
         dim(*icon, locked, kDimIcon);
-        locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
+        if (locked) AM::stopSpineFrame(icon);
+        else AM::playSpine(icon);
     }
     if (state != State::Guide) return;
     AM::addSpine(
@@ -220,6 +226,6 @@ void Locks::lockGuide() {
                                              .createWidget = [button] { return button->clone(); },
                                              .closeCallback = [](bool) { markIntroduced(Func::ActSkinHouse); },
                                              .tipStr = LG::hallData::tip,
-                                             .tipPos = at + Vec2{0, kTipAbove}});
+                                             .tipPos = at + Vec2{0, kSkinTipAbove}});
     if (guide) guide->setName(kSkinGuide);
 }

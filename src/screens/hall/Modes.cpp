@@ -11,9 +11,9 @@ void enterTeam() {
     if (Hall::mayEnter(Func::GameTeam)) Hall::openGroupPanel();
 }
 
-// The card comes in two widths; the layout shows one.
+// There are two cards of different width. The layout shows one of them.
 ModeButton team(const char* button, const char* clip) {
-    return {.function = Func::GameTeam,
+    return {.feature = Func::GameTeam,
             .button = button,
             .animationNode = "zd_action",
             .spine = "spine/hall/qlv_zuduimoshi",
@@ -28,7 +28,7 @@ ModeButton team(const char* button, const char* clip) {
 }  // namespace
 
 const std::vector<ModeButton> kModes{
-    {.function = Func::GameEndless,
+    {.feature = Func::GameEndless,
      .button = "modeWj",
      .animationNode = "wj_action",
      .spine = "spine/hall/qlv_wujinmoshi",
@@ -41,7 +41,7 @@ const std::vector<ModeButton> kModes{
      .enter = Hall::enterEndlessGame},
     team("modeZd", "animation_duan"),
     team("modeZd_big", "animation_chang"),
-    {.function = Func::DEVOUR,
+    {.feature = Func::DEVOUR,
      .button = "modeSc",
      .animationNode = "sc_action",
      .spine = "spine/fight/devour/hd_mxrk",
@@ -52,14 +52,14 @@ const std::vector<ModeButton> kModes{
      .material = "1",
      .silentWhileLocked = true,
      .enter = [] { Hall::openDevourPanel(); }},
-    {.function = Func::GameDld,
+    {.feature = Func::GameDld,
      .button = "modeDld",
      .animationNode = "dld_action",
      .spine = "spine/hall/qlv_daluandoumoshi",
      .padlock = "lockAnimi_dld",
      .trackedPage = 1608001,
      .enter = Hall::enterScuffleGame},
-    {.function = Func::ActFood,
+    {.feature = Func::ActFood,
      .button = "modeFood",
      .animationNode = "ms_action",
      .spine = "spine/hall/qlv_zhonghuameishi",

@@ -1,19 +1,20 @@
 #pragma once
-// The hall's cards: one a mode, with its animation, its lock and the finger guide that introduces it.
+// The hall's cards for the modes, with their animations, padlocks and finger guides.
 
 #include <vector>
 
 struct ModeButton {
-    int function;                                // PD::funcEnums: what must be unlocked
-    const char *button, *animationNode, *spine;  // the card, the child that its animation stands in, the animation
+    int feature;  // PD::funcEnums
+    // names of the card, of the node for its animation, and of the animation
+    const char *button, *animationNode, *spine;
     const char* clip = "animation0";
-    const char* padlock = "";
-    int pop = 0;             // Pop::Kind that waits when it has been unlocked; 0: no guide
-    const char* guide = "";  // the guide's name
-    int guidePage = 0;       // its analytics page; 0: none
-    int trackedPage = 0;     // that of a tap
-    const char* material = "";
-    bool silentWhileLocked = false;
+    const char* padlock = "";        // name of the padlock's node
+    int pop = 0;                     // the Pop::Kind that unlocks it and opens its guide; 0: no guide
+    const char* guide = "";          // name of the guide's node
+    int guidePage = 0;               // analytics page of the guide; 0: none
+    int trackedPage = 0;             // analytics page of a tap; 0: none
+    const char* material = "";       // detail of a tap for analytics
+    bool silentWhileLocked = false;  // taps on the locked card make no sound and aren't tracked
     void (*enter)() = nullptr;
 };
 extern const std::vector<ModeButton> kModes;

@@ -30,13 +30,13 @@ namespace {
 using Func = PD::funcEnums;
 enum ActivityPage { themedTurntable = 16, themedRecharge = 17, newYear = 24 };
 
-// What a new player's first days bring all the same.
-const std::set<int> kForEverybody{Pop::RealName,    Pop::WujinOpen,   Pop::ZuiduiOpen,       Pop::SurviveOpen,
-                                  Pop::FoodOpen,    Pop::Permission,  Pop::NishangTurntable, Pop::NishangLCLX,
-                                  Pop::OneRechange, Pop::MoneyPoster, Pop::DevourSaijiReward};
+// New players get only these in their first session.
+const std::set<int> kForNewPlayersToo{Pop::RealName,    Pop::WujinOpen,   Pop::ZuiduiOpen,       Pop::SurviveOpen,
+                                      Pop::FoodOpen,    Pop::Permission,  Pop::NishangTurntable, Pop::NishangLCLX,
+                                      Pop::OneRechange, Pop::MoneyPoster, Pop::DevourSaijiReward};
 
-// Each tells whether the player sees something now. Then whatever was opened asks for the next;
-// else it follows at once.
+// Opens the window. Returns false if there is nothing to show. Then the next one follows at once. Otherwise the window
+// calls AM::showNextPop when it closes.
 using Opener = bool (*)(HallPanel& hall, const Json& data);
 
 bool open(const char* panel, const Json& para = {}) { return Panels::has(panel) && Panels::open(panel, para); }
@@ -67,9 +67,9 @@ bool openSeason(int gameType, const Json& settled) {
     return true;
 }
 
-// It was booked as it came.
-bool showRankReward(Json& held, const char* title) {
-    const Json reward = std::exchange(held, Json::object());
+// The reward was credited when it arrived (Refresh.cpp).
+bool showRankReward(Json& pending, const char* title) {
+    const Json reward = std::exchange(pending, Json::object());
     return RewardMg::showReward(AM::setAwardData(reward, false),
                                 {.node = Panels::layer(),
                                  .order = TM::tier::reward,
@@ -80,11 +80,11 @@ bool showRankReward(Json& held, const char* title) {
 
 bool showCarnivalReward(HallPanel&, const Json&) {
     const Json reward = std::exchange(PD::carnival.reward, Json::object());
-    BD::scheduleReload();  // a load since may have told of it
+    BD::scheduleReload();  // the bag may have been loaded since, and include the reward already
     return AM::showCommonAward(reward, {.tipStr = LG::SCRankingReward});
 }
 
-// About to run out (1), or over (2).
+// `kind`: 1: the ad-free time ends soon, 2: it has ended
 bool remindOfVip(HallPanel& hall, const Json& kind) {
     if (!Panels::has("VipFreeAdOverPanel")) return false;
     return Panels::openForDecision("VipFreeAdOverPanel", {{"kind", kind}}, ifValid(&hall, [&hall](const Json& buys) {
@@ -107,9 +107,10 @@ bool openExclusiveOffer(HallPanel&, const Json&) {
 }
 
 bool openSign(HallPanel&, const Json&) {
-    if (std::exchange(PD::state.sign_pop, true)) return false;  // the player has been there meanwhile
+    if (PD::state.sign_pop) return false;  // the player has already opened it
+    PD::state.sign_pop = true;
     Hall::openSignPanel();
-    return Panels::layer()->child("SignPanel");  // may be absent
+    return Panels::layer()->child("SignPanel");  // null if it could not be opened
 }
 
 const std::map<int, Opener> kOpeners{
@@ -135,7 +136,7 @@ const std::map<int, Opener> kOpeners{
     {Pop::PigNotice,
      [](HallPanel&, const Json&) {
          const bool due = AM::getLocalData("fineFoodPopup_" + PD::user.accid) == "0";
-         return due && open("PigNoticePanel");  // else the player has been at the farm meanwhile
+         return due && open("PigNoticePanel");  // false if the player has visited the farm since
      }},
     {Pop::MoonNotice, [](HallPanel&, const Json&) { return open("MoonNoticePanel"); }},
     {Pop::NishangTurntable, [](HallPanel&, const Json&) { return openPoster("NiChangNoticePanel", themedTurntable); }},
@@ -171,11 +172,11 @@ const std::map<int, Opener> kOpeners{
 }  // namespace
 
 void PopQueue::addPopQueueLayer(int kind, Json data) {
-    if (!PD::user.canAutoShowPop && !kForEverybody.contains(kind)) return;
+    if (!PD::user.canAutoShowPop && !kForNewPlayersToo.contains(kind)) return;
     removePopQueueLayer(kind);
     pops_.push_back({kind, std::move(data)});
-    auto place = [](const Pop& pop) { return pop.kind == Pop::MoneyPoster ? 0 : pop.kind; };  // before all others
-    std::ranges::sort(pops_, {}, place);
+    auto position = [](const Pop& pop) { return pop.kind == Pop::MoneyPoster ? 0 : pop.kind; };  // before all others
+    std::ranges::sort(pops_, {}, position);
 }
 
 void PopQueue::removePopQueueLayer(int kind) {
@@ -183,8 +184,8 @@ void PopQueue::removePopQueueLayer(int kind) {
 }
 
 void PopQueue::checkMoneyPoster() {
-    const PD::MoneyPoster cash = PD::getMoneyPoster();
-    if (PD::isMoneyPoster && (cash.playGame || cash.follow)) addPopQueueLayer(Pop::MoneyPoster);
+    const PD::MoneyPoster poster = PD::getMoneyPoster();
+    if (PD::isMoneyPoster && (poster.playGame || poster.follow)) addPopQueueLayer(Pop::MoneyPoster);
 }
 
 void PopQueue::showNext() {

@@ -1,7 +1,7 @@
 #pragma once
-// The windows that the hall opens by itself: unlock guides, daily posters, rewards, reminders. They wait here in the
-// order of their kinds until no other window is open. `AM::showNextPop` opens the next one at once, and most of them
-// call it when they close. What the server pushes is another queue: PopupService.
+// The windows that the hall opens by itself: guides of unlocked modes, daily posters, rewards, reminders. They wait
+// here in the order of `Pop::Kind` until no other window is open. `AM::showNextPop` asks for the next one. Most of
+// these windows call it when they close. The server has its own queue: PopupService.
 
 #include <vector>
 
@@ -12,7 +12,7 @@ class HallPanel;
 struct Pop {
     enum Kind : int {
         RealName = 1,
-        WujinOpen,  // a mode has been unlocked: its guide
+        WujinOpen,  // unlocks a mode and opens its guide, like the next three
         ZuiduiOpen,
         SurviveOpen,
         FoodOpen,
@@ -29,18 +29,18 @@ struct Pop {
         LimitedSkinLottery,
         LuckyXunbao,
         LuckHouse,
-        SaijiReward,
-        RankAwardY,
-        RankAwardZ,
-        RankAwardR,
-        RankAwardSC,
+        SaijiReward,  // the end of a season of ranked teams
+        RankAwardY,   // monthly reward of the endless ranking
+        RankAwardZ,   // weekly reward of the endless ranking
+        RankAwardR,   // daily reward of the endless ranking
+        RankAwardSC,  // reward of the carnival's ranking
         VipTimeEnd,
         VipMain,
         ExclusiveOffer,
         OneRechange,
         ActivityNotice,
-        MoneyPoster,
-        DevourSaijiReward,
+        MoneyPoster,        // poster for the cash activities
+        DevourSaijiReward,  // the end of a black-hole season
     };
     int kind;
     Json data;
@@ -49,22 +49,22 @@ struct Pop {
 class PopQueue {
 public:
     explicit PopQueue(HallPanel& hall) : hall_(hall) {}
-    // One of a kind; the latest holds. Most are kept from new players in their first days.
+    // Replaces an entry of the same kind. Ignores most kinds in a new player's first session.
     void addPopQueueLayer(int kind, Json data = {});
     void removePopQueueLayer(int kind);
     void checkMoneyPoster();
-    void showNext();  // unless a window is open
+    void showNext();  // does nothing while a window is open
     void showNextIfReady() {
         if (isReady_) showNext();
     }
     bool empty() const { return pops_.empty(); }
     const std::vector<Pop>& pending() const { return pops_; }
 
-    bool canDoPopLogic = true;   // false: the new player's guide goes first
-    bool awaitsRouting = false;  // the player may be on the way into the next match
+    bool canDoPopLogic = true;   // false while the new player's guide is open
+    bool awaitsRouting = false;  // whether the player may still be sent on to a match
 
 private:
     HallPanel& hall_;
-    bool isReady_ = false;  // the hall knows what is due
+    bool isReady_ = false;  // whether `showNext` has been called in this hall
     std::vector<Pop> pops_;
 };

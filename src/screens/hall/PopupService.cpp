@@ -13,9 +13,9 @@
 
 namespace {
 using PopupService::model;
-constexpr int kPopped = 1;  // what the server is told
+constexpr int kPopped = 1;  // an `ackType`: the window was shown
 
-// Its windows open over it alone: one for the hall would cost a player the match.
+// A scene's windows may only open over this scene. A window for the hall would disturb a match.
 bool sceneIsOpen(int sceneId) {
     switch (sceneId) {
         case PopScene::Main:
@@ -39,14 +39,15 @@ void acknowledge(const PopupEvent& event) {
                             .tip = "弹窗确认"});
 }
 
-// Once it has closed, the next one follows, or the hall's own windows, unless the player has gone on from it.
+// When the window closes, opens the next one of the server's queue, or else the hall's own next pop-up. Does nothing if
+// the player has left the scene.
 void openNextAfter(BaseGame* panel) {
     if (!panel) return;
-    panel->whenExited([below = Weak<Node>(panel->parent())] {
-        if (!isValid(below)) return;
-        below->after(0, [below = below.get()] {
+    panel->whenExited([parent = Weak<Node>(panel->parent())] {
+        if (!isValid(parent)) return;
+        parent->after(0, [parent = parent.get()] {
             PopupService::checkAllScenePopPanel(true);
-            if (below->children().empty()) AM::showNextPop();
+            if (parent->children().empty()) AM::showNextPop();
         });
     });
 }
@@ -80,7 +81,9 @@ PopupEvent::PopupEvent(const Json& record)
       popupUniqId(record["popupUniqId"]) {}
 
 void PopupModel::checkResultToMain() {
-    if (std::exchange(isResultToMain, false)) PopupService::c2sPopupPageSwitch();
+    if (!isResultToMain) return;
+    isResultToMain = false;
+    PopupService::c2sPopupPageSwitch();
 }
 
 namespace PopupService {
@@ -104,17 +107,18 @@ void checkAllScenePopPanel(bool isCloseCheck) {
 void checkPopPanel(int sceneId, bool isCloseCheck) {
     if (!sceneIsOpen(sceneId)) return;
     std::deque<PopupEvent>& events = model.popPanelEventSet[sceneId];
-    const bool calm = sceneId == PopScene::Main && Panels::isHallIdle();
-    if ((isCloseCheck || calm) && !events.empty() && events.front().isOpened) events.pop_front();
+    const bool isHallIdle = sceneId == PopScene::Main && Panels::isHallIdle();
+    if ((isCloseCheck || isHallIdle) && !events.empty() && events.front().isOpened) events.pop_front();
     if (events.empty() || events.front().isOpened) return;
-    const ModuleMgr::OpenModule there = ModuleMgr::isAddPanelModule(events.front().moduleId);
-    if (sceneId == PopScene::Main && !calm && !there.open) return;  // the hall looks again
+    const ModuleMgr::OpenModule openModule = ModuleMgr::isAddPanelModule(events.front().moduleId);
+    if (sceneId == PopScene::Main && !isHallIdle && !openModule.open) return;  // the hall tries again regularly
     events.front().isOpened = true;
-    const PopupEvent event = events.front();                           // what opens may change the queue
-    if (there.open && there.popupUniqId == event.popupUniqId) return;  // the server knows of this one
-    BaseGame* opened = there.open ? nullptr : ModuleMgr::tryOpenModule(event.moduleId, event.popupUniqId);
+    const PopupEvent event = events.front();  // a copy, because the window may change the queue
+    if (openModule.open && openModule.popupUniqId == event.popupUniqId) return;  // already acknowledged
+    BaseGame* opened = openModule.open ? nullptr : ModuleMgr::tryOpenModule(event.moduleId, event.popupUniqId);
     openNextAfter(opened);
     acknowledge(event);
-    if (!there.open && !opened) checkPopPanel(sceneId, true);  // a window that this game lacks holds nobody back
+    // a window that this game doesn't have must not block the queue
+    if (!openModule.open && !opened) checkPopPanel(sceneId, true);
 }
 }  // namespace PopupService

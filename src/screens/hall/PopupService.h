@@ -1,6 +1,7 @@
 #pragma once
-// PopupService: windows that the game server wants to be opened. It keeps a queue for each scene, hands it over when
-// the hall opens, and pushes what is new. One window of a scene is open at a time, and the server is told of each.
+// PopupService: opens the windows that the game server asks for. The server keeps a queue for each scene. It sends the
+// queues when the hall opens, and later each new entry. Only one window of a scene is open at a time, and the game
+// acknowledges each one.
 
 #include <deque>
 #include <map>
@@ -11,18 +12,19 @@ enum PopScene : int { Main = 1, Result = 2 };  // the hall, the results of a mat
 
 struct PopupEvent {
     explicit PopupEvent(const Json& record);
-    int sceneId, moduleId;  // the window by its number in ModuleMgr
+    int sceneId, moduleId;  // `moduleId`: the window's number in ModuleMgr
     Json id, popupUniqId;
-    bool isOpened = false;  // opened, or open already; the server knows
+    bool isOpened = false;  // whether its window was opened and acknowledged
 };
 
 struct PopupModel {
     std::map<int, std::deque<PopupEvent>> popPanelEventSet;  // by scene, in the order of arrival
-    bool isFirstPopList = true;    // the next list is the first of the run, or since the app was away
-    bool isResultToMain = false;   // the player goes from the endless results to the hall
-    bool fightAgainNoPop = false;  // the hall's windows wait
+    // whether the next list is the first since the start, or since the app was in the background
+    bool isFirstPopList = true;
+    bool isResultToMain = false;   // whether the player goes from the results of an endless match to the hall
+    bool fightAgainNoPop = false;  // holds the hall's windows back
 
-    void checkResultToMain();  // the hall has opened: tells the server where the player came from
+    void checkResultToMain();  // when the hall opens: tells the server if the player comes from the results
 };
 
 namespace PopupService {
@@ -30,6 +32,6 @@ inline PopupModel model;
 
 void c2sPopupList();
 void c2sPopupPageSwitch(const Json& clkId = {});
-void checkPopPanel(int sceneId, bool isCloseCheck = false);  // opens the scene's first window, if it may
-void checkAllScenePopPanel(bool isCloseCheck = false);       // isCloseCheck: a window has closed, the next one follows
+void checkPopPanel(int sceneId, bool isCloseCheck = false);  // opens the scene's first window, if nothing else is open
+void checkAllScenePopPanel(bool isCloseCheck = false);       // isCloseCheck: a window has just closed
 }  // namespace PopupService

@@ -9,8 +9,8 @@
 #include "src/parts/connection/SocketClient.h"
 
 namespace {
-constexpr int kThird = 30;  // once connected, after the bag and the family
-constexpr int kSeen = 2;    // what the player can do with a dot
+constexpr int kConnectOrder = 30;  // when connected: after the bag and the family
+constexpr int kSeen = 2;           // an `opType`: the player has seen the news
 
 struct RedControl {
     int number;
@@ -18,7 +18,7 @@ struct RedControl {
 };
 std::map<int, std::vector<RedControl>> controls;  // by anchor
 std::map<int, RedMgr::RED_VISIBILITY> visibilities;
-int registered = 0;
+int lastNumber = 0;
 
 void refresh(int anchor) {
     std::vector<RedControl>& dots = controls[anchor];
@@ -43,15 +43,15 @@ MainAssist::Service service("RedService", [] {
     registerHandlers(
         {{Messages::RED_DOT_LIST, updateReds, "小红点列表"}, {Messages::GAME_PUSH_RED_DOT, updateReds, "小红点推送"}});
 });
-MainAssist::OnGameConnected connected(kThird, RedService::c2sRedList);
+MainAssist::OnGameConnected connected(kConnectOrder, RedService::c2sRedList);
 }  // namespace
 
 namespace RedMgr {
 int Register(int id, Node* node) {
     if (id <= 0 || !node) return 0;
-    controls[id].push_back({++registered, Weak<Node>(node)});
+    controls[id].push_back({++lastNumber, Weak<Node>(node)});
     if (visibilities.contains(id)) refresh(id);
-    return registered;
+    return lastNumber;
 }
 
 void UnRegister(int id, int control) {

@@ -1,6 +1,6 @@
 #pragma once
-// What the hall asks the server for at each opening and at each new day: scores, rank, which entrances are open, red
-// dots, and the windows that are due.
+// Loads the hall's data when it opens, and again when they may have changed: scores, rank, open entrances, red dots,
+// and due windows.
 
 #include "engine/io/Json.h"
 
@@ -9,18 +9,20 @@ class HallPanel;
 class Refresh {
 public:
     explicit Refresh(HallPanel& hall) : hall_(hall) {}
-    void refushHall();
-    void requestInBackground() { request(false); }  // the player goes on meanwhile
+    void refushHall();                              // blocks the hall until the first reply
+    void requestInBackground() { request(false); }  // the player can use the hall meanwhile
     void showTier();
     void updateSignState();
-    void requestReadName();  // who has not proved their identity does so first; then the routing goes on
+    // Queues the form for the player's identity if it isn't verified. Otherwise calls AM::realNameCallBack.
+    void requestReadName();
 
 private:
     void applyReply(const Json& data);
     void finishRouting();
     void blockTouches(bool on);
-    void request(bool shielded);
-    void retry(double later, bool shielded);
+    void request(bool blocksHall);
+    void sendRequest(bool blocksHall);
+    void retry(double delaySeconds, bool blocksHall);
 
     HallPanel& hall_;
 };

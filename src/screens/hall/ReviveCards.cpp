@@ -28,39 +28,39 @@ void ReviveCards::initReviveCard() {
     Events::listen(&hall_, TM::UPDATE_REVIVE_CARD, [this](const Event&) { getReviveConf(); });
 }
 
-void ReviveCards::getReviveConf(bool again) {
-    auto answered = [this, again](const Reply& reply) {
+void ReviveCards::getReviveConf(bool isRetry) {
+    auto onReply = [this, isRetry](const Reply& reply) {
         if (reply.ok()) return show(reply.data());
-        if (!again) TipMg::showTip(reply.message());
-        hall_.cancel(next_);
-        next_ = hall_.after(kRetrySeconds, [this] { getReviveConf(true); });
+        if (!isRetry) TipMg::showTip(reply.message());
+        hall_.cancel(retryTimer_);
+        retryTimer_ = hall_.after(kRetrySeconds, [this] { getReviveConf(true); });
     };
-    Machine::requestMsg("getConf", {}, ifValid(&hall_, answered), {.withAnimi = !again});
+    Machine::requestMsg("getConf", {}, ifValid(&hall_, onReply), {.withAnimi = !isRetry});
 }
 
 void ReviveCards::show(const Json& offers) {
-    bool open = false, free = false;
-    int64_t next = 0;
+    bool isOpen = false, hasAdOffer = false;
+    int64_t nextClaim = 0;
     for (const Json& offer : offers) {
         if (offer["isOpen"].text() != "1") continue;
-        open = true;
+        isOpen = true;
         if (!offer["exchangeTime"].isSet() || !hasClaimsLeft(offer)) continue;
-        const int64_t again = PD::deadlineIn(offer["exchangeTime"].integer());
-        if (again > 0) next = next ? std::min(next, again) : again;
-        else if (offer["type"].integer() == kForAd) free = true;
+        const int64_t availableAt = PD::deadlineIn(offer["exchangeTime"].integer());
+        if (availableAt > 0) nextClaim = nextClaim ? std::min(nextClaim, availableAt) : availableAt;
+        else if (offer["type"].integer() == kForAd) hasAdOffer = true;
     }
-    hall_.showDot("btn_reviveCard", free && PM.advOpen);
-    awaitNext(next);
-    hall_.bg.setVisible("btn_reviveCard", open && PD::isReviveCard);
+    hall_.showDot("btn_reviveCard", hasAdOffer && PM.advOpen);
+    awaitNext(nextClaim);
+    hall_.bg.setVisible("btn_reviveCard", isOpen && PD::isReviveCard);
     hall_.sortBtns();
 }
 
 void ReviveCards::awaitNext(int64_t moment) {
-    hall_.cancel(std::exchange(timer_, 0));
+    hall_.cancel(std::exchange(cooldownTimer_, 0));
     if (!moment) return;
-    timer_ = hall_.every(1, [this, moment](double) {
+    cooldownTimer_ = hall_.every(1, [this, moment](double) {
         if (PD::secondsUntil(moment) > 0) return;
-        hall_.cancel(std::exchange(timer_, 0));
+        hall_.cancel(std::exchange(cooldownTimer_, 0));
         getReviveConf();
     });
 }

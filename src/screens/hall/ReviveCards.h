@@ -1,5 +1,5 @@
 #pragma once
-// The entrance to the revive cards. A red dot tells of a free one, and the hall counts down to the next.
+// The hall's entrance to the shop for revive cards. A red dot shows that the player can get a card for an ad.
 
 #include <cstdint>
 
@@ -12,10 +12,10 @@ public:
     void initReviveCard();
 
 private:
-    void getReviveConf(bool again = false);  // beside the play, after a failure
+    void getReviveConf(bool isRetry = false);  // a retry runs in the background
     void show(const Json& offers);
-    void awaitNext(int64_t moment);  // at which one can be claimed again; 0: none will
+    void awaitNext(int64_t moment);  // loads the offers again at this moment, when one becomes available; 0: never
 
     HallPanel& hall_;
-    int timer_ = 0, next_ = 0;
+    int cooldownTimer_ = 0, retryTimer_ = 0;
 };

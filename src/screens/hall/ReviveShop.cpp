@@ -1,5 +1,5 @@
-// The shop of revive cards: for an advert now and then, for diamonds or for money. Each card lies in a lotus, which is
-// open while the card can be had.
+// The shop for revive cards. The player gets some for ads, and others for diamonds or money. Each card is in a lotus,
+// which is open while the card is available.
 
 #include <algorithm>
 
@@ -32,7 +32,7 @@ constexpr int kPage = 1660001;
 constexpr const char *kAdTapped = "100", *kAdWatched = "101", *kExchangeTapped = "200", *kExchanged = "201";
 constexpr const char* kOffer = "hall/revive/offer.csb";
 constexpr double kGap = 14, kIconScale = 1.9, kVipMarkScale = 0.9;
-constexpr int kHeapCounts[] = {2, 4, 8, 10};  // from so many on a further card lies behind the first
+constexpr int kHeapCounts[] = {2, 4, 8, 10};  // from each of these numbers on, the icon shows one more card
 constexpr double kBackIconScale = 1.4;
 constexpr int64_t kUnlimited = -1;
 
@@ -48,9 +48,15 @@ struct Offer {
           availableAt(PD::deadlineIn(record["exchangeTime"].integer()) - 2),
           product(record["shop"][0]) {
         const auto reward = AM::splitStrI(record["reward"].text());
-        if (reward.size() > 1 && reward[0] && reward[1]) item = int64_t(*reward[0]), count = int64_t(*reward[1]);
+        if (reward.size() > 1 && reward[0] && reward[1]) {
+            item = int64_t(*reward[0]);
+            count = int64_t(*reward[1]);
+        }
         const Json& sold = product["prop"][0];
-        if (kind == money && sold.isObject()) item = sold["id"].integer(), count = sold["num"].integer();
+        if (kind == money && sold.isObject()) {
+            item = sold["id"].integer();
+            count = sold["num"].integer();
+        }
     }
     static Kind kindOf(int64_t type) { return type == ad || type == diamonds ? Kind(type) : money; }
     bool isUsedUp() const { return limited && left <= 0; }
@@ -59,18 +65,18 @@ struct Offer {
     Json id;
     Kind kind;
     bool limited;
-    int64_t left;         // today
-    double cost;          // diamonds
-    bool onCooldown;      // the next advert can't be seen yet,
-    int64_t availableAt;  // but then, by the server's clock
+    int64_t left;         // claims that are left today
+    double cost;          // in diamonds
+    bool onCooldown;      // the player must wait before the next ad
+    int64_t availableAt;  // the end of this wait, in seconds of the server's clock
     Json product;
     int64_t item = 0, count = 0;
 };
 
-struct Wording {
+struct OfferTexts {
     const char *button, *left, *usedUp;
 };
-Wording wordsOf(Offer::Kind kind) {
+OfferTexts textsOf(Offer::Kind kind) {
     using namespace LG::reviveShop;
     if (kind == Offer::ad) return {"btn_ad", claimsLeft, claimedAll};
     if (kind == Offer::diamonds) return {"btn_diamond", exchangesLeft, exchangedAll};
@@ -108,17 +114,17 @@ private:
     // --- The offers
 
     void request() {
-        auto answered = [this, number = ++requestNumber_](const Reply& reply) {
+        auto onReply = [this, number = ++requestNumber_](const Reply& reply) {
             if (number != requestNumber_) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<Offer> offers;
             for (const Json& record : reply.data())
                 if (record["isOpen"].text() == "1") offers.emplace_back(record);
-            std::ranges::stable_sort(offers, {},
-                                     [](const Offer& one) { return std::pair(one.isUsedUp(), one.id.integer()); });
+            std::ranges::stable_sort(
+                offers, {}, [](const Offer& offer) { return std::pair(offer.isUsedUp(), offer.id.integer()); });
             show(offers);
         };
-        loadWithRetry(this, [=, this] { Machine::requestMsg("getConf", {}, ifValid(this, answered)); });
+        loadWithRetry(this, [=, this] { Machine::requestMsg("getConf", {}, ifValid(this, onReply)); });
     }
 
     void show(const std::vector<Offer>& offers) {
@@ -147,16 +153,16 @@ private:
         view.setText("name", icon ? AM::plainName(icon->item->itemName) : "");
         view.setText("count", offer.count > 0 ? "x" + std::to_string(offer.count) : "");
 
-        const Wording words = wordsOf(offer.kind);
-        const bool open = !offer.isUsedUp() && !offer.isCoolingDown();
+        const OfferTexts texts = textsOf(offer.kind);
+        const bool isAvailable = !offer.isUsedUp() && !offer.isCoolingDown();
         for (const char* button : {"btn_ad", "btn_diamond", "btn_money"})
-            view.setVisible(button, open && button == std::string(words.button));
-        view.setVisible("left", open && offer.limited);
-        view.setText("left", words.left + std::to_string(offer.left));
+            view.setVisible(button, isAvailable && button == std::string(texts.button));
+        view.setVisible("left", isAvailable && offer.limited);
+        view.setText("left", texts.left + std::to_string(offer.left));
         view.setVisible("soldOut", offer.isUsedUp() && offer.kind == Offer::money);
-        view.setVisible("note", !open && offer.kind != Offer::money);
-        view.setText("noteText", words.usedUp);
-        AM::playAction(tile, kOffer, {.actionName = open ? "opens" : "closed", .autoRemove = false});
+        view.setVisible("note", !isAvailable && offer.kind != Offer::money);
+        view.setText("noteText", texts.usedUp);
+        AM::playAction(tile, kOffer, {.actionName = isAvailable ? "opens" : "closed", .autoRemove = false});
         if (offer.isCoolingDown())
             startCountDown(view.node<Text>("noteText"), offer.availableAt,
                            {.callback = [this] { request(); },
@@ -166,35 +172,36 @@ private:
         const bool sold = offer.product["id"].integer() != 0;
         if (sold) view.setText("price", offer.product["price"].text() + LG::reviveShop::yuan);
         view.node("btn_money")->setEnabled(sold);
-        view.onTap(words.button,
-                   [this, tile, offer] { acquire(ByName(tile).node(wordsOf(offer.kind).button), offer); });
+        view.onTap(texts.button,
+                   [this, tile, offer] { acquire(ByName(tile).node(textsOf(offer.kind).button), offer); });
     }
 
-    // --- Taking one. Nothing else can be taken until that has ended.
+    // --- Claims and purchases, one at a time
 
     void acquire(Node* button, const Offer& offer) {
         if (offer.kind == Offer::money) return buy(offer.product);
-        const bool byAdvert = offer.kind == Offer::ad;
-        if (!byAdvert && AM::moneyNoEnoughTip(this, AM::Money::diamonds, offer.cost)) return;
-        trackClick(byAdvert ? kAdTapped : kExchangeTapped);
-        Json asked{{"id", offer.id}};
-        if (!byAdvert) asked.set("num", offer.count);
-        AM::claimAward(button, byAdvert ? "seeAdGetReward" : "exchange", asked,
+        const bool withAd = offer.kind == Offer::ad;
+        if (!withAd && AM::moneyNoEnoughTip(this, AM::Money::diamonds, offer.cost)) return;
+        trackClick(withAd ? kAdTapped : kExchangeTapped);
+        Json params{{"id", offer.id}};
+        if (!withAd) params.set("num", offer.count);
+        AM::claimAward(button, withAd ? "seeAdGetReward" : "exchange", params,
                        {.onGranted =
-                            [byAdvert](const Json&) {
-                                byAdvert ? Events::dispatch(TM::UPDATE_REVIVE_CARD) : trackClick(kExchanged);
+                            [withAd](const Json&) {
+                                if (withAd) Events::dispatch(TM::UPDATE_REVIVE_CARD);
+                                else trackClick(kExchanged);
                             },
                         .reload = [this] { request(); },
                         .others = node("offers"),
-                        .ad = byAdvert ? TM::AD_KSPDHFHK : "",
+                        .ad = withAd ? TM::AD_KSPDHFHK : "",
                         .onAdWatched = [] { trackClick(kAdWatched); }});
     }
     void buy(const Json& product) {
         PMG::buy(this, Purchase::of(product),
-                 [product](ReviveShop* here) {
+                 [product](ReviveShop* screen) {
                      TipMg::showTip(LG::buySuccess);
-                     AM::showCommonAward(product, {.hidden = !here});
-                     if (here) here->request();
+                     AM::showCommonAward(product, {.hidden = !screen});
+                     if (screen) screen->request();
                  },
                  {.onUncertain = [this] { request(); }});
     }

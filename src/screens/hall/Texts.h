@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the hall says.
+// LG: the hall's texts.
 
 #include "src/base/texts/Languages.h"
 

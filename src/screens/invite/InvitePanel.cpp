@@ -1,4 +1,4 @@
-// Invited friends bring rewards: three silk balls on a plum branch, one a tier. Nothing is claimed here.
+// The rewards for inviting friends: three silk balls on a plum branch, one for each tier. They come by mail.
 
 #include <algorithm>
 #include <array>
@@ -26,21 +26,22 @@ inline constexpr Words count = "已邀请好友 ", team_1 = "好友完成", team
 
 namespace {
 constexpr int kPage = 1601701, kTiers = 3;
-constexpr double kMarks[] = {17, 57, 100}, kSwingSeconds = 0.5, kStillDegrees = 3, kReachedDegrees = 5;
-constexpr int kSlots[] = {2, 3, 4};
-constexpr double kSpacing[] = {70, 60, 60};
+constexpr double kTierPercents[] = {17, 57, 100}, kSwingSeconds = 0.5, kStillDegrees = 3, kReachedDegrees = 5;
+constexpr int kMaxItems[] = {2, 3, 4};
+constexpr double kItemSpacing[] = {70, 60, 60};
 
 struct Tier {
-    double need = 0;
+    double need = 0;  // friends
     std::vector<AM::RewardItem> goods;
 };
 
+// Returns the position of the item `index` (from 1) of `count` in a ball.
 Vec2 getXY(int index, int count, double offset) {
-    const double h = offset / 2;
+    const double half = offset / 2;
     if (count == 1) return {};
-    if (count == 2) return {index == 1 ? -h : h, 0};
-    if (count == 3 && index == 3) return {0, h};
-    return {index % 2 ? -h : h, index <= 2 ? -h : h};
+    if (count == 2) return {index == 1 ? -half : half, 0};
+    if (count == 3 && index == 3) return {0, half};
+    return {index % 2 ? -half : half, index <= 2 ? -half : half};
 }
 
 class InvitePanel : public BaseGame {
@@ -54,13 +55,13 @@ public:
 
 private:
     void request() {
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             const bool ended = reply.ok() && reply.data()["open"].integer(1) == 0;
             if (reply.ok() && !ended) return showContent(reply.data());
             TipMg::showTip(ended ? LG::activeAlreadyEnd : reply.message());
             close();
         };
-        Machine::requestMsg("invite_activity", Json::object(), ifValid(this, answered));
+        Machine::requestMsg("invite_activity", Json::object(), ifValid(this, onReply));
     }
 
     void showContent(const Json& data) {
@@ -83,10 +84,10 @@ private:
                                     {.withAnimi = false});
             });
 
-        const std::string end = data["endDate"].text();
-        const size_t blank = std::min(end.find(' '), end.size());
-        setText("time/value1", end.substr(0, blank));
-        setText("time/value2", blank < end.size() ? end.substr(blank + 1) : "");
+        const std::string endDate = data["endDate"].text();
+        const size_t space = std::min(endDate.find(' '), endDate.size());
+        setText("time/value1", endDate.substr(0, space));
+        setText("time/value2", space < endDate.size() ? endDate.substr(space + 1) : "");
         setText("teamTip", LG::invite::team_1 + data["matchCount"].text("0") + LG::invite::team_2);
         const Json& info = data["rewardInfo"];
         setText("count/name", LG::invite::count + info["inviteNum"].text("0"));
@@ -104,21 +105,23 @@ private:
         int reached = 0;
         for (size_t i = 0; i < tiers.size(); ++i)
             if (tiers[i].need <= invited) reached = int(i) + 1;
-        double percent = reached > 0 ? kMarks[reached - 1] : 0;
+        double percent = reached > 0 ? kTierPercents[reached - 1] : 0;
         if (size_t(reached) < tiers.size()) {
-            const double from = reached > 0 ? tiers[size_t(reached) - 1].need : 0, to = tiers[size_t(reached)].need;
-            if (to > from) percent += (kMarks[reached] - percent) * (invited - from) / (to - from);
+            const double lastNeed = reached > 0 ? tiers[size_t(reached) - 1].need : 0,
+                         nextNeed = tiers[size_t(reached)].need;
+            if (nextNeed > lastNeed)
+                percent += (kTierPercents[reached] - percent) * (invited - lastNeed) / (nextNeed - lastNeed);
         }
         node<Bar>("progress_2")->setPercent(percent);
-        auto face = node("progress-head");
-        face->setX(node("progress_2")->x() + node("progress_2")->width() * percent / 100);
+        auto head = node("progress-head");
+        head->setX(node("progress_2")->x() + node("progress_2")->width() * percent / 100);
         for (int i = 1; i <= kTiers; ++i) {
-            const bool there = size_t(i) <= tiers.size();
+            const bool exists = size_t(i) <= tiers.size();
             const ByName point(node("point_" + std::to_string(i)));
             const ByName ball(node("qiu_" + std::to_string(i)));
-            node("point_" + std::to_string(i))->setVisible(there);
-            node("qiu_" + std::to_string(i))->setVisible(there);
-            if (!there) continue;
+            node("point_" + std::to_string(i))->setVisible(exists);
+            node("qiu_" + std::to_string(i))->setVisible(exists);
+            if (!exists) continue;
             const Tier& tier = tiers[size_t(i) - 1];
             point.setText("t1", Json(tier.need).text() + "人");
             point.setVisible("open", tier.need <= invited);
@@ -131,25 +134,25 @@ private:
     }
 
     static void shine(const ByName& ball) {
-        for (auto [part, clip] : {std::pair{"ball", "animation_lan_qiu"}, {"light", "animation_lan_guang"}})
-            AM::addSpine(ball.node(part), "spine/invite/yqyl_jiemian_lanqiu", {.playName = clip});
+        for (auto [part, animation] : {std::pair{"ball", "animation_lan_qiu"}, {"light", "animation_lan_guang"}})
+            AM::addSpine(ball.node(part), "spine/invite/yqyl_jiemian_lanqiu", {.playName = animation});
     }
 
     static void playBall(Node* ball, int dir, double swing) {
         std::vector<Ref<Action>> steps;
-        for (int way : {1, -1, -1, 1})
-            steps.push_back(Act::ease(Ease::sineInOut, Act::rotateBy(kSwingSeconds, swing * dir * way)));
+        for (int turn : {1, -1, -1, 1})
+            steps.push_back(Act::ease(Ease::sineInOut, Act::rotateBy(kSwingSeconds, swing * dir * turn)));
         ball->run(Act::forever(Act::sequence(std::move(steps))));
     }
 
-    void setBall(Node* place, const std::vector<AM::RewardItem>& goods, int ball) {
-        const int count = std::min(int(goods.size()), kSlots[ball]);
+    void setBall(Node* ballNode, const std::vector<AM::RewardItem>& goods, int ball) {
+        const int count = std::min(int(goods.size()), kMaxItems[ball]);
         for (int i = 1; i <= count; ++i) {
             Ref<Node> slot = node("slot")->clone();
             slot->setVisible(true);
-            slot->setScale(kSpacing[ball] / kSpacing[0]);
-            slot->setPosition(getXY(i, count, kSpacing[ball]));
-            place->addChild(slot);
+            slot->setScale(kItemSpacing[ball] / kItemSpacing[0]);
+            slot->setPosition(getXY(i, count, kItemSpacing[ball]));
+            ballNode->addChild(slot);
             AM::showItem(slot.get(), goods[size_t(i) - 1].id, goods[size_t(i) - 1].num, this);
         }
     }

@@ -1,4 +1,4 @@
-// The shop on the ground floor of the family's house. One tap buys; the keeper's snake wakes when new goods come.
+// The shop on the ground floor of the family's house. One tap buys an item.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
@@ -32,10 +32,10 @@ namespace {
 using namespace ItemShopService;
 constexpr int kPage = 1630026, kColumns = 4, kGuideText = 10056, kGuideStep = 3;
 constexpr double kGuideDelay = 0.5, kRetrySeconds = 30, kCoinScale = 0.34;
-constexpr Vec2 kProgressAt{46, 118};
-constexpr int64_t kGrace = 3;  // seconds after which the new goods are surely there
+constexpr Vec2 kProgressPosition{46, 118};
+constexpr int64_t kRefreshDelay = 3;  // seconds after the announced time, when the new goods are surely available
 constexpr Color kTextColor{107, 58, 34}, kLamplight{255, 199, 154};
-constexpr const char *kGuide = "familyGuide_3_", *kFrame = "item_frame";  // of AM::updateCommonItem
+constexpr const char *kGuide = "familyGuide_3_", *kFrame = "item_frame";  // kFrame: a node of AM::updateCommonItem
 
 class ItemShopPanel : public BaseGame {
 public:
@@ -56,7 +56,7 @@ public:
                       .first = 12,
                       .last = 20,
                       .muted = true},
-                     [](ListCell& cell, const Commodity& one) { showCommodity(cell, one); });
+                     [](ListCell& cell, const Commodity& commodity) { showCommodity(cell, commodity); });
         listen(GET_ITEM_SHOP_LIST, [this] { show(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { show(); });
         listen(FM::CONNECTED, [this] {
@@ -99,15 +99,16 @@ private:
         auto time = node<Text>("time");
         stopCountDown(time);
         if (!shop.refreshTime) return;
-        const int64_t ends = shop.refreshTime + kGrace;
+        const int64_t refreshAt = shop.refreshTime + kRefreshDelay;
         cancel(retryTimer_);
-        if (ends > PD::getServerTime_Sec()) return startCountDown(time, ends, {.callback = [this] { refreshItems(); }});
+        if (refreshAt > PD::getServerTime_Sec())
+            return startCountDown(time, refreshAt, {.callback = [this] { refreshItems(); }});
         time->setText("00:00");
         retryTimer_ = after(kRetrySeconds, [this] { refreshItems(); });
     }
     void refreshItems() {
         requestItems();
-        auto snake = node("snake");  // it wakes, and looks what has come
+        auto snake = node("snake");  // the shopkeeper looks at the new goods
         snake->run(Act::sequence({Act::moveBy(0.15, {0, 14}), Act::moveBy(0.15, {0, -14})}));
     }
 
@@ -120,8 +121,8 @@ private:
         setText("coinCount", std::to_string(BD::GetBackpackCountByItemId(coin_)));
     }
 
-    static void showCommodity(ListCell& cell, const Commodity& one) {
-        const Commodity::Amount& item = one.item;
+    static void showCommodity(ListCell& cell, const Commodity& commodity) {
+        const Commodity::Amount& item = commodity.item;
         AM::updateCommonItem(cell.node("item"),
                              {.itemId = item.itemId,
                               .num = item.itemNum > 1 ? Json(item.itemNum) : Json(),
@@ -130,37 +131,38 @@ private:
                               .callback = [id = item.itemId] { AM::awardDetails(MainScene::root(), id); }});
         const auto icon = AM::getItemIcon(item.itemId);
         if (!icon) return;
-        // The niche has a round plate in place of the frame, and a fragment's progress stands inside.
+        // The plate of the niche replaces the item's frame. A fragment's progress is shown inside the niche.
         if (Node* frame = cell.node("item")->find(kFrame)) frame->setVisible(false);
-        if (Node* progress = cell.node("item")->find("progressBg")) progress->setPosition(kProgressAt);
+        if (Node* progress = cell.node("item")->find("progressBg")) progress->setPosition(kProgressPosition);
         cell.setText("name", AM::plainName(icon->item->itemName));
-        const bool labelled = item.itemType == BD::SKIN_FIGHT || item.itemType == BD::SKIN_KILL;
-        cell.setVisible("kind", labelled);
+        const bool isSkin = item.itemType == BD::SKIN_FIGHT || item.itemType == BD::SKIN_KILL;
+        cell.setVisible("kind", isSkin);
         cell.setText("kindText", item.itemType == BD::SKIN_FIGHT ? "皮肤" : "击杀");
-        const bool usedUp = one.limited && one.left <= 0, gone = one.status != Commodity::normal || usedUp;
-        cell.setVisible("limit", one.limited && !gone);
-        cell.setText("limit", "可购" + std::to_string(one.left) + "次");
-        cell.setText("gotText", labelled || usedUp ? "售罄" : "已获得");
-        cell.setVisible("got", gone);
-        cell.setPicture("niche", gone ? "familyshop/niche-off" : "familyshop/niche");
-        cell.node<Text>("name")->setColor(gone ? Color{255, 255, 255} : kTextColor);
+        const bool usedUp = commodity.limited && commodity.left <= 0,
+                   isUnavailable = commodity.status != Commodity::normal || usedUp;
+        cell.setVisible("limit", commodity.limited && !isUnavailable);
+        cell.setText("limit", "可购" + std::to_string(commodity.left) + "次");
+        cell.setText("gotText", isSkin || usedUp ? "售罄" : "已获得");
+        cell.setVisible("got", isUnavailable);
+        cell.setPicture("niche", isUnavailable ? "familyshop/niche-off" : "familyshop/niche");
+        cell.node<Text>("name")->setColor(isUnavailable ? Color{255, 255, 255} : kTextColor);
 
-        const bool reduced = one.discount < 100;
-        cell.setVisible("discount", reduced);
-        cell.setText("discountText", std::to_string(one.discount / 10) + "折");
-        cell.setVisible("btn_buy", !gone);
-        cell.node<Button>("btn_buy")->setPicture(reduced ? "familyshop/price-best" : "familyshop/price");
-        cell.setVisible("full", reduced);
-        const auto coin = AM::getItemIcon(one.cost.itemId);
+        const bool isReduced = commodity.discount < 100;
+        cell.setVisible("discount", isReduced);
+        cell.setText("discountText", std::to_string(commodity.discount / 10) + "折");
+        cell.setVisible("btn_buy", !isUnavailable);
+        cell.node<Button>("btn_buy")->setPicture(isReduced ? "familyshop/price-best" : "familyshop/price");
+        cell.setVisible("full", isReduced);
+        const auto coin = AM::getItemIcon(commodity.cost.itemId);
         cell.setVisible("coin", coin.has_value());
         if (coin) AM::showItemIcon(cell.node<Image>("coin"), *coin, kCoinScale);
-        cell.setText("paid", coin ? TextUtils::getAmountText(double(one.discountCost.itemNum)) : "");
-        cell.setText("full", TextUtils::getAmountText(double(one.cost.itemNum)));
-        cell.onTap("btn_buy", [one, affordable = !coin || BD::GetBackpackCountByItemId(one.cost.itemId) >=
-                                                              one.discountCost.itemNum] {
+        cell.setText("paid", coin ? TextUtils::getAmountText(double(commodity.discountCost.itemNum)) : "");
+        cell.setText("full", TextUtils::getAmountText(double(commodity.cost.itemNum)));
+        cell.onTap("btn_buy", [commodity, affordable = !coin || BD::GetBackpackCountByItemId(commodity.cost.itemId) >=
+                                                                    commodity.discountCost.itemNum] {
             if (!affordable) return TipMg::showTip("道具不足");
-            Machine::trackPage(kPage, GPD::TYPE_CLICK, "100000_" + one.index.text());
-            c2sItemShopBuy(one);
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, "100000_" + commodity.index.text());
+            c2sItemShopBuy(commodity);
         });
     }
 
@@ -179,7 +181,7 @@ private:
     Json shopType_;
     int64_t coin_ = TM::ID_FAMILY_COIN;
     int retryTimer_ = 0;
-    bool open_ = false;  // false: another shop was open already
+    bool open_ = false;  // false: this panel closes at once, because another shop is already open
 };
 
 Panels::Entry entry("ItemShopPanel", [](const Json&) { return make<ItemShopPanel>(); });

@@ -10,9 +10,9 @@
 
 namespace {
 using namespace ItemShopService;
-constexpr int kAnyTime = 100;  // once connected
+constexpr int kAnyOrder = 100;  // order of OnGameConnected; any will do
 
-// A price is dead from the tap on it until the shop shows what is left, the server refuses, or the line comes back.
+// Whether a purchase is running. It ends when a list arrives, also after a refusal, or when the game reconnects.
 bool buying = false;
 
 void onList(const Json& reply) {
@@ -22,7 +22,7 @@ void onList(const Json& reply) {
     Events::dispatch(GET_ITEM_SHOP_LIST);
 }
 
-void bought(const Json& reply) {
+void onBought(const Json& reply) {
     AM::showCommonAward2(reply["universalRewards"]["items"]);
     c2sItemShopList(shop.shopType);
 }
@@ -35,10 +35,10 @@ MainAssist::Service service("ItemShopService", [] {
     shop = {};
     buying = false;
     registerHandlers({{Messages::ITEM_SHOP_LIST, onList},
-                      {Messages::ITEM_SHOP_BUY, bought},
+                      {Messages::ITEM_SHOP_BUY, onBought},
                       {Messages::SYSTEM_ERROR, onSystemError}});
 });
-MainAssist::OnGameConnected connected(kAnyTime, [] { buying = false; });
+MainAssist::OnGameConnected connected(kAnyOrder, [] { buying = false; });
 }  // namespace
 
 Commodity::Amount::Amount(const Json& record)
@@ -68,7 +68,8 @@ void c2sItemShopList(const Json& shopType) {
         {.key = Messages::ITEM_SHOP_LIST, .value = {{"shopType", shopType}}, .tip = "获得itemShopList"});
 }
 void c2sItemShopBuy(const Commodity& commodity) {
-    if (std::exchange(buying, true)) return;
+    if (buying) return;
+    buying = true;
     SocketClient::sendData(
         {.key = Messages::ITEM_SHOP_BUY,
          .value = {{"shopType", shop.shopType}, {"index", commodity.index}, {"uniqueId", commodity.uniqueId}},

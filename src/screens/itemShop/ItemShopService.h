@@ -1,5 +1,5 @@
 #pragma once
-// The shops that take coins from the bag, family coins above all: their goods as the game server tells them.
+// The shops where the player pays with coins from the bag, mostly family coins. The game server sends their goods.
 
 #include <cstdint>
 #include <string>
@@ -9,7 +9,7 @@
 
 struct Commodity {
     explicit Commodity(const Json& record);
-    Json index, uniqueId;  // sent back to buy it
+    Json index, uniqueId;  // identify it in a purchase
     struct Amount {
         Amount() = default;
         explicit Amount(const Json& record);
@@ -17,12 +17,12 @@ struct Commodity {
         int itemType = 0;  // BD::ITEM_TYPE
         double debrisNeed = 1;
     };
-    Amount item, cost, discountCost;  // what one gets, the full price and what is paid
+    Amount item, cost, discountCost;  // cost: the full price; discountCost: what the player pays
     int64_t discount = 100;           // percent of the full price
     enum : int { normal = 1, soldOut, owned };
     int status = normal;
     bool limited = false;
-    int64_t left = 0;  // purchases, when it is limited
+    int64_t left = 0;  // purchases left, if limited
 };
 
 struct ItemShopInfo {
@@ -32,8 +32,8 @@ struct ItemShopInfo {
 };
 
 namespace ItemShopService {
-inline const std::string GET_ITEM_SHOP_LIST = "GET_ITEM_SHOP_LIST";  // another list is there
-inline ItemShopInfo shop;                                            // the last one that came, of whichever shop
+inline const std::string GET_ITEM_SHOP_LIST = "GET_ITEM_SHOP_LIST";  // event: `shop` has changed
+inline ItemShopInfo shop;                                            // the list that came last, of any shop
 void c2sItemShopList(const Json& shopType);
 void c2sItemShopBuy(const Commodity& commodity);
 }  // namespace ItemShopService

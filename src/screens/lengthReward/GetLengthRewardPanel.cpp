@@ -1,4 +1,5 @@
-// One reward of the length event, and how it is had: at once, or after so many adverts, one a tap. A VIP needs none.
+// The window that claims a reward of the length event: at once, or after a number of ads, one for each tap. VIP players
+// need no ads.
 
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
@@ -14,12 +15,12 @@
 namespace {
 constexpr int kPage = 1602801;
 constexpr double kSnakeScale = 1.05;
-constexpr const char *kFree = "30", *kByAds = "20";  // before the item, in what is counted
+constexpr const char *kFree = "30", *kByAds = "20";  // what analytics puts before the item's id
 
 class GetLengthRewardPanel : public BaseGame {
 public:
-    GetLengthRewardPanel(const LengthReward& reward, std::function<void(const LengthReward&)> changed)
-        : reward_(reward), changed_(std::move(changed)) {
+    GetLengthRewardPanel(const LengthReward& reward, std::function<void(const LengthReward&)> onChanged)
+        : reward_(reward), changed_(std::move(onChanged)) {
         setName("GetLengthRewardPanel");
     }
 
@@ -48,14 +49,14 @@ public:
     }
 
 private:
-    void track(const std::string& action, const std::string& before = {}) const {
-        Machine::trackPage(kPage, action, before + std::to_string(reward_.propId));
+    void track(const std::string& action, const std::string& prefix = {}) const {
+        Machine::trackPage(kPage, action, prefix + std::to_string(reward_.propId));
     }
     void showAdCount() {
         setText("adverts/count", std::to_string(reward_.adNum) + "/" + std::to_string(reward_.adNeed));
     }
 
-    // One more, or all of them when the server says so.
+    // Counts one more ad. Only the server decides when all have been watched.
     static LengthReward withAdCounted(LengthReward reward, const Reply& reply) {
         const bool all = reply.data()["num"].integer() >= reward.adNeed;
         reward.adNum = all ? reward.adNeed : std::min(reward.adNum + 1, reward.adNeed - 1);
@@ -63,9 +64,9 @@ private:
     }
 
     void watchAd() {
-        // All were watched, and only the claim failed.
+        // All ads have been watched, but the claim has failed.
         if (reward_.adNum >= reward_.adNeed) return claim("btn_ad", kByAds);
-        auto book = [reward = reward_](const Reply& reply) {
+        auto store = [reward = reward_](const Reply& reply) {
             if (reply.ok()) LengthAct::storeReward(PD::lengthActData, withAdCounted(reward, reply));
         };
         auto show = [this](const Reply& reply) {
@@ -75,20 +76,21 @@ private:
             showAdCount();
             if (reward_.adNum >= reward_.adNeed) claim("btn_ad", kByAds);
         };
-        Machine::claim(node("btn_ad"), "length_act_video", {{"id", reward_.id}},
-                       {.apply = book, .show = show, .others = node("bg"), .ad = TM::AD_VODZPCJ, .onAdWatched = [this] {
-                            track(GPD::TYPE_CLICK);
-                        }});
+        Machine::claim(
+            node("btn_ad"), "length_act_video", {{"id", reward_.id}},
+            {.apply = store, .show = show, .others = node("bg"), .ad = TM::AD_VODZPCJ, .onAdWatched = [this] {
+                 track(GPD::TYPE_CLICK);
+             }});
     }
 
-    void claim(const char* button, const char* way) {
+    void claim(const char* button, const char* prefix) {
         LengthReward claimed = reward_;
         claimed.status = LengthReward::claimed;
-        auto shown = [this, way] {
-            track(GPD::TYPE_CLICK, way);
-            for (const char* done : {"btn_free", "adverts"}) setVisible(done, false);
+        auto onSuccess = [this, prefix] {
+            track(GPD::TYPE_CLICK, prefix);
+            for (const char* part : {"btn_free", "adverts"}) setVisible(part, false);
         };
-        auto seen = [this, claimed] {
+        auto onPopupClosed = [this, claimed] {
             reward_ = claimed;
             changed_(reward_);
             track(GPD::TYPE_CLOSE);
@@ -96,9 +98,9 @@ private:
         };
         AM::claimAward(node(button), "length_act_reward", {{"id", reward_.id}},
                        {.onGranted = [claimed](const Json&) { LengthAct::storeReward(PD::lengthActData, claimed); },
-                        .onSuccess = shown,
+                        .onSuccess = onSuccess,
                         .reload = [this] { track(GPD::TYPE_CLICK); },
-                        .onPopupClosed = seen,
+                        .onPopupClosed = onPopupClosed,
                         .others = node("bg")});
     }
 

@@ -1,6 +1,5 @@
-// The chest at the hall's left: what all matches of the day have earned together. One tab counts the lengths of the
-// endless mode, the other those of the survival mode. Each total that was reached pays twice: as it is, and once more for
-// an advert.
+// The rewards for the day's total length, behind the chest at the left of the hall. One tab is for the endless mode,
+// the other for the survival mode. Each total has two rewards: one at once, and one after an ad.
 
 #include <algorithm>
 
@@ -31,14 +30,14 @@ namespace {
 constexpr int kMaxItems = 4;
 constexpr double kListEnd = 10, kClaimBesideAdX = 520, kClaimAloneX = 660, kVipMarkScale = 0.7;
 
-// What is added to a tier's total to tell which of its buttons was tapped.
+// Analytics adds this to a tier's total, to tell which button was tapped.
 enum ClickCode { go = 1, claimed, adTapped, adWatched, adSkipped };
 
 struct Mode {
     std::string page;  // in the layout
     LG::Words total, hint, reach;
     std::string ad;
-    int dots;
+    int trackedPage;
     const char *listLink, *rewardLink;
     void (*play)();
 };
@@ -48,7 +47,7 @@ const Mode kModes[] = {
      .hint = LG::lenRewardTips[0],
      .reach = LG::totalLenLenthReach,
      .ad = TM::AD_VIDLJJL,
-     .dots = 1201101,
+     .trackedPage = 1201101,
      .listLink = "endless_daily_list139",
      .rewardLink = "endless_daily_reward139",
      .play = Hall::enterEndlessGame},
@@ -57,7 +56,7 @@ const Mode kModes[] = {
      .hint = LG::lenRewardTips[1],
      .reach = LG::totalLenScoreReach,
      .ad = TM::AD_VIDLJSCJL,
-     .dots = 1201102,
+     .trackedPage = 1201102,
      .listLink = "survive_daily_list",
      .rewardLink = "survive_daily_reward",
      .play = Hall::enterSurviveGame},
@@ -70,25 +69,28 @@ struct Goods {
 };
 
 struct Tier {
-    explicit Tier(const Json& from)
-        : num(from["num"].integer()),
-          reached(from["status"].integer() == 1),
-          plainClaimed(from["commonGet"].integer() == 1),
-          adClaimed(from["adGet"].integer() == 1) {
+    explicit Tier(const Json& record)
+        : num(record["num"].integer()),
+          reached(record["status"].integer() == 1),
+          plainClaimed(record["commonGet"].integer() == 1),
+          adClaimed(record["adGet"].integer() == 1) {
         auto add = [](std::vector<Goods>& goods, int64_t id, const Json& count) {
             if (count.number() > 0) goods.push_back({id, count});
         };
-        for (const char* gold : {"nggold", "gold"}) add(plain, TM::ID_GOLD, from[gold]);
+        for (const char* gold : {"nggold", "gold"}) add(plain, TM::ID_GOLD, record[gold]);
         forAd = plain;
-        add(forAd, TM::ID_DIAMOND, from["diamonds"]);
-        for (const Json& prop : from["prop"]) forAd.push_back({prop["id"].integer(), prop["num"]});
+        add(forAd, TM::ID_DIAMOND, record["diamonds"]);
+        for (const Json& prop : record["prop"]) forAd.push_back({prop["id"].integer(), prop["num"]});
     }
 
     bool canClaimPlain() const { return reached && !plainClaimed; }
     bool canClaimForAd() const { return reached && !adClaimed; }
     bool isClaimable() const { return canClaimPlain() || canClaimForAd(); }
-    // What can be claimed first, then what is still to be reached, then what is done with.
-    int sortGroup() const { return plainClaimed && adClaimed ? 2 : reached ? 0 : 1; }
+    // Rewards that can be claimed are listed first, and those that were claimed last.
+    int sortGroup() const {
+        if (plainClaimed && adClaimed) return 2;
+        return reached ? 0 : 1;
+    }
 
     int64_t num;
     bool reached, plainClaimed, adClaimed;
@@ -142,11 +144,11 @@ private:
                            [this, mode](ListCell& cell, const Tier& tier) { showTier(cell, mode, tier); });
     }
 
-    void track(int mode, const std::string& action, const std::string& what = {}) const {
-        Machine::trackPage(kModes[mode].dots, action, what);
+    void track(int mode, const std::string& action, const std::string& detail = {}) const {
+        Machine::trackPage(kModes[mode].trackedPage, action, detail);
     }
-    void trackClick(int mode, const Tier& tier, ClickCode what) const {
-        track(mode, GPD::TYPE_CLICK, std::to_string(tier.num + what));
+    void trackClick(int mode, const Tier& tier, ClickCode code) const {
+        track(mode, GPD::TYPE_CLICK, std::to_string(tier.num + code));
     }
 
     void choose(int mode) {
@@ -156,24 +158,25 @@ private:
         track(mode, GPD::TYPE_SHOW);
     }
 
-    // The ruler beside the chest reaches to the highest total of the tab.
+    // The highest total of the tab is at the top of the scale beside the chest.
     void showScale() {
+        // Heights on the scale. The tag hides marks that are closer than `kUnderTag`.
         constexpr double kZero = 16, kTop = 368, kUnderTag = 34;
         const Json& today = today_[mode_];
         double highest = 0;
         for (const Tier& tier : tiers_[mode_].records()) highest = std::max(highest, double(tier.num));
         setVisible("chest/scale/tag", highest > 0);
         if (highest == 0) return;
-        auto up = [highest](double total) { return kZero + (kTop - kZero) * std::min(1.0, total / highest); };
+        auto heightOf = [highest](double total) { return kZero + (kTop - kZero) * std::min(1.0, total / highest); };
         for (int i = 1; i <= 3; ++i) {
             const std::string mark = "chest/scale/at_" + std::to_string(i);
             const int64_t total = int64_t(highest) * i / 4;
             setText(mark, std::to_string(total));
-            node(mark)->setY(up(double(total)));
-            setVisible(mark, std::abs(up(double(total)) - up(today.number())) > kUnderTag);
+            node(mark)->setY(heightOf(double(total)));
+            setVisible(mark, std::abs(heightOf(double(total)) - heightOf(today.number())) > kUnderTag);
         }
         setText("chest/scale/tag/total", today.text("0"));
-        node("chest/scale/tag")->setY(up(today.number()));
+        node("chest/scale/tag")->setY(heightOf(today.number()));
     }
 
     void leave() {
@@ -185,13 +188,13 @@ private:
     // --- The day's totals
 
     void request(int mode) {
-        auto answered = [this, mode, asked = ++requestNumber_[mode]](const Reply& reply) {
-            if (asked != requestNumber_[mode]) return;  // a newer one is on its way
+        auto onReply = [this, mode, number = ++requestNumber_[mode]](const Reply& reply) {
+            if (number != requestNumber_[mode]) return;  // a newer request is running
             if (!reply.ok()) return TipMg::showTip(reply.message());
             show(mode, reply.data());
         };
         loadWithRetry(
-            this, [this, mode, answered] { Machine::requestMsg(kModes[mode].listLink, {}, ifValid(this, answered)); },
+            this, [this, mode, onReply] { Machine::requestMsg(kModes[mode].listLink, {}, ifValid(this, onReply)); },
             "page_" + std::to_string(mode + 1));
     }
 
@@ -241,19 +244,19 @@ private:
         cell.onTap("btn_ad", [this, &cell, mode, tier] { claim(cell, mode, tier, true); });
     }
 
-    // --- The claims. None of the tab's rows can be tapped until one has ended.
+    // --- Claims. Until one has ended, all rows of its tab are disabled.
 
     void claim(const ListCell& cell, int mode, const Tier& tier, bool withAd) {
         trackClick(mode, tier, withAd ? adTapped : claimed);
-        auto award = [mode](Json won) { return mode == kEndless ? won.set("gold", won["nggold"]) : won; };
-        auto shown = [this, mode, num = tier.num, withAd] {
+        auto award = [mode](Json reward) { return mode == kEndless ? reward.set("gold", reward["nggold"]) : reward; };
+        auto onSuccess = [this, mode, num = tier.num, withAd] {
             markClaimed(mode, num, withAd);
             request(mode);
         };
         AM::claimAward(
             cell.node(withAd ? "btn_ad" : "btn_claim"), kModes[mode].rewardLink,
             {{"type", int(withAd)}, {"num", tier.num}},
-            {.onSuccess = shown,
+            {.onSuccess = onSuccess,
              .reload = [this, mode] { request(mode); },
              .onPopupClosed = [this] { springUp(); },
              .award = award,
@@ -268,17 +271,19 @@ private:
         AM::playAction(node("chest"), chest, {.actionName = "spring", .autoRemove = false, .func = sway});
     }
 
-    // Until the new list is there, nobody claims it again.
+    // Marks the reward at once, so that the player can't claim it again before the new list arrives.
     void markClaimed(int mode, int64_t num, bool withAd) {
         for (Tier& tier : tiers_[mode].records()) {
-            if (tier.num == num) (withAd ? tier.adClaimed : tier.plainClaimed) = true;
+            if (tier.num != num) continue;
+            if (withAd) tier.adClaimed = true;
+            else tier.plainClaimed = true;
         }
         tiers_[mode].refresh();
     }
 
-    bool hints_[2];        // the hall knows of something to claim
-    bool claimable_[2]{};  // as last listed
-    Json today_[2];        // the totals
+    bool hints_[2];        // whether the hall has announced a reward
+    bool claimable_[2]{};  // whether the last list has something to claim
+    Json today_[2];        // the day's totals
     int requestNumber_[2]{}, mode_ = 0;
     TabRow tabs_;
     ListOf<Tier> tiers_[2];

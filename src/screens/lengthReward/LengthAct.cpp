@@ -20,11 +20,11 @@ std::string LengthReward::title() const {
 void LengthReward::show(Node* icon, Node* skin, double size, bool moving) const {
     const Item* item = GD::items[propId];
     const bool snake = item && item->itemTpye == BD::SKIN_FIGHT;
-    const auto look = AM::getItemIcon(propId);
-    icon->setVisible(!snake && look);
+    const auto itemIcon = AM::getItemIcon(propId);
+    icon->setVisible(!snake && itemIcon);
     skin->setVisible(snake);
     if (snake) showSnakeAt(skin, propId, size, !moving);
-    else if (look) AM::showItemIcon(dynamic_cast<Image*>(icon), *look, kIconScale);
+    else if (itemIcon) AM::showItemIcon(dynamic_cast<Image*>(icon), *itemIcon, kIconScale);
 }
 
 namespace LengthAct {
@@ -33,16 +33,16 @@ std::vector<LengthReward> rewards(const Json& act) {
     int wave = 0;
     for (const Json& day : act["rewards"]) {
         ++wave;
-        for (const Json& one : day["list"])
-            all.push_back({.id = one["id"],
+        for (const Json& row : day["list"])
+            all.push_back({.id = row["id"],
                            .wave = wave,
-                           .propId = one["propId"].integer(),
-                           .num = one["num"].number(),
-                           .length = one["length"].number(),
-                           .dressNum = one["dressNum"].number(),
-                           .status = int(one["status"].integer()),
-                           .adNeed = int(one["adNeed"].integer()),
-                           .adNum = int(one["adNum"].integer())});
+                           .propId = row["propId"].integer(),
+                           .num = row["num"].number(),
+                           .length = row["length"].number(),
+                           .dressNum = row["dressNum"].number(),
+                           .status = int(row["status"].integer()),
+                           .adNeed = int(row["adNeed"].integer()),
+                           .adNum = int(row["adNum"].integer())});
     }
     return all;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The length event: waves of rewards, one wave for each day of login, each reward to be had from a length on.
-// This is what its screens read of it.
+// The length event. It has a wave of rewards for each day on which the player logs in. Each reward needs a certain
+// total length.
 
 #include <functional>
 #include <vector>
@@ -13,20 +13,22 @@ struct LengthReward {
     Json id;
     int wave = 0;  // from 1
     int64_t propId = 0;
+    // `length` is the total that the reward needs, `dressNum` its dress value.
     double num = 0, length = 0, dressNum = 0;
     int status = unmet;
-    int adNeed = 0, adNum = 0;  // adverts: to be watched before the claim, watched so far
+    int adNeed = 0, adNum = 0;  // ads that the player must watch before the claim, and has watched
 
-    std::string title() const;                                          // "复活卡*2"
-    void show(Node* icon, Node* skin, double size, bool moving) const;  // one of the two, whatever it is
+    std::string title() const;  // "复活卡*2"
+    // shows it in one of the two nodes, and hides the other
+    void show(Node* icon, Node* skin, double size, bool moving) const;
 };
 
-// An event record, as the server tells it: {status, loginDays, rewards: [{day, list}]}.
+// `act` is the event's record from the server: {status, loginDays, rewards: [{day, list}]}.
 namespace LengthAct {
 std::vector<LengthReward> rewards(const Json& act);       // of all waves, in their order
-void storeReward(Json& act, const LengthReward& reward);  // its status and its adverts
+void storeReward(Json& act, const LengthReward& reward);  // only its status and its watched ads
 
-// The window that claims one of them. `changed` hears of each advert that was counted, and of the claim once the player
-// has seen what it brought.
+// Returns the window that claims a reward. It calls `changed` after each counted ad, and when the player has claimed
+// the reward and closed its popup.
 Ref<BaseGame> claimPanel(const LengthReward& reward, std::function<void(const LengthReward&)> changed);
 }  // namespace LengthAct

@@ -1,5 +1,5 @@
-// The length event: its waves as a row of buttons, and below them all rewards in one long strip, with a bar that shows
-// how far the player has come. What was reached is claimed in a window of its own.
+// The length event: a row of buttons for its waves, and below it a strip of all rewards. A bar on the strip shows how
+// far the player has come. Each reward is claimed in a window of its own (GetLengthRewardPanel).
 
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
@@ -22,17 +22,17 @@ namespace {
 constexpr int kPage = 1602800;
 constexpr Color kLocked{191, 191, 191}, kAhead{44, 56, 88};
 
-// Measures of the two strips
+// The layout of the two strips
 constexpr double kBesideStrips = 204, kNotch = 40, kNarrow = 1280;
 constexpr double kStage = 162, kCell = 278.5, kCellMiddle = 143.5;
 constexpr double kMark = 165.5, kBarShorter = 44, kFillShorter = 54;
 constexpr double kSnakeScale = 0.7;
 
-// The snake on the walkway
+// The snake on the bar
 constexpr double kSnakeStarts = 22, kSnakeSize = 0.88, kSnakeHead = 0.65;
 constexpr double kWaveMiddle = 17, kWaveHeight = 7, kWaveLength = 30;
 
-// Scrolling: a wave is taken to be five rewards wide.
+// Scrolling. Each wave is expected to have five rewards.
 constexpr int kRewardsAWave = 5;
 constexpr double kScrollSeconds = 0.2, kArrowDelay = 0.21, kMinDrag = 200, kMinHidden = 100;
 
@@ -54,10 +54,11 @@ public:
         onTap("btn_left", [this] { moveTo(selectDay_ - 1); });
         onTap("btn_right", [this] { moveTo(selectDay_ + 1); });
         rewards_->onScroll([this](ScrollView::Event event) { scrolled(event); });
-        listen(TM::UPDATE_LENGTH_ACT, [this] {  // the hall has heard of a new day
+        listen(TM::UPDATE_LENGTH_ACT, [this] {  // the hall has loaded new data, for example on a new day
             act_ = PD::lengthActData;
             loginDays_ = int(act_["loginDays"].integer());
-            act_["status"].integer() == 1 ? build() : close();
+            if (act_["status"].integer() == 1) build();
+            else close();
         });
         build();
         moveTo(firstWave());
@@ -86,7 +87,8 @@ private:
         return isUnlocked(reward.wave) && reward.status == LengthReward::claimable;
     }
 
-    // In the hall the latest day. After a match it is where the furthest gift waits, which has just been reached.
+    // In the hall, begins with the latest unlocked wave. After a match, begins with the last reward that can be
+    // claimed, because the player has just reached it.
     int firstWave() const {
         if (!HallPanel::current())
             for (auto reward = all_.rbegin(); reward != all_.rend(); ++reward)
@@ -139,11 +141,11 @@ private:
             if (all_[i].status > LengthReward::unmet && isUnlocked(all_[i].wave)) reached = int(i) + 1;
         }
         addBar("bar", length - kBarShorter);
-        if (Node* way = addBar("fill", reached * kCell - kFillShorter)) {
-            AM::showCrawl({.parent = way,
+        if (Node* bar = addBar("fill", reached * kCell - kFillShorter)) {
+            AM::showCrawl({.parent = bar,
                            .line = [](double x) { return kWaveMiddle + kWaveHeight * std::sin(x / kWaveLength); },
                            .from = kSnakeStarts,
-                           .to = way->width(),
+                           .to = bar->width(),
                            .size = kSnakeSize,
                            .head = kSnakeHead});
         }
@@ -193,7 +195,7 @@ private:
     void updateRewardState(const LengthReward& reward) {
         LengthAct::storeReward(act_, reward);
         build();
-        if (reward.status != LengthReward::claimed) return;  // an advert was counted
+        if (reward.status != LengthReward::claimed) return;  // only an ad was counted
         const bool done =
             std::ranges::all_of(all_, [](const auto& reward) { return reward.status == LengthReward::claimed; });
         if (HallPanel* hall = HallPanel::current(); hall && done) {
@@ -218,7 +220,8 @@ private:
         after(kArrowDelay, [this] { showArrows(); });
     }
 
-    // Five rewards are wider than many screens: the last one is brought into view when it waits, and the first doesn't.
+    // Returns the beginning of the wave. If its last claimable reward would be hidden on a narrow screen, scrolls
+    // further, but not past its first claimable one.
     double scrollOffsetOf(int wave) const {
         const double start = kRewardsAWave * (wave - 1) * kCell;
         double first = double(all_.size()) * kCell, last = 0;
@@ -231,9 +234,9 @@ private:
     }
 
     void showArrows() {
-        const double gone = -rewards_->offset().x;
-        setVisible("btn_left", selectDay_ > 1 && gone > kMinHidden);  // to the wave before
-        setVisible("btn_right", rewards_->innerSize().width - rewards_->width() - gone > kMinHidden);
+        const double hiddenAtLeft = -rewards_->offset().x;
+        setVisible("btn_left", selectDay_ > 1 && hiddenAtLeft > kMinHidden);
+        setVisible("btn_right", rewards_->innerSize().width - rewards_->width() - hiddenAtLeft > kMinHidden);
     }
 
     void scrolled(ScrollView::Event event) {
@@ -247,7 +250,10 @@ private:
                 break;
             case ScrollView::Event::dragEnded: {
                 const double moved = now - dragFrom_;
-                moveTo(selectDay_ + (moved < -kMinDrag ? 1 : moved > kMinDrag ? -1 : 0));
+                int wave = selectDay_;
+                if (moved < -kMinDrag) ++wave;
+                if (moved > kMinDrag) --wave;
+                moveTo(wave);
                 break;
             }
             case ScrollView::Event::atRest:

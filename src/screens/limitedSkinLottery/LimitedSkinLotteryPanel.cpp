@@ -1,5 +1,5 @@
-// The wish pool: each wish drops a diamond into the water and lifts the moon. At a milestone it shines whole, gives its
-// prize, and sinks again.
+// The wish pool. Each wish drops a diamond into the water and lifts the moon. At a milestone, the moon is full and
+// gives its prize, and then it sinks again.
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
@@ -30,26 +30,27 @@
 namespace {
 constexpr int kPage = 1600301, kActivityOverCode = -70001;
 constexpr int kBubbles = 8;
-constexpr double kLow = 10, kMoonRise = 260;  // the moon in its window
+constexpr double kLow = 10, kMoonRise = 260;  // the moon's lowest place in its window, and how far it rises
 constexpr double kRiseSeconds = 0.8, kShineSeconds = 0.2, kMilestoneSeconds = 1.6;
 constexpr double kRotateSeconds = 3, kHoldSeconds = 2, kFadeSeconds = 0.5, kNoMoneyDelay = 0.5, kEndDelay = 1;
 constexpr double kGreatIconScale = 1.3, kSmallIconScale = 0.9;
 constexpr Color kYellow{255, 244, 61}, kCount{255, 137, 137}, kName{255, 233, 86}, kReached{100, 100, 100};
 constexpr const char* kEffects = "spine/limitedSkinLottery/slc_tx";
 constexpr const char* kDrops[] = {"dianji1", "dianji2", "dianji3", "dianji4", "dianji5"};
-constexpr Vec2 kDropAt[] = {{-210, 0}, {210, 10}, {-130, -40}, {150, -44}, {0, -58}};  // where the diamonds fall in
+// where the diamonds fall into the water
+constexpr Vec2 kDropAt[] = {{-210, 0}, {210, 10}, {-130, -40}, {150, -44}, {0, -58}};
 constexpr double kFallSeconds = 0.35, kFallHeight = 260;
 
-struct NextPrize {  // the prize that the moon is on its way to; no id: none is ahead
+struct NextPrize {  // the next prize, and the wishes until then; no id: no prize is left
     int64_t id = 0;
     int wishes = 0;
 };
 
-// A bubble in which great prizes take turns.
+// A bubble that shows several great prizes in turn.
 struct GreatBubble {
     std::vector<int64_t> all, ahead;
-    bool reached = false;    // all of them
-    size_t shownNumber = 0;  // not begun afresh with new data
+    bool reached = false;    // whether all of them were won
+    size_t shownNumber = 0;  // the position of the visible prize, from 1; it stays when new data arrive
 
     const std::vector<int64_t>& shown() const { return reached ? all : ahead; }
     void markWon(int64_t id) {
@@ -90,20 +91,21 @@ public:
 
 private:
     void requestPool() {
-        auto answered = [this](bool loaded, const Json& data) {
+        auto onLoaded = [this](bool loaded, const Json& data) {
             if (!loaded && data.integer() == kActivityOverCode) return leave();
             if (!loaded || (wishing_ && cost_ > 0)) return;
             show(data);
-            if (std::exchange(rotating_, true)) return;
+            if (rotating_) return;
+            rotating_ = true;
             every(kRotateSeconds, [this](double) {
                 for (int site : {WishPool::skins, WishPool::special}) rotatePrize(site, false);
             });
         };
-        auto load = [this, answered] { AM::getLimitedSkinLotteryData(ifValid(this, answered)); };
+        auto load = [this, onLoaded] { AM::getLimitedSkinLotteryData(ifValid(this, onLoaded)); };
         loadWithRetry(this, load, {}, [this] { return cost_ > 0; });
     }
 
-    // The server says that the pool is closed.
+    // The server has answered that the pool is over.
     void leave() {
         PD::limitedSkinLotteryOpenState = 0;
         HallPanel::setEntrance("btn_limitSkinLottery", false, false);
@@ -138,11 +140,11 @@ private:
             if (!next.id && prize.times > wishes_) next = {prize.id, prize.times - wishes_};
         showNext(next, false);
 
-        size_t small = 0;
+        size_t propIndex = 0;
         for (int place = 1; place <= kBubbles; ++place) {
             if (place == WishPool::skins || place == WishPool::special) continue;
-            const int64_t id = small < pool.props.size() ? pool.props[small] : 0;
-            ++small;
+            const int64_t id = propIndex < pool.props.size() ? pool.props[propIndex] : 0;
+            ++propIndex;
             const std::string bubble = "Image_item_" + std::to_string(place);
             showWishPrize(node(bubble), id, kSmallIconScale);
             onTap(bubble, [this, id] { AM::awardDetails(this, id); });
@@ -171,7 +173,7 @@ private:
         line->setPosition({host->width() / 2, host->height() / 2});
     }
 
-    // --- The great prizes take turns
+    // --- The great prizes, which are shown in turn
 
     GreatBubble& great(int site) { return site == WishPool::skins ? skins_ : special_; }
 
@@ -193,16 +195,16 @@ private:
         for (const char* part : {"Image_icon", "Text_name"}) {
             auto shown = look.node(part);
             shown->stopActions();
-            const bool alone = ids.size() <= 1;
-            shown->setOpacity(first || alone ? 255 : 0);
-            if (alone) continue;
+            const bool isOnlyOne = ids.size() <= 1;
+            shown->setOpacity(first || isOnlyOne ? 255 : 0);
+            if (isOnlyOne) continue;
             shown->run(first ? Act::sequence({Act::wait(kHoldSeconds + kFadeSeconds), Act::fadeOut(kFadeSeconds)})
                              : Act::sequence(
                                    {Act::fadeIn(kFadeSeconds), Act::wait(kHoldSeconds), Act::fadeOut(kFadeSeconds)}));
         }
     }
 
-    // --- The moon and the way to its next prize. `tapped`: a wish that has just reached the milestone still counts to it
+    // --- The moon and its next prize. `tapped`: a milestone that the current wish reaches still counts as the next one
 
     void showNext(const NextPrize& next, bool tapped) {
         next_ = next;
@@ -251,11 +253,11 @@ private:
         }
     }
 
-    // --- A wish. It counts from the tap on, ahead of the server; what fails is taken back
+    // --- A wish. The screen counts it from the tap on, and takes it back if the request fails.
 
     void wish(int wishes) {
         if (wishing_) return;
-        if (cost_ <= 0) return requestPool();  // nobody wishes at a price that the pool has not told
+        if (cost_ <= 0) return requestPool();  // the price hasn't been loaded yet
         wishing_ = true;
         Machine::trackPage(kPage, GPD::TYPE_CLICK, wishes == 1 ? "1" : "2");
         const double price = cost_ * wishes;
@@ -266,14 +268,14 @@ private:
         wishes_ += wishes;
         showNext(next_, true);
         dropDiamonds(wishes);
-        const bool whole = wishes_ == milestoneWishes_;
-        if (whole)
+        const bool isMilestone = wishes_ == milestoneWishes_;
+        if (isMilestone)
             after(kRiseSeconds, [this] {
                 AM::addSpine(node("Image_progressBg"), kEffects,
                              {.playName = "jieshuguang", .loop = false, .autoRemove = true});
                 after(kShineSeconds, [this] { showNext(next_, false); });
             });
-        after(whole ? kMilestoneSeconds : kRiseSeconds, [this, wishes, price] { requestWish(wishes, price); });
+        after(isMilestone ? kMilestoneSeconds : kRiseSeconds, [this, wishes, price] { requestWish(wishes, price); });
     }
 
     void dropDiamonds(int wishes) {
@@ -298,7 +300,7 @@ private:
     }
 
     void requestWish(int wishes, double price) {
-        auto shown = ifValid(this, [this, wishes](const Reply& reply) {
+        auto showResult = ifValid(this, [this, wishes](const Reply& reply) {
             if (reply.ok()) {
                 for (const Json& prize : reply.data()["prop"])
                     for (int site : {WishPool::skins, WishPool::special}) great(site).markWon(prize["id"].integer());
@@ -312,25 +314,26 @@ private:
             wishes_ -= wishes;
             showNext(next_, false);
             wishing_ = false;
-            if (reply.unanswered()) requestPool();  // it may have been granted all the same
+            if (reply.unanswered()) requestPool();  // the wish may have been granted all the same
         });
-        auto answered = [=, here = Weak<Node>(this)](const Reply& reply) mutable {
+        auto onReply = [=, screen = Weak<Node>(this)](const Reply& reply) mutable {
             if (reply.ok()) {
                 PD::setDiamond(-price, true);
                 PD::limitedSkinLotteryMainData.addTo("num", wishes);
-                AM::showCommonAward(reply.data(), {.hidden = !::isValid(here)});
+                AM::showCommonAward(reply.data(), {.hidden = !::isValid(screen)});
             }
-            shown(reply);
+            showResult(reply);
         };
-        Machine::requestMsg("skin_lottery_lottery", {{"type", wishes == 1 ? 1 : 2}, {"round", round_}}, answered,
+        Machine::requestMsg("skin_lottery_lottery", {{"type", wishes == 1 ? 1 : 2}, {"round", round_}}, onReply,
                             {.changesAccount = true});
     }
 
     double cost_ = 0;
-    int wishes_ = 0, milestoneWishes_ = 0;     // top: the wishes at which the moon is whole
-    bool wishing_ = false, rotating_ = false;  // runs: the great prizes take turns
+    int wishes_ = 0, milestoneWishes_ = 0;  // `milestoneWishes_`: at so many wishes, the moon is full
+    // whether a wish is running, and whether the great prizes already take turns
+    bool wishing_ = false, rotating_ = false;
     NextPrize next_;
-    Json round_;  // of the pool that is shown: the hall may have loaded the next one meanwhile
+    Json round_;  // of the visible pool; the hall may have loaded the next one since
     std::vector<WishPool::Milestone> milestones_;
     GreatBubble skins_, special_;
     Skeleton* moon_ = nullptr;

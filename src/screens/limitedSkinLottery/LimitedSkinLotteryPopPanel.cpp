@@ -1,4 +1,4 @@
-// The poster of the wish pool: a skin, and four more of its prizes.
+// The poster of the wish pool, with a skin and four other prizes.
 
 #include "engine/widgets/Widgets.h"
 #include "src/parts/snakes/SnakeLine.h"

@@ -6,7 +6,7 @@
 
 namespace LG {
 namespace limitedSkinLotteryData {
-inline constexpr Words tips[] = {"", "，集齐", "限定皮肤"};  // after each of the server's three pieces
+inline constexpr Words tips[] = {"", "，集齐", "限定皮肤"};  // each one follows one of the server's three texts
 inline constexpr Words addTips[] = {"再许愿", "次必得"};
 }  // namespace limitedSkinLotteryData
 inline const std::vector<RulesPart> limitedSkinLotteryTip{

@@ -1,5 +1,6 @@
 #pragma once
-// The wish pool as the server tells it, and its eight bubbles, which the window and its poster fill alike.
+// The server's data of the wish pool, and its eight bubbles. The pool's window and its poster fill them in the same
+// way.
 
 #include <cstdint>
 #include <string>
@@ -10,21 +11,21 @@
 class Node;
 
 struct WishPool {
-    enum Site { skins = 1, special = 5 };  // the bubbles of the great prizes
+    enum Site { skins = 1, special = 5 };  // the bubbles with the great prizes
     struct Milestone {
         int64_t id;
-        int times;  // wishes after which it is won
+        int times;  // the wishes after which it is won
         Site site;
     };
     explicit WishPool(const Json& data);
 
     std::vector<std::string> texts;
-    int64_t endTime;  // a moment of the server's clock
+    int64_t endTime;  // in seconds of the server's clock
     double cost;
     int wishes;
     std::vector<Milestone> milestones;
     std::vector<int64_t> props;
 };
 
-// The prize in a bubble; 0: an empty one. `scale`: of its icon.
+// Shows a prize in a bubble, or nothing if `id` is 0. `scale` is the scale of its icon.
 void showWishPrize(Node* bubble, int64_t id, double scale);

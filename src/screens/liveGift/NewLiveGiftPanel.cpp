@@ -1,5 +1,5 @@
-// A streamer's gift: who hands it out, what is in it, and a prize that no other code has. It can be claimed when the account
-// may use a code again; the page counts down to that and to the code's own end.
+// The page of a streamer's gift code: the streamer, the items, and a prize that no other code has. If the code can't be
+// claimed now, the page tells the reason.
 
 #include <algorithm>
 
@@ -31,17 +31,17 @@ constexpr int kPage = 1616004, kAlreadyClaimedCode = -4001;
 constexpr int64_t kDay = 86400, kHour = 3600, kMinute = 60, kDayMinutes = 1440;
 constexpr double kCodeWidth = 300, kCodeSize = 30, kCodeLower = -25, kCopyBeside = 10, kItemGap = 10,
                  kStageItemScale = 1.5;
-constexpr int kTitles = 5;  // the last one says that the code is over
+constexpr int kTitles = 5;  // the last title says that the code has expired
 constexpr Color kCodeColor{255, 127, 2};
 
 int64_t divideRoundingUp(int64_t amount, int64_t unit) { return (amount + unit - 1) / unit; }
 
 std::string cooldownText(int64_t seconds) {
-    auto [number, unit] = seconds >= kDay      ? std::pair(divideRoundingUp(seconds, kDay), "天")
-                          : seconds >= kHour   ? std::pair(divideRoundingUp(seconds, kHour), "小时")
-                          : seconds >= kMinute ? std::pair(divideRoundingUp(seconds, kMinute), "分钟")
-                                               : std::pair(seconds, "秒");
-    return "因您之前已兑换的礼包码使得账号处在冷却期，" + std::to_string(number) + unit + "后才可兑换本页礼包码";
+    std::string time = std::to_string(seconds) + "秒";
+    if (seconds >= kDay) time = std::to_string(divideRoundingUp(seconds, kDay)) + "天";
+    else if (seconds >= kHour) time = std::to_string(divideRoundingUp(seconds, kHour)) + "小时";
+    else if (seconds >= kMinute) time = std::to_string(divideRoundingUp(seconds, kMinute)) + "分钟";
+    return "因您之前已兑换的礼包码使得账号处在冷却期，" + time + "后才可兑换本页礼包码";
 }
 
 class NewLiveGiftPanel : public BaseGame {
@@ -67,17 +67,17 @@ public:
     }
 
 private:
-    bool official() const { return record_["platform"].integer() == 4 || record_["platform"].integer() == 5; }
+    bool isOfficial() const { return record_["platform"].integer() == 4 || record_["platform"].integer() == 5; }
     std::string streamer() const { return record_["anchorName"].text(); }
 
     void showStreamer() {
         const std::string id = record_["anchorCode"].text();
         setVisible("liveNode", !id.empty());
-        setText("liveNode/liveName", official() ? "" : "[主播]" + streamer());
-        setText("liveNode/liveId", official() ? "【Morvane官方】" : "[ID]" + id);
+        setText("liveNode/liveName", isOfficial() ? "" : "[主播]" + streamer());
+        setText("liveNode/liveId", isOfficial() ? "【Morvane官方】" : "[ID]" + id);
         auto copy = node("liveNode/btn_copy"), label = node("liveNode/liveId");
-        if (official()) label->setX(node("liveNode/liveName")->x());
-        copy->setVisible(!official());
+        if (isOfficial()) label->setX(node("liveNode/liveName")->x());
+        copy->setVisible(!isOfficial());
         copy->setX(label->x() + label->width() + kCopyBeside);
         onTap("liveNode/btn_copy", [id] { AM::copyToClipBoard(id); });
     }
@@ -101,9 +101,9 @@ private:
         onTap("Button_double", [this] { claim(); });
     }
 
-    // --- What is in it
+    // --- The items
 
-    // The first skin is there in person; the first thing of all is the prize that counts.
+    // Shows the first prize in its own cell, and the first skin among the prizes as a snake.
     void showExclusive() {
         setText("zxTxt", "");
         const std::vector<AM::ItemCount> prizes = AM::ParseItemByStr2(record_["advancedprops"].text());
@@ -122,7 +122,7 @@ private:
         auto slot = node("Item_Zx");
         slot->setVisible(true);
         fill(slot, prizes.front(), false);
-        if (node("skin")->children().empty()) {  // the stage is its own
+        if (node("skin")->children().empty()) {  // without a skin, the prize takes its place
             slot->setPosition(node("skin")->position());
             slot->setScale(kStageItemScale);
         }
@@ -158,44 +158,46 @@ private:
     // --- Whether it can be claimed now
 
     void showState() {
-        const std::string who = official() ? "官方" : "主播";
-        const int64_t wait = PD::secondsUntil(gift_.nextClaimAt);
-        const bool over = PD::secondsUntil(gift_.expiresAt) == 0, gone = gift_.remain == 0, waits = wait > 0;
+        const std::string sender = isOfficial() ? "官方" : "主播";
+        const int64_t waitSeconds = PD::secondsUntil(gift_.nextClaimAt);
+        const bool hasExpired = PD::secondsUntil(gift_.expiresAt) == 0, isUsedUp = gift_.remain == 0,
+                   isCoolingDown = waitSeconds > 0;
         for (int i = 1; i <= kTitles; ++i)
-            setVisible("giftNode/giftTimeTitle" + std::to_string(i), over && i == kTitles);
+            setVisible("giftNode/giftTimeTitle" + std::to_string(i), hasExpired && i == kTitles);
         setVisible("giftNode/giftTime", false);
-        if (line_) line_->setY(over ? 0 : kCodeLower);
+        if (line_) line_->setY(hasExpired ? 0 : kCodeLower);
 
-        std::string why;
-        if (over) why = "该礼包码已失效！\n请联系" + who + "以获得更多奖励！";
-        else if (gone)
-            why = "当前" + record_["allremain"].text("0") + "个礼包码已全部领完，\n请联系" + who + "以获得更多的奖励！";
-        else if (waits && !hideCd_) why = cooldownText(wait);
-        const bool ready = !over && !gone && !waits;
+        std::string reason;
+        if (hasExpired) reason = "该礼包码已失效！\n请联系" + sender + "以获得更多奖励！";
+        else if (isUsedUp)
+            reason = "当前" + record_["allremain"].text("0") + "个礼包码已全部领完，\n请联系" + sender +
+                     "以获得更多的奖励！";
+        else if (isCoolingDown && !hideCd_) reason = cooldownText(waitSeconds);
+        const bool ready = !hasExpired && !isUsedUp && !isCoolingDown;
         setVisible("Button_double", ready);
-        setVisible("img_State", !why.empty());
-        setVisible("claimed", why.empty() && !ready);
-        setText("img_State/giftState", why);
+        setVisible("img_State", !reason.empty());
+        setVisible("claimed", reason.empty() && !ready);
+        setText("img_State/giftState", reason);
         setText("giftNum",
-                ready && !official() && gift_.remain > 0 ? "当前礼包码库存 " + std::to_string(gift_.remain) : "");
+                ready && !isOfficial() && gift_.remain > 0 ? "当前礼包码库存 " + std::to_string(gift_.remain) : "");
     }
 
     // --- The claim
 
     void claim() {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, streamer());
-        auto booked = [who = streamer()](const Json&) {
-            Machine::trackPage(kPage, GPD::TYPE_CLICK, who + "[成功]");
+        auto onGranted = [name = streamer()](const Json&) {
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, name + "[成功]");
             Events::dispatch(TM::UPDATE_THEMELIST, "");
             Events::dispatch(TM::UPDATE_NICHANGLIST, "");
         };
-        auto seen = [this] {
+        auto onPopupClosed = [this] {
             AM::checkEvaluateSave(PD::evaluateType::code, exclusive_ ? Json(exclusive_) : Json(), this);
         };
         AM::claimAward(node("Button_double"), "wx_gift_bag", GiftCodes::claimParams(code_, gift_),
-                       {.onGranted = booked,
+                       {.onGranted = onGranted,
                         .reload = [this] { refresh(); },
-                        .onPopupClosed = seen,
+                        .onPopupClosed = onPopupClosed,
                         .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
     }
 
@@ -216,9 +218,9 @@ private:
     std::string code_;
     Json record_;
     GiftCode gift_;
-    CheckedPtr<RichText> line_{nullptr};  // with the code
+    CheckedPtr<RichText> line_{nullptr};  // shows the code
     int64_t exclusive_ = 0;
-    bool hideCd_ = false;  // the player has it already, and reads of no waiting
+    bool hideCd_ = false;  // the player already has this gift, so the waiting time is hidden
 };
 
 Panels::Entry entry("NewLiveGiftPanel", [](const Json& para) { return make<NewLiveGiftPanel>(para); });

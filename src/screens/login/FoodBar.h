@@ -1,5 +1,6 @@
 #pragma once
-// The bar of the first screens (layout login/food): the further it is, the more the snake has eaten.
+// Fills the progress bar of the first screens (the layout login/food): a snake eats its way along it. The change takes
+// `seconds`.
 
 class Bar;
 

@@ -44,9 +44,9 @@
 
 namespace {
 constexpr double kStartDelay = 0.1, kDesktopUserDelay = 0.2, kLogoutDelay = 3;
-constexpr int kNoAnswer = -1;  // the phone's own code: the server was not reached
+constexpr int kNoAnswer = -1;  // the phone's error code if the server could not be reached
 constexpr double kBarSeconds = 0.3;
-constexpr int kWaitPercent[] = {0, 15, 40, 60, 75, 95};  // percent of the way, by what it waits for
+constexpr int kWaitPercent[] = {0, 15, 40, 60, 75, 95};  // the progress while it waits, for each `Wait`
 constexpr int kPage = 1000009;
 constexpr int kGiftBanner = 10001, kOnlineBanner = 10002;
 constexpr const char* kSheetHolder = "foreverImageNode";
@@ -56,34 +56,35 @@ MainScene::StatePanel login(MainScene::login, [] {
     return Ref<Node>(make<LoginPanel>());
 });
 
-// The road goes on in the middle of what the login brings.
+// Continues the login at this point of the list in player/Login.cpp, while the player's data are stored.
 PD::LoginPart config("requestConfig", [](const Json&) {
-    if (LoginPanel* panel = LoginPanel::open()) panel->requestConfig();
+    if (LoginPanel* panel = LoginPanel::current()) panel->requestConfig();
     Machine::uploadDot(GPD::ID(1000011), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
 });
 
-// The phone lets the player choose an account, and then tells to log in.
+// The phone lets the player choose an account, and then asks the game to log in again.
 void logOut() { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); }
 
 void removeBanners() {
     for (int banner : {kGiftBanner, kOnlineBanner}) {
-        while (Node* shown = MainScene::root()->child(banner)) shown->remove();
+        while (Node* shownBanner = MainScene::root()->child(banner)) shownBanner->remove();
     }
 }
 
-// What they ask is about the last login, and their answers would act on this one.
+// These dialogs are about the last login, but their answers would change the new one.
 void removeDialogs() {
     for (const char* name : {"DialogPanel", "GroupTipPanel"})
         while (Node* dialog = MainScene::root()->child(name)) dialog->remove();
 }
 
-const std::string& getUrl() {
+const std::string& gatewayUrl() {
     constexpr int kNewestGateway = 171;
-    const size_t pair = MainConfig::gameVersionServer >= kNewestGateway ? 2 : MainConfig::gameVersionNew ? 1 : 0;
+    size_t pair = MainConfig::gameVersionNew ? 1 : 0;
+    if (MainConfig::gameVersionServer >= kNewestGateway) pair = 2;
     return SET::gateway[pair * 2 + (PM.userReleaseLink ? 1 : 0)];
 }
 
-std::string gatewayFault(const Json& reply) {
+std::string gatewayError(const Json& reply) {
     if (reply["code"].integer() == 1) return LG::loginTip::fwqycSB;
     if (reply["code"].integer() == 2) return LG::loginTip::fwqycLJFM;
     if (reply.has("status")) return LG::loginTip::fwqycCWM + reply["status"].text();
@@ -92,18 +93,18 @@ std::string gatewayFault(const Json& reply) {
 
 ServerPort portOf(const Json& server) { return {server["ip"].text(), int(server["port"].integer())}; }
 
-void reportServer(AM::ConnectReport which, const ServerPort& server, const std::string& gateway) {
-    AM::reportConnectSocketInfo(which, {{"ip", server.ip}, {"port", server.port}, {"gateway", gateway}}, false);
+void reportServer(AM::ConnectReport report, const ServerPort& server, const std::string& gateway) {
+    AM::reportConnectSocketInfo(report, {{"ip", server.ip}, {"port", server.port}, {"gateway", gateway}}, false);
 }
 }  // namespace
 
-LoginPanel* LoginPanel::open() { return dynamic_cast<LoginPanel*>(MainScene::panel(MainScene::login)); }
+LoginPanel* LoginPanel::current() { return dynamic_cast<LoginPanel*>(MainScene::panel(MainScene::login)); }
 
 void LoginPanel::onEnter() {
     readTestAccount();
     listen(TM::UPDATE_USERINFO, [this](const Event& reply) { onUser(reply.value.text()); });
     listen(TM::UPDATE_ResetconnectGame, [this] {
-        if (wait_ == Wait::gateway) return;  // both connections may ask at once
+        if (wait_ == Wait::gateway) return;  // both connections may ask for it at the same time
         AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
                                     {{"userReleaseLink", PM.userReleaseLink}, {"status", "end"}});
         connectGame();
@@ -117,9 +118,9 @@ void LoginPanel::onEnter() {
     showLogin();
 }
 
-// Nothing of the last account is left.
+// Removes everything that belongs to the last account.
 void LoginPanel::initLogin() {
-    removeDialogs();  // before the connections, which one of them would open again
+    removeDialogs();  // before the connections are closed, because one of the dialogs would open them again
     SocketClient::disConnect();
     SocketChatClient::disConnect();
     PM.init();
@@ -144,7 +145,7 @@ void LoginPanel::showLogin() {
     loadForeverImage(0);
 }
 
-// One after the other, so that the screen keeps moving. They stay for the whole run.
+// Loads one sheet per tick, so that the screen keeps moving. The sheets stay in memory for the whole run.
 void LoginPanel::loadForeverImage(size_t from) {
     if (from >= SET::loadForeverImage.size()) return requestLogin();
     const std::string& sheet = SET::loadForeverImage[from];
@@ -153,12 +154,12 @@ void LoginPanel::loadForeverImage(size_t from) {
     after(0, [this, from] { loadForeverImage(from + 1); });
 }
 
-// --- Who plays
+// --- The account
 
 void LoginPanel::requestLogin() {
     waitFor(Wait::release, LG::loginStatus::account, &LoginPanel::requestLogin);
-    cancel(start_);
-    start_ = after(kStartDelay, [this] { checkIsRelease(); });
+    cancel(startTimer_);
+    startTimer_ = after(kStartDelay, [this] { checkIsRelease(); });
 }
 
 void LoginPanel::checkIsRelease() {
@@ -171,25 +172,25 @@ void LoginPanel::checkIsRelease() {
 void LoginPanel::onRelease(const Reply& release) {
     if (wait_ != Wait::release) return;
     PD::setPublicParam(native().reSaveJsonData(release.text));
-    const Json& known = release.json;
-    PD::setAppcqid(known["appcqid"].text());
-    const std::string accid = usesTestAccount() ? SET::testUserData.accid : known["ttaccid"].text();
+    const Json& settings = release.json;
+    PD::setAppcqid(settings["appcqid"].text());
+    const std::string accid = usesTestAccount() ? SET::testUserData.accid : settings["ttaccid"].text();
     if (usesTestAccount()) AM::getBigFightBasicConfData();
     if (!accid.empty()) PD::setAccid(accid);
-    applyPhoneSettings(known);
+    applyPhoneSettings(settings);
     AM::getBigFightBasicConfData();
-    applySalesChannel(known);
+    applySalesChannel(settings);
     AM::regCommonFunc();
     if (accid.empty()) return waitForAccount();
-    PD::isVisitor = known["isVisitor"].flag();
+    PD::isVisitor = settings["isVisitor"].flag();
     AM::setNewAI();
-    FightLog::recordFilePath(isDesktop() ? Files::writablePath() + "logs/" : known["externalFilesDirectory"].text());
+    FightLog::recordFilePath(isDesktop() ? Files::writablePath() + "logs/" : settings["externalFilesDirectory"].text());
     waitFor(Wait::user, LG::loginStatus::player, &LoginPanel::requestLogin);
     if (isDesktop()) after(kDesktopUserDelay, unlessRestarted([this] { requestUser(); }));
     else requestUser();
 }
 
-// The phone tells when somebody has logged in.
+// The phone sends a notice when the player has logged in.
 void LoginPanel::waitForAccount() {
     Log::info("accid为空");
     waitFor(Wait::nothing, LG::loginStatus::nobody, nullptr);
@@ -215,7 +216,7 @@ void LoginPanel::onUser(const std::string& text) {
     onAccountRefused(reply.message());
 }
 
-// The server does not want this account: the player may choose another.
+// The server refuses this account. The player may choose another one.
 void LoginPanel::onAccountRefused(const std::string& message) {
     PM.autoConnect = false;
     SocketClient::disConnect();
@@ -230,23 +231,24 @@ void LoginPanel::onAccountRefused(const std::string& message) {
 // --- The servers
 
 void LoginPanel::requestConfig() {
-    if (!PM.fight["fight_aiData_dj_old"].empty()) return connectGame();  // since an earlier login
+    if (!PM.fight["fight_aiData_dj_old"].empty()) return connectGame();  // loaded by an earlier login
     waitFor(Wait::config, LG::loginStatus::config, &LoginPanel::requestConfig);
-    AM::reqAiConfig(unlessRestarted([this] { requestMeleeConfig(); }),
-                    unlessRestarted([this](const std::string& why) { offerRetry(why, &LoginPanel::requestConfig); }));
+    AM::reqAiConfig(
+        unlessRestarted([this] { requestMeleeConfig(); }),
+        unlessRestarted([this](const std::string& reason) { offerRetry(reason, &LoginPanel::requestConfig); }));
 }
 
 void LoginPanel::requestMeleeConfig() {
     waitFor(Wait::config, LG::loginStatus::config, &LoginPanel::requestMeleeConfig);
     AM::reqBigFight_config(
         "", unlessRestarted([this] { connectGame(); }),
-        unlessRestarted([this](const std::string& why) { offerRetry(why, &LoginPanel::requestMeleeConfig); }));
+        unlessRestarted([this](const std::string& reason) { offerRetry(reason, &LoginPanel::requestMeleeConfig); }));
 }
 
 void LoginPanel::connectGame() {
     PM.autoConnect = true;
     waitFor(Wait::gateway, LG::loginStatus::gateway, &LoginPanel::connectGame);
-    const std::string url = getUrl();
+    const std::string url = gatewayUrl();
     Log::info("serverUrl = " + url);
     AM::requestHttp(url, unlessRestarted([this, url](const std::string& text) { onServers(url, text); }), "POST",
                     "accid=" + PD::user.accid + "&publicParams=" + PD::publicParam);
@@ -257,8 +259,8 @@ void LoginPanel::onServers(const std::string& url, const std::string& text) {
     const Json reply = Json::parse(text);
     AM::printLog(reply, "gateway");
     const ServerPort game = portOf(reply["data"]), chat = portOf(reply["data"]["chat"]);
-    const bool found = reply["code"].integer(kNoAnswer) == 0 && game.known() && chat.known();
-    if (!found) return offerRetry(gatewayFault(reply), &LoginPanel::connectGame);
+    const bool areServersKnown = reply["code"].integer(kNoAnswer) == 0 && game.known() && chat.known();
+    if (!areServersKnown) return offerRetry(gatewayError(reply), &LoginPanel::connectGame);
     PM.serverPort = game;
     PM.serverPortChat = chat;
     reportServer(AM::ConnectReport::game, game, url);
@@ -268,11 +270,11 @@ void LoginPanel::onServers(const std::string& url, const std::string& text) {
     SocketChatClient::connect();
 }
 
-// The connection comes back by itself after a loss, and asks the player about it. What is left is a server that is
-// connected and does not answer.
+// A lost connection is opened again elsewhere, with a question to the player. This timeout is for a server that is
+// connected but doesn't answer.
 void LoginPanel::waitForServers() {
     waitFor(Wait::servers, LG::loginStatus::servers, nullptr);
-    limit_ = after(kReplyTimeoutSeconds, [this] {
+    timeoutTimer_ = after(kReplyTimeoutSeconds, [this] {
         if (!SocketClient::checkSocket()) return waitForServers();
         SocketClient::disConnect();
         SocketChatClient::disConnect();
@@ -280,29 +282,29 @@ void LoginPanel::waitForServers() {
     });
 }
 
-// --- Waiting, and what follows when it was in vain
+// --- Waiting and retries
 
 void LoginPanel::waitFor(Wait what, const char* status, Step again) {
     wait_ = what;
     setTouchEnabled(false);
-    if (::isValid(question_)) question_->remove();
+    if (::isValid(dialog_)) dialog_->remove();
     if (Text* line = maybe<Text>("status")) line->setText(status);
     showFoodProgress(maybe<Bar>("load2"), kWaitPercent[int(what)], kBarSeconds);
-    cancel(limit_);
-    limit_ = again ? after(kReplyTimeoutSeconds, [this, again] { offerRetry("", again); }) : 0;
+    cancel(timeoutTimer_);
+    timeoutTimer_ = again ? after(kReplyTimeoutSeconds, [this, again] { offerRetry("", again); }) : 0;
 }
 
-void LoginPanel::offerRetry(const std::string& why, Step again) {
-    showConfirmation(why.empty() ? LG::loginTip::fwqyc : why, [this, again] {
-        ++tries_;  // what an earlier one still brings is late
+void LoginPanel::offerRetry(const std::string& reason, Step again) {
+    showConfirmation(reason.empty() ? LG::loginTip::fwqyc : reason, [this, again] {
+        ++tries_;  // replies to the earlier attempts are too late
         after(0, [this, again] { (this->*again)(); });
     });
 }
 
-void LoginPanel::showConfirmation(const std::string& what, std::function<void()> confirmed) {
-    cancel(limit_);
-    LoadMg::removeLoad(true);  // it would lie over the question
-    if (::isValid(question_)) question_->remove();
-    question_ = Weak<Node>(DialogMg::showDialog(
-        what, {.showType = DialogMg::okOnly, .func = ifValid(this, confirmed), .isFailure = true}));
+void LoginPanel::showConfirmation(const std::string& text, std::function<void()> confirmed) {
+    cancel(timeoutTimer_);
+    LoadMg::removeLoad(true);  // it would cover the dialog
+    if (::isValid(dialog_)) dialog_->remove();
+    dialog_ = Weak<Node>(DialogMg::showDialog(
+        text, {.showType = DialogMg::okOnly, .func = ifValid(this, confirmed), .isFailure = true}));
 }

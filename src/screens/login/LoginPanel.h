@@ -1,7 +1,7 @@
 #pragma once
-// The login: from a fresh start to connected servers. It resets all that belongs to an account, learns from the phone
-// who plays, fetches the player's record, asks the gateway for the servers and connects. The player watches; whatever
-// fails is told in a dialog that tries again.
+// The login screen. It resets all data of the last account, asks the phone for the account, loads the player's data,
+// and connects to the servers that the gateway names. If a step fails, a dialog tells the player, and then repeats the
+// step.
 
 #include "src/parts/windows/BaseGame.h"
 
@@ -9,12 +9,12 @@ class Reply;
 
 class LoginPanel final : public BaseGame {
 public:
-    static LoginPanel* open();  // the one on show; null outside the login state
+    static LoginPanel* current();  // null in other states of the game
     void onEnter() override;
     void requestConfig();
 
 private:
-    // What it waits for. A reply that comes when it waits for something else is late.
+    // The reply that the login waits for. It ignores other replies, because they are late.
     enum class Wait { nothing, release, user, config, gateway, servers };
     using Step = void (LoginPanel::*)();
 
@@ -35,18 +35,18 @@ private:
     void onServers(const std::string& url, const std::string& text);
     void waitForServers();
 
-    void waitFor(Wait what, const char* status, Step again);  // `again`: what a retry starts with, when nothing comes
-    void offerRetry(const std::string& why, Step again);
-    void showConfirmation(const std::string& what, std::function<void()> confirmed);
-    // `fn`, unless the player has started over meanwhile.
+    void waitFor(Wait what, const char* status, Step again);  // `again`: the step to repeat if nothing comes in time
+    void offerRetry(const std::string& reason, Step again);
+    void showConfirmation(const std::string& text, std::function<void()> confirmed);
+    // Returns a function that calls `fn`, unless the login has been restarted meanwhile.
     template <class F>
     auto unlessRestarted(F fn) {
-        return ifValid(this, [this, fn = std::move(fn), asked = tries_](const auto&... values) {
-            if (asked == tries_) fn(values...);
+        return ifValid(this, [this, fn = std::move(fn), attempt = tries_](const auto&... values) {
+            if (attempt == tries_) fn(values...);
         });
     }
 
     Wait wait_ = Wait::nothing;
-    int tries_ = 0, limit_ = 0, start_ = 0;
-    Weak<Node> question_;
+    int tries_ = 0, timeoutTimer_ = 0, startTimer_ = 0;
+    Weak<Node> dialog_;
 };

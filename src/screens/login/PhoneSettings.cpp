@@ -27,24 +27,24 @@ void readTestAccount() {
     SET::testUserData.invitecode = parts[2];
 }
 
-void applyPhoneSettings(const Json& known) {
-    PM.userReleaseLink = !known["isDebug"].flag();
-    PM.gameLeftOrRight = int(known["gameLeftOrRight"].integer());
-    PM.isPlayVibrate = known["isPlayVibrate"].flag();
-    PM.isGameLength = known["isGameLength"].flag(PM.isGameLength);
-    PM.isPlayMusic = known["isPlayMusic"].flag();
+void applyPhoneSettings(const Json& reply) {
+    PM.userReleaseLink = !reply["isDebug"].flag();
+    PM.gameLeftOrRight = int(reply["gameLeftOrRight"].integer());
+    PM.isPlayVibrate = reply["isPlayVibrate"].flag();
+    PM.isGameLength = reply["isGameLength"].flag(PM.isGameLength);
+    PM.isPlayMusic = reply["isPlayMusic"].flag();
     native().call(NativeCommand::setMusic, asSwitch(PM.isPlayMusic));
-    PM.isPlayEffect = known["isPlayEffect"].flag();
+    PM.isPlayEffect = reply["isPlayEffect"].flag();
     native().call(NativeCommand::setEffect, asSwitch(PM.isPlayEffect));
-    PM.redpacketFeedbackStatus = known["red_packet_feedback_status"].flag(PM.redpacketFeedbackStatus);
+    PM.redpacketFeedbackStatus = reply["red_packet_feedback_status"].flag(PM.redpacketFeedbackStatus);
 }
 
-void applySalesChannel(const Json& known) {
-    const std::string package = known["pkgname"].text();
+void applySalesChannel(const Json& reply) {
+    const std::string package = reply["pkgname"].text();
     if (shell().platform() == Platform::ios) PM.phoneType = Parameters::package("ios");
     else if (Parameters::channel(package)) PM.phoneType = package;
     PM.basePackage = PM.isChannel("androidbase") || PM.isChannel("ios");
     PM.isColor = PM.isChannel("androidbase") || PM.isChannel("tiktok");
     PM.advOpen = true;
-    if (PM.basePackage && !known["hideScreenRecord"].flag()) PM.lupingOpen = true;
+    if (PM.basePackage && !reply["hideScreenRecord"].flag()) PM.lupingOpen = true;
 }

@@ -1,12 +1,12 @@
 #pragma once
-// What the release check tells of the phone: its settings, and the sales channel that its build is made for.
+// Stores what the reply to "checkIsRelease" says about the phone: its settings, and the sales channel of the build.
 
 #include "engine/io/Json.h"
 
-void applyPhoneSettings(const Json& known);
-void applySalesChannel(const Json& known);
+void applyPhoneSettings(const Json& reply);
+void applySalesChannel(const Json& reply);
 
-// The desktop kind has no phone; it may play with a developer's test account.
+// The desktop has no phone. Developers can play there with a test account.
 bool isDesktop();
 bool usesTestAccount();
-void readTestAccount();  // from a local file, if there is one
+void readTestAccount();  // from a local file, if it exists

@@ -1,5 +1,5 @@
 #pragma once
-// What the welcome and the login say while they wait.
+// LG: the status texts of the first screens.
 
 #include "src/base/texts/Languages.h"
 

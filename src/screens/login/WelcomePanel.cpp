@@ -25,7 +25,8 @@ MainScene::StatePanel welcome(MainScene::welcome, [] { return Ref<Node>(make<Wel
 }  // namespace
 
 void WelcomePanel::onEnter() {
-    listen(MainConfig::downloadNoticeFail, [this] { downloadSuccess(); });  // the packs that are here will do
+    // the game also runs with the installed packs
+    listen(MainConfig::downloadNoticeFail, [this] { downloadSuccess(); });
     listen(MainConfig::downloadNoticeSuccess, [this] { downloadSuccess(); });
     listen(MainConfig::downloadNoticeProcess, [this](const Event& notice) { showProgress(notice); });
     listen(MainConfig::downloadNoticeNext, [this] {
@@ -46,10 +47,11 @@ void WelcomePanel::requestRelease() {
 }
 
 void WelcomePanel::show(const Reply& release) {
-    if (std::exchange(shown_, true)) return;
+    if (shown_) return;
+    shown_ = true;
     MainConfig::userReleaseLink = !release["isDebug"].flag();
     MainConfig::addZipPath(MainConfig::gamezip);
-    white_->remove();  // it would flash until the night sky has been read
+    white_->remove();  // before the slow loading of the layout, so that the screen doesn't stay white
     load("welcome/welcome.csb");
     AM::setSizeRefresh(node("imgbg"), 4);
     AM::addAgePanel(this);
@@ -68,9 +70,9 @@ void WelcomePanel::showProgress(const Event& notice) {
     showFoodProgress(node<Bar>("load2"), percent);
 }
 
-// However the update ended, the game goes on with the packs that are here.
+// Continues with the installed packs, even if the update has failed.
 void WelcomePanel::downloadSuccess() {
-    if (MainConfig::getNumber() > 0) {  // they may bring tables of their own
+    if (MainConfig::getNumber() > 0) {  // a pack may contain tables
         GD::load();
         ReqMg::load();
     }
@@ -78,6 +80,6 @@ void WelcomePanel::downloadSuccess() {
     for (const std::string& folder : SET::folders) Files::makeFolder(Files::writablePath() + folder);
     AM::printSearch();
     MainAssist::listenMsg();
-    // Later: without a phone all this happens while this panel is still being added.
+    // Not at once, because without a phone this runs while the panel is still being added.
     run(Act::sequence({Act::wait(kNextScreenDelay), Act::call([] { MainScene::gotoScene(MainScene::login); })}));
 }

@@ -1,6 +1,5 @@
 #pragma once
-// The first screen of a run: it shows how the resource packs are brought up to date, and then makes the game ready for
-// the login. The player only watches.
+// The first screen of a run. It shows how the resource packs are updated, and then prepares the game for the login.
 
 #include "src/parts/windows/BaseGame.h"
 
@@ -17,5 +16,5 @@ private:
     void downloadSuccess();
 
     bool shown_ = false;
-    Node* white_ = nullptr;  // until it is known what to show
+    Node* white_ = nullptr;  // covers the screen until the phone has answered
 };

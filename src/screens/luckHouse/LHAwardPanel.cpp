@@ -1,5 +1,5 @@
-// What the divination house gives, one thing after the other. It only shows: the player has it already. A skin gets its own
-// showcase in between.
+// Shows the prizes of the divination house one by one. The player already has them. After a skin, it waits until the
+// player has closed the skin's own popup.
 
 #include <algorithm>
 #include <vector>
@@ -23,7 +23,7 @@ constexpr int kInRow = 5;
 class LHAwardPanel : public BaseGame {
 public:
     explicit LHAwardPanel(const Json& para)
-        : prizes_(para["list"]), dress_(UpDressMg::storeAndShowLater(para["dressInfo"])) {}
+        : prizes_(para["list"]), showDressGain_(UpDressMg::storeAndShowLater(para["dressInfo"])) {}
 
     void onEnter() override {
         load("luckyHouse/lhAward.csb");
@@ -40,13 +40,13 @@ public:
     }
 
 private:
-    // One centred row, or two that begin at the left.
+    // In one centred row, or in two rows that are filled from the left.
     Vec2 placeOf(int index) const {
         const int count = int(prizes_.size());
         const Vec2 middle{view()->width() / 2, view()->height() / 2};
         if (count <= kInRow) {
-            const double apart = PrizeStage::fits(prizes_.size()) ? PrizeStage::pitch : kColumnStep;
-            return middle + Vec2{apart * (index - (count - 1) / 2.0), 0};
+            const double step = PrizeStage::fits(prizes_.size()) ? PrizeStage::pitch : kColumnStep;
+            return middle + Vec2{step * (index - (count - 1) / 2.0), 0};
         }
         return middle +
                Vec2{kColumnStep * (index % kInRow - (kInRow - 1) / 2.0), index < kInRow ? kRowStep : -kRowStep};
@@ -93,11 +93,11 @@ private:
         cancel(timer_);
         setVisible("Button_confirm", true);
         for (Node* bar : bars_) bar->setVisible(true);
-        dress_();
+        showDressGain_();
     }
 
     Json prizes_;
-    std::function<void()> dress_;
+    std::function<void()> showDressGain_;
     std::vector<Node*> bars_;
     int shown_ = 0, timer_ = 0;
     bool paused_ = false;

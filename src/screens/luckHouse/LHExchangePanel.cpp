@@ -1,5 +1,5 @@
-// What the medals of the divination house buy. Each kind of medal pays for some of the prizes. The first two can always be had,
-// the others while the server says so.
+// The shop of the divination house. Each prize costs medals of one kind. The first two prizes are always available, the
+// others while the server says so.
 
 #include <algorithm>
 #include <vector>
@@ -21,9 +21,13 @@
 
 namespace {
 constexpr int kPage = 1530005, kOpenPrizes = 2, kColumns = 4;
-constexpr double kWide = 218, kHigh = 270, kGap = 6;
+constexpr double kCellWidth = 218, kCellHeight = 270, kGap = 6;
 
-int medalOf(int64_t prize) { return prize <= 2 ? 45006 : prize <= 5 ? 45008 : prize <= 8 ? 45007 : 0; }
+int medalOf(int64_t prize) {
+    if (prize <= 2) return 45006;
+    if (prize <= 5) return 45008;
+    return prize <= 8 ? 45007 : 0;
+}
 
 bool isOpen(const Json& prize) { return prize["id"].integer() <= kOpenPrizes || prize["open"].flag(); }
 
@@ -35,8 +39,10 @@ public:
         AM::nodeAction(node("Image_1"));
         onTap("Button_close", [this] { close(); });
         setVisible("Image_item", false);
-        listen(TM::UPDATE_DIVINATION_MAIN_UPDATE,
-               [this] { PD::divinationData["exchange"].size() == cells_.size() ? showAll() : build(); });
+        listen(TM::UPDATE_DIVINATION_MAIN_UPDATE, [this] {
+            if (PD::divinationData["exchange"].size() == cells_.size()) showAll();
+            else build();
+        });
         build();
     }
 
@@ -46,14 +52,14 @@ private:
         setVisible("empty", count == 0);
         cells_.clear();
         auto view = node<ScrollView>("ScrollView_1");
-        view->setInnerSize({view->width(), double((count + kColumns - 1) / kColumns) * kHigh});
+        view->setInnerSize({view->width(), double((count + kColumns - 1) / kColumns) * kCellHeight});
         view->setPercent({0, 0});
         building_.show(view.get(), count, [this, view = view.get()](int index) {
             Ref<Node> cell = node("Image_item")->clone();
             cell->setVisible(true);
             cell->setName("prize_" + std::to_string(index + 1));
-            cell->setPosition(
-                {kWide * (index % kColumns + 0.5), view->innerSize().height - kHigh * (index / kColumns + 0.5)});
+            cell->setPosition({kCellWidth * (index % kColumns + 0.5),
+                               view->innerSize().height - kCellHeight * (index / kColumns + 0.5)});
             view->addChild(cell);
             cells_.push_back(cell.get());
             show(index);
@@ -73,23 +79,23 @@ private:
         if (medalOf(id)) cell.setPicture("Image_spIcon", "prop_" + std::to_string(medalOf(id)) + ".png");
         cell.setText("Text_progress", prize["owned"].text("0") + "/" + prize["need"].text("0"));
         AM::sortChildren(cell.node("Node_1"), {.gap = kGap});
-        const bool own = prize["own"].flag();
-        cell.setVisible("over", own || !isOpen(prize));
-        cell.setText("over/word", own ? LG::alreadyHave : LG::soldOut);
-        cell.node("Button_hc")->setEnabled(!own && prize["owned"].integer() >= prize["need"].integer());
+        const bool isOwned = prize["own"].flag();
+        cell.setVisible("over", isOwned || !isOpen(prize));
+        cell.setText("over/word", isOwned ? LG::alreadyHave : LG::soldOut);
+        cell.node("Button_hc")->setEnabled(!isOwned && prize["owned"].integer() >= prize["need"].integer());
         cell.onTap("Button_hc", [this, index, id] { exchange(index, id); });
     }
 
     void exchange(int index, int64_t id) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(id));
         if (!isOpen(PD::divinationData["exchange"][index])) return TipMg::showTip(LG::exchangeOver);
-        auto book = [id, price = PD::divinationData["exchange"][index]["need"].integer()](const Reply& reply) {
+        auto store = [id, price = PD::divinationData["exchange"][index]["need"].integer()](const Reply& reply) {
             if (!reply.ok()) return;
             AM::showCommonAward({{"prop", reply.data()["prop"]}}, {.hidden = true});
             spend(medalOf(id), price);
         };
         auto show = [this](const Reply& reply) {
-            // What is sold once is marked afresh; without an answer it may be the player's.
+            // Loads which prizes can't be bought again. If there was no answer, the player may have got this one.
             if (reply.ok() || reply.unanswered()) AM::getDivinationMainData(ifValid(this, [this] { showAll(); }));
             if (!reply.ok()) return TipMg::showTip(reply.message());
             showAll();
@@ -97,7 +103,7 @@ private:
                          this);
         };
         Machine::claim(ByName(cells_[size_t(index)]).node("Button_hc"), "divination_exchange", {{"exchangeId", id}},
-                       {.apply = book, .show = show, .others = node("ScrollView_1")});
+                       {.apply = store, .show = show, .others = node("ScrollView_1")});
     }
 
     static void spend(int medal, int64_t price) {

@@ -1,4 +1,4 @@
-// The poster of the divination house, which the hall shows once when a new month of it begins; and the window with its rules.
+// The poster of the divination house, which the hall shows once a month, and the window with the rules.
 
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"

@@ -1,4 +1,4 @@
-// The two questions of a run: the imp came and would go for an advert, and the player is about to leave with what there is.
+// The two questions during a run: whether to watch an ad to get rid of the imp, and whether to leave with the prizes.
 
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
@@ -16,7 +16,7 @@ namespace {
 constexpr int kDemonPage = 1530003;
 constexpr int kMedals[] = {45006, 45007, 45008};
 
-// Decides `true` to go on; else the run is over.
+// Decides `true` if the run goes on. Otherwise, the run is over.
 class LHDemonPanel : public BaseGame {
 public:
     explicit LHDemonPanel(const Json& para) : prizes_(para["list"]) {}

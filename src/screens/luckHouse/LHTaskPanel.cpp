@@ -21,14 +21,15 @@ namespace {
 constexpr int kPage = 1530004;
 constexpr Color kBrown{0x6B, 0x40, 0x20}, kPurple{0x4C, 0x2A, 0x7E};
 
-// Where it is done; 0: nowhere in particular.
+// Returns the mode in which the task is done. 0: it doesn't need a certain mode.
 int modeOf(int64_t task) {
     if (task == 3 || task == 5) return fightMode_team;
     return task == 1 || task == 2 || task == 4 || task == 6 ? fightMode_dj : 0;
 }
-int rankOf(const Json& task) {
+int priorityOf(const Json& task) {
     const int64_t state = task["state"].integer();
-    return state == claimable ? 2 : state == claimed ? -9 : 0;
+    if (state == claimable) return 2;
+    return state == claimed ? -9 : 0;
 }
 
 Panels::Entry entry("LHTaskPanel", [](const Json&) { return make<LHTaskPanel>([] {}); });
@@ -64,16 +65,17 @@ void LHTaskPanel::build(int count) {
     });
 }
 
-// A list of another length is built anew.
+// If the number of tasks has changed, builds the list again.
 void LHTaskPanel::onTasksLoaded() {
     const size_t count = PD::divinationTaskList.size();
-    cells_.size() == count ? refreshAll() : build(int(count));
+    if (cells_.size() == count) refreshAll();
+    else build(int(count));
 }
 
 void LHTaskPanel::refreshAll() {
     std::vector<Json> tasks;
     for (const Json& task : PD::divinationTaskList) tasks.push_back(task);
-    std::ranges::stable_sort(tasks, std::greater{}, rankOf);
+    std::ranges::stable_sort(tasks, std::greater{}, priorityOf);
     PD::divinationTaskList = tasks;
     for (int i = 0; i < int(cells_.size()); ++i) show(i);
     refreshed_();
@@ -98,7 +100,7 @@ void LHTaskPanel::show(int index) {
     cell.onTap("Button_get", [this, index, task] { onTaskTapped(index, task); });
 }
 
-// `task`: as the row shows it. The divination house may have loaded the list anew meanwhile, in another order.
+// `task` is what the row showed. The list may have been loaded again since, in another order.
 void LHTaskPanel::onTaskTapped(int index, const Json& task) {
     if (task["state"].integer() == unmet) {
         if (const int mode = modeOf(task["id"].integer()))
@@ -106,7 +108,7 @@ void LHTaskPanel::onTaskTapped(int index, const Json& task) {
         return;
     }
     Machine::trackPage(kPage, GPD::TYPE_CLICK, task["id"].text());
-    auto book = [id = task["id"]](const Reply& reply) {
+    auto store = [id = task["id"]](const Reply& reply) {
         if (!reply.ok()) return;
         const int64_t coins = reply.data()["divinationCoin"].integer();
         Events::dispatch(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE, coins);
@@ -119,5 +121,5 @@ void LHTaskPanel::onTaskTapped(int index, const Json& task) {
         if (reply.unanswered()) requestTasks();
     };
     Machine::claim(ByName(cells_[size_t(index)]).node("Button_get"), "divination_task_reward", {{"taskId", task["id"]}},
-                   {.apply = book, .show = show, .others = node("ListView_1")});
+                   {.apply = store, .show = show, .others = node("ListView_1")});
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The tasks that earn coins for the divination house. What can be claimed stands first; a task that is still to be done leads
-// into its mode.
+// The tasks that earn coins for the divination house. Tasks with a reward to claim are listed first. The button of an
+// unfinished task leads to its mode.
 
 #include <functional>
 #include <vector>
@@ -21,7 +21,7 @@ private:
     void show(int index);
     void onTaskTapped(int index, const Json& task);
 
-    std::function<void()> refreshed_;  // the list has changed, or its order
+    std::function<void()> refreshed_;  // called after each change of the list
     OneByOne building_;
     std::vector<Node*> cells_;
 };

@@ -6,26 +6,26 @@
 
 namespace {
 constexpr double kStep = 72, kClimbSeconds = 0.2;
-constexpr Color kPlain{255, 216, 203}, kNow{76, 34, 33};
-constexpr double kMarkOnHead = 30;  // the current level stands on the snake's forehead
+constexpr Color kPlain{255, 216, 203}, kCurrent{76, 34, 33};
+constexpr double kMarkOnHead = 30;  // moves the number of the current level to the snake's forehead
 }  // namespace
 
-void Ladder::build(Node* root, int levels, int fullMoon) {
+void Ladder::build(Node* root, int levels, int fullMoonInterval) {
     for (Node* level : levels_) level->remove();
     levels_.clear();
-    const ByName in(root);
-    light_ = in.node("Image_light").get();
-    fullMoon_ = fullMoon;
+    const ByName layout(root);
+    light_ = layout.node("Image_light").get();
+    fullMoonInterval_ = fullMoonInterval;
     for (int i = 1; i <= levels; ++i) {
-        Ref<Node> level = in.node("Text_item")->clone();
+        Ref<Node> level = layout.node("Text_item")->clone();
         level->setVisible(true);
         level->setTag(i);
         level->setName("level_" + std::to_string(i));
         const ByName view(level);
-        const bool full = i % fullMoon == 0;
-        view.setText("number", full ? "" : std::to_string(i));
-        view.setVisible("Image_star", full);
-        in.node("Image_1")->addChild(level);
+        const bool isFullMoon = i % fullMoonInterval == 0;
+        view.setText("number", isFullMoon ? "" : std::to_string(i));
+        view.setVisible("Image_star", isFullMoon);
+        layout.node("Image_1")->addChild(level);
         levels_.push_back(level.get());
     }
 }
@@ -45,13 +45,13 @@ void Ladder::climbTo(int level, bool animate) {
 
 void Ladder::paint(Node* label, int index, int level, bool arrived) const {
     const ByName view(label);
-    const bool now = index == level, full = index % fullMoon_ == 0;
+    const bool isCurrent = index == level, isFullMoon = index % fullMoonInterval_ == 0;
     view.setVisible("body", index < level);
-    view.setVisible("ahead", index > level && !full);
-    view.setVisible("Image_star", full && index >= level);
-    view.setVisible("Image_down", index < int(levels_.size()) && !now);  // behind the head
-    label->setOrder(now ? 2 : 0);                                        // the head is between them
-    view.node<Text>("number")->setColor(now && arrived ? kNow : kPlain);
+    view.setVisible("ahead", index > level && !isFullMoon);
+    view.setVisible("Image_star", isFullMoon && index >= level);
+    view.setVisible("Image_down", index < int(levels_.size()) && !isCurrent);  // the head would hide it
+    label->setOrder(isCurrent ? 2 : 0);  // above the head; the other levels are below it
+    view.node<Text>("number")->setColor(isCurrent && arrived ? kCurrent : kPlain);
     for (const char* mark : {"number", "Image_star"})
-        view.node(mark)->setY(label->height() / 2 + (now ? kMarkOnHead : 0));
+        view.node(mark)->setY(label->height() / 2 + (isCurrent ? kMarkOnHead : 0));
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The ladder of a run in the divination house: a snake whose head is on the level that is played, and whose body is what has
-// been passed.
+// The ladder of a run in the divination house. It looks like a snake: its head is at the current level, and its body at
+// the levels below.
 
 #include <vector>
 
@@ -8,12 +8,12 @@ class Node;
 
 class Ladder {
 public:
-    void build(Node* root, int levels, int fullMoon);  // each so many levels the moon is full
+    void build(Node* root, int levels, int fullMoonInterval);  // the moon is full at every `fullMoonInterval`th level
     void climbTo(int level, bool animate);
 
 private:
     void paint(Node* label, int index, int level, bool arrived) const;
     std::vector<Node*> levels_;
     Node* light_ = nullptr;
-    int fullMoon_ = 1;
+    int fullMoonInterval_ = 1;
 };

@@ -1,6 +1,6 @@
-// The divination house. On its home page a run is started, for coins or an advert. The run climbs a ladder, on each level of
-// which one of four cards is turned; the moon wakes up on the way, and on each fifth level it is full. What a card brings, and
-// when the imp comes, is the server's to say; what the other three cards would have given is made up here.
+// The divination house. The player starts a run on the home page, for coins or an ad. The run climbs a ladder. On each
+// level, the player turns one of four cards. Meanwhile, the moon wakes up, and on every fifth level it is full. The
+// server decides what the card brings, and when the imp comes. The contents of the other three cards are made up here.
 
 #include <algorithm>
 #include <memory>
@@ -33,19 +33,19 @@
 
 namespace {
 constexpr int kPage = 1530002;
-constexpr int kMaxLevels = 30, kCostCoin = 5, kFullMoon = 5, kBand = 10;
+constexpr int kMaxLevels = 30, kCostCoin = 5, kFullMoonInterval = 5, kLevelsPerBand = 10;
 constexpr int kCoin = 45005, kImp = 0, kCards = 4;
 constexpr int kPool[kCards] = {45006, 45007, 45008, kImp};
-constexpr int kOthers[3][3] = {
-    {1, 1, 1}, {3, 2, 2}, {5, 3, 3}};  // what a card holds that was not turned, by band and medal
+// The number of medals on the cards that were not turned, by band of levels and kind of medal.
+constexpr int kOthers[3][3] = {{1, 1, 1}, {3, 2, 2}, {5, 3, 3}};
 
 constexpr double kOthersDelay = 0.5, kOutcomeDelay = 0.5, kFlySeconds = 0.2, kIcon = 150, kIconInList = 86;
-constexpr double kFirstPrize = 150, kPrizeStep = 170, kLeastPlate = 119, kPlateMargin = 40;
+constexpr double kFirstPrize = 150, kPrizeStep = 170, kMinPlateWidth = 119, kPlateMargin = 40;
 constexpr int kFlyingOrder = 99, kPopupOrder = 100, kRewardOrder = 101;
 constexpr double kFrame = 1. / 60, kShakeDistance = 10, kShakePause = 1.5, kTasksDelay = 1;
 constexpr double kGlideSeconds = 0.5;
 constexpr Vec2 kMoonInGame{119, 22}, kHouseInGame{172, 0};  // beside the ladder
-constexpr double kRings[] = {15, -30, 45, -60};  // seconds for a turn of each orbit; negative: against the clock
+constexpr double kRings[] = {15, -30, 45, -60};             // seconds for a turn of each orbit; negative: anticlockwise
 
 class LuckHousePanel : public BaseGame {
 public:
@@ -78,7 +78,7 @@ public:
     }
 
 private:
-    // --- The place
+    // --- The scene
 
     void decorate() {
         const Size gap = AM::getGapSize();
@@ -115,10 +115,13 @@ private:
     void wire() {
         onTap("Button_close", [this] {
             if (!canClickBtn()) return;
-            node("Panel_1")->visible() ? close() : confirmLeave();
+            if (node("Panel_1")->visible()) close();
+            else confirmLeave();
         });
         onTap("Button_exit", [this] {
-            if (!impDrawn_) awardData_.exists() ? confirmLeave() : changePage(false);
+            if (impDrawn_) return;
+            if (awardData_.exists()) confirmLeave();
+            else changePage(false);
         });
         onTap("Image_coinBg", [this] {
             if (canClickBtn()) openTasks();
@@ -155,7 +158,7 @@ private:
 
     void updateMainData() {
         if (PD::divinationData.exists()) surTimes_ = PD::divinationData["surTimes"].integer();
-        auto came = [this] {
+        auto onLoaded = [this] {
             loadProps();
             updateZhanbuBtnState();
             Events::dispatch(TM::UPDATE_DIVINATION_MAIN_UPDATE);
@@ -164,8 +167,8 @@ private:
                 checkRedPoint();
             }));
         };
-        auto ask = [this, came] { AM::getDivinationMainData(ifValid(this, came)); };
-        loadWithRetry(this, ask, {}, [known = PD::divinationData.exists()] { return known; });
+        auto load = [this, onLoaded] { AM::getDivinationMainData(ifValid(this, onLoaded)); };
+        loadWithRetry(this, load, {}, [isLoaded = PD::divinationData.exists()] { return isLoaded; });
     }
 
     void loadProps() {
@@ -177,8 +180,8 @@ private:
         setText("Text_time", data["start_date"].text() + "-" + data["end_date"].text());
     }
 
-    void setMoney(int64_t value, bool more) {
-        divinationCoin_ = more ? divinationCoin_ + value : value;
+    void setMoney(int64_t value, bool isChange) {
+        divinationCoin_ = isChange ? divinationCoin_ + value : value;
         setText("Text_coin", std::to_string(divinationCoin_));
     }
 
@@ -196,18 +199,19 @@ private:
 
     void checkRedPoint() const {
         if (!PD::divinationData.exists()) return;
-        const bool pays =
+        const bool hasReward =
             std::ranges::any_of(PD::divinationTaskList, [](const Json& task) { return task["state"].integer() == 2; });
-        setVisible("Image_coinBg/dot", pays);
+        setVisible("Image_coinBg/dot", hasReward);
         Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT,
-                         divinationCoin_ >= kCostCoin || (PM.advOpen && adRunsLeft() > 0) || pays);
+                         divinationCoin_ >= kCostCoin || (PM.advOpen && adRunsLeft() > 0) || hasReward);
     }
 
-    // --- A run begins
+    // --- The start of a run
 
     void startRun() {
         if (surTimes_ <= 0) return TipMg::showTip(LG::toadyZbTimesOver);
-        if (adWatched_ && adRunsLeft() > 0) return drawLot(1, [this] { enterRun(); });  // also by who has coins again
+        // The ad pays for this run, even if the player has enough coins again.
+        if (adWatched_ && adRunsLeft() > 0) return drawLot(1, [this] { enterRun(); });
         if (divinationCoin_ >= kCostCoin) {
             Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
             drawLot(0, [this] { enterRun(); });
@@ -239,13 +243,14 @@ private:
     }
 
     void drawLot(int video, std::function<void()> then) {
-        if (std::exchange(drawing_, true)) return;
+        if (drawing_) return;
+        drawing_ = true;
         useVideo_ = video;
-        auto answered = [this, then = std::move(then)](const Reply& reply) {
+        auto onReply = [this, then = std::move(then)](const Reply& reply) {
             drawing_ = false;
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
-                if (reply.unanswered()) updateMainData();  // it may have been paid all the same
+                if (reply.unanswered()) updateMainData();  // the server may have taken the coins all the same
                 return;
             }
             awardData_ = reply.data();
@@ -254,7 +259,7 @@ private:
             then();
         };
         Machine::requestMsg("divination_draw", {{"isVideo", video}, {"divinationId", PD::divinationRun}},
-                            ifValid(this, std::move(answered)), {.changesAccount = true});
+                            ifValid(this, std::move(onReply)), {.changesAccount = true});
     }
 
     void changePage(bool game) {
@@ -266,26 +271,26 @@ private:
         node("moon")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlideSeconds, game ? kMoonInGame : Vec2{})));
         node("house")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlideSeconds, game ? kHouseInGame : Vec2{})));
         if (game) {
-            ladder_.build(view(), kMaxLevels, kFullMoon);
+            ladder_.build(view(), kMaxLevels, kFullMoonInterval);
             changeLeftLevel(1, false);
         } else {
-            popups_->removeChildren();  // they asked about the run
+            popups_->removeChildren();  // they are about the run that has ended
             PD::divinationRun = 0;
             awardData_ = {};
             updateAwardList();
             showMoon(0);
         }
     }
-    // What is left of the day is the server's to say.
+    // The server knows how many runs are left today.
     void endRun() {
         changePage(false);
         updateMainData();
     }
-    // What was begun on this page does nothing once another is shown.
+    // Returns a function that calls `fn`, unless the page has changed meanwhile.
     template <class F>
     auto onlyOnThisPage(F fn) {
-        return ifValid(this, [this, page = page_, fn = std::move(fn)](auto&&... told) {
-            if (page == page_) fn(std::forward<decltype(told)>(told)...);
+        return ifValid(this, [this, page = page_, fn = std::move(fn)](auto&&... values) {
+            if (page == page_) fn(std::forward<decltype(values)>(values)...);
         });
     }
 
@@ -303,15 +308,15 @@ private:
         initCard();
     }
 
-    // Without a run it sleeps, and is full all the same.
+    // Without a run, at level 0, the moon is full, but asleep.
     void showMoon(int level) {
-        const int step = level % kFullMoon;
+        const int step = level % kFullMoonInterval;
         setVisible("Node_tip/Image_normal", step > 0);
         setVisible("Node_tip/Image_special", step == 0);
-        setText("Text_xyLevel", std::to_string(kFullMoon - step));
-        for (int i = 1; i < kFullMoon; ++i) setVisible("shade_" + std::to_string(i), step == i);
+        setText("Text_xyLevel", std::to_string(kFullMoonInterval - step));
+        for (int i = 1; i < kFullMoonInterval; ++i) setVisible("shade_" + std::to_string(i), step == i);
         const bool sleeps = level == 0 || step == 1 || step == 2;
-        for (const char* dream : {"asleep", "z_1", "z_2"}) setVisible(dream, sleeps);
+        for (const char* part : {"asleep", "z_1", "z_2"}) setVisible(part, sleeps);
         setVisible("blinks", step == 3 || step == 4);
         setVisible("awake", step == 0 && level > 0);
     }
@@ -319,7 +324,7 @@ private:
     // --- The cards
 
     static std::string numbered(const char* name, int card) { return name + std::to_string(card); }
-    bool isFullMoon() const { return level_ % kFullMoon == 0; }
+    bool isFullMoon() const { return level_ % kFullMoonInterval == 0; }
 
     void initCard() {
         canTouchCard_ = false;
@@ -351,11 +356,11 @@ private:
         const int drawn = imp ? kImp : int(awardData_["rewardId"].integer());
         std::vector<int> pool(std::begin(kPool), std::end(kPool)), others;
         while (!pool.empty()) {
-            const auto one = pool.begin() + Random::between(0, int(pool.size()) - 1);
-            others.push_back(*one);
-            pool.erase(one);
+            const auto picked = pool.begin() + Random::between(0, int(pool.size()) - 1);
+            others.push_back(*picked);
+            pool.erase(picked);
         }
-        if (const auto same = std::ranges::find(others, drawn); same != others.end()) others.erase(same);
+        if (const auto drawnCard = std::ranges::find(others, drawn); drawnCard != others.end()) others.erase(drawnCard);
         for (int card = 1, next = 0; card <= kCards; ++card) {
             if (card == chosen) {
                 fillCard(card, drawn, awardData_["rewardNum"].integer());
@@ -363,7 +368,7 @@ private:
             }
             int prize = others[size_t(next++)];
             if (prize == kImp && isFullMoon()) prize = kPool[0];
-            const int band = std::clamp((level_ - 1) / kBand, 0, 2);
+            const int band = std::clamp((level_ - 1) / kLevelsPerBand, 0, 2);
             fillCard(card, prize, prize == kImp ? 0 : kOthers[band][prize - kPool[0]] * (isFullMoon() ? 2 : 1));
         }
         reveal(chosen);
@@ -407,18 +412,21 @@ private:
         }
         after(kOutcomeDelay, onlyOnThisPage([this, chosen] {
                   if (!awardData_.exists()) return;
-                  awardData_["isDevilCard"].flag() ? meetImp() : takePrize(chosen);
+                  if (awardData_["isDevilCard"].flag()) meetImp();
+                  else takePrize(chosen);
               }));
     }
 
     void meetImp() {
         BaseGame* imp = Panels::open("LHDemonPanel", {{"list", awardData_["totalReward"]}}, popups_);
         if (!imp) return endRun();
-        imp->whenDecided(onlyOnThisPage(
-            [this](const Json& goesOn) { goesOn.isSet() ? changeLeftLevel(level_ + 1, true) : endRun(); }));
+        imp->whenDecided(onlyOnThisPage([this](const Json& goesOn) {
+            if (goesOn.isSet()) changeLeftLevel(level_ + 1, true);
+            else endRun();
+        }));
     }
 
-    // --- What the run has brought
+    // --- The prizes of the run
 
     void takePrize(int card) {
         const Json& prizes = awardData_["totalReward"];
@@ -433,13 +441,14 @@ private:
         const Vec2 to = localPoint(node("Image_award")->worldPoint(prizeAt(slot)));
         flying->run(Act::sequence(
             {Act::together({Act::moveTo(kFlySeconds, to), Act::scaleTo(kFlySeconds, kIconInList / kIcon)}),
-             Act::call(onlyOnThisPage([this, slot] {
-                 updateAwardList();
-                 AM::addSpine(node("Image_award"), "spine/luckyHouse/zhanbuwu_suipian",
-                              {.pos = prizeAt(slot), .loop = false, .autoRemove = true});
-                 after(kFlySeconds, onlyOnThisPage([this] { changeLeftLevel(level_ + 1, true); }));
-             })),
-             Act::removeSelf()}));
+             Act::call(onlyOnThisPage([this, slot] { onPrizeArrived(slot); })), Act::removeSelf()}));
+    }
+
+    void onPrizeArrived(int slot) {
+        updateAwardList();
+        AM::addSpine(node("Image_award"), "spine/luckyHouse/zhanbuwu_suipian",
+                     {.pos = prizeAt(slot), .loop = false, .autoRemove = true});
+        after(kFlySeconds, onlyOnThisPage([this] { changeLeftLevel(level_ + 1, true); }));
     }
 
     Vec2 prizeAt(int slot) const { return {kFirstPrize + kPrizeStep * slot, node("Image_award")->height() / 2}; }
@@ -456,13 +465,14 @@ private:
             const ByName view(cell);
             showPrize(view, won, "text", nullptr, "×");
             auto plate = view.node("Image_nameBg"), text = view.node("text");
-            plate->setSize({std::max(kLeastPlate, text->width() + kPlateMargin), plate->height()});
+            plate->setSize({std::max(kMinPlateWidth, text->width() + kPlateMargin), plate->height()});
             text->setPosition({plate->width() / 2, plate->height() / 2});
             prizes_.push_back(cell.get());
         }
     }
 
-    // It stands in the hall, so that it outlives the house. `closed`: what loads would keep the player from closing it.
+    // The popup belongs to the hall, so that it stays when the house closes. `closed` is called after the popup,
+    // because the loading overlay would keep the player from closing it.
     static void showRewards(const Json& list, std::function<void()> closed) {
         HallPanel* hall = HallPanel::current();
         BaseGame* popup = hall ? Panels::open("LHAwardPanel", {{"list", list}}, hall) : nullptr;
@@ -471,34 +481,39 @@ private:
         popup->whenDecided([closed = std::move(closed)](const Json&) { closed(); });
     }
 
-    // --- The ways out
+    // --- Leaving
 
     void confirmLeave(std::function<void()> then = {}) {
-        const Json held = level_ > 1 ? awardData_["totalReward"] : Json::list();
-        BaseGame* question = Panels::open("LHExitAlertPanel", {{"list", held}}, popups_);
+        const Json prizes = level_ > 1 ? awardData_["totalReward"] : Json::list();
+        BaseGame* question = Panels::open("LHExitAlertPanel", {{"list", prizes}}, popups_);
         if (!question) return;
         question->whenDecided(onlyOnThisPage([this, then = std::move(then)](const Json& leaves) {
             if (!leaves.isSet() || impDrawn_) return;
-            const bool begun = level_ > 1;
-            if (begun) collect();
+            const bool hasTurnedCards = level_ > 1;
+            if (hasTurnedCards) collect();
             if (then) return then();
             changePage(false);
-            if (begun) return;
-            charge(-1);  // it has cost nothing, once nobody plays it
+            if (hasTurnedCards) return;
+            charge(-1);  // a run in which no card was turned costs nothing
             adWatched_ = useVideo_;
             updateMainData();
         }));
     }
 
-    // The medals are in the bag as soon as the server has answered, wherever the player is by then.
+    // Claims the prizes, even if the house closes meanwhile. If the first attempt fails, a later success is only shown
+    // if the hall is idle.
     void collect() {
         auto closed = ifValid(this, [this] { updateMainData(); });
-        auto answered = [closed, late = false](const Reply& reply) mutable {
-            if (!reply.ok()) TipMg::showTip(reply.message()), closed();
-            else if (!late || Panels::isHallIdle()) showRewards(reply.data()["totalReward"], closed);
-            late = true;
+        auto onReply = [closed, isRetry = false](const Reply& reply) mutable {
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                closed();
+            } else if (!isRetry || Panels::isHallIdle()) {
+                showRewards(reply.data()["totalReward"], closed);
+            }
+            isRetry = true;
         };
-        AM::sendUntilAnswered("divination_reward", {{"divinationId", PD::divinationRun}}, answered);
+        AM::sendUntilAnswered("divination_reward", {{"divinationId", PD::divinationRun}}, onReply);
     }
 
     void leaveForMatch(const Json& mode) {
@@ -506,17 +521,19 @@ private:
             Events::dispatch(TM::UPDATE_DIVINATION_CHANGE_SCENE, mode);
             close();
         };
-        awardData_.exists() && level_ > 1 ? confirmLeave(go) : go();
+        if (awardData_.exists() && level_ > 1) confirmLeave(go);
+        else go();
     }
 
     int level_ = 1;
     bool canTouchCard_ = false, drawing_ = false;
-    bool impDrawn_ = false;   // its card turns: nobody leaves with the prizes before its question is answered
-    bool adWatched_ = false;  // for a run that hasn't begun yet
+    // the imp's card was turned: the player must answer it first, and can't leave with the prizes
+    bool impDrawn_ = false;
+    bool adWatched_ = false;  // an ad was watched for a run that hasn't begun yet
     int64_t divinationCoin_ = 0, surTimes_ = 0;
-    int useVideo_ = 0;  // how the run was started
-    Json awardData_;    // the last card's; absent: no run
-    int page_ = 0;      // counts the changes between the pages
+    int useVideo_ = 0;  // 1: the run was started with an ad
+    Json awardData_;    // the reply about the last card; absent without a run
+    int page_ = 0;      // counts the changes of the page
     std::vector<Node*> prizes_;
     Ladder ladder_;
     Node* popups_ = nullptr;

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the divination house says.
+// LG: the texts of the divination house.
 
 #include "src/base/texts/Languages.h"
 

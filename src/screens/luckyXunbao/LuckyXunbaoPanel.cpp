@@ -1,5 +1,5 @@
-// The lucky draw: a snake that is the lighthouse. Its beam swings over six life buoys and stops on the won one; from the
-// sixth, and with luck from any other, it turns on to the great prizes in the ship's sail.
+// The lucky draw. The beam of a lighthouse swings over six life buoys and stops at the prize. For a great prize, it
+// then moves on to the ship's sail. The sixth buoy always leads there, the others sometimes.
 
 #include <cmath>
 #include <numbers>
@@ -35,52 +35,56 @@
 namespace {
 constexpr const char* kSkip = "LUCKY_XUNBAO_SKIP";
 constexpr int kActivityOverCode = -70001;
-constexpr int kBuoys = 6, kLargest = 3, kMaxPrizes = 6;  // up to three great prizes stand in a row, more in a ring
+// Up to three great prizes are in a row, more of them in a ring.
+constexpr int kBuoys = 6, kMaxInRow = 3, kMaxGreatPrizes = 6;
 constexpr double kPauseSeconds = 1, kFadeSeconds = 0.2, kFlickSeconds = 0.02, kShakeSeconds = 0.62, kTurnSeconds = 0.3;
 constexpr Color kOrange{210, 108, 1}, kRed{228, 25, 21};
-constexpr Vec2 kLamp{112, 600};     // where the beam begins
-constexpr Size kSnakeBox{120, 86};  // so that a skin stands in its cell
+constexpr Vec2 kLamp{112, 600};     // position of the lighthouse's lamp, where the beam begins
+constexpr Size kSnakeBox{120, 86};  // size of an icon that shows a snake
 constexpr double kSnakeScale = 0.88;
-const std::vector<LightRun::Pace> kRingPaces{{5, 0.1}, {10, 0.07}, {30, 0.02}, {40, 0.05}, {58, 0.075}, {99, 0.4}};
+const std::vector<LightRun::Pace> kBuoyPaces{{5, 0.1}, {10, 0.07}, {30, 0.02}, {40, 0.05}, {58, 0.075}, {99, 0.4}};
 const std::vector<LightRun::Pace> kSailPaces{{5, 0.1}, {8, 0.07}, {15, 0.02}, {20, 0.05}, {22, 0.075}, {99, 0.4}};
 const ShowcaseLook kShowcase{
     .places = {{{{260, 468}}, {{207, 476}, {361, 435}}, {{204, 416}, {293, 511}, {381, 403}}}}};
-const std::vector<Vec2> kRings[] = {{{205, 275}, {415, 275}, {415, 80}, {205, 80}},
-                                    {{105, 275}, {315, 275}, {525, 275}, {415, 80}, {205, 80}},
-                                    {{105, 275}, {315, 275}, {525, 275}, {525, 80}, {315, 80}, {105, 80}}};
+// Positions of four, five and six great prizes.
+const std::vector<Vec2> kGreatPlaces[] = {{{205, 275}, {415, 275}, {415, 80}, {205, 80}},
+                                          {{105, 275}, {315, 275}, {525, 275}, {415, 80}, {205, 80}},
+                                          {{105, 275}, {315, 275}, {525, 275}, {525, 80}, {315, 80}, {105, 80}}};
 
+// The result of one draw.
 struct Result {
     explicit Result(const Json& record)
         : buoy(std::clamp(int(record["slotIdx"].integer()), 1, kBuoys)),
-          great(int(record["rewardIdx"].integer())),
-          lastGreat(record["isReplace"].flag()),
+          greatPrize(int(record["rewardIdx"].integer())),
+          hasWonAll(record["isReplace"].flag()),
           surplus(int(record["surplus"].integer(-1))) {}
 
-    void mark(LuckLotteryPool& pool) const {
-        if (!pool.getAll && great > 0 && great <= int(pool.reward.size())) pool.reward.item(great - 1).set("get", true);
-        pool.getAll |= lastGreat;
+    // Updates the pool's great prizes and its counter.
+    void applyTo(LuckLotteryPool& pool) const {
+        if (!pool.getAll && greatPrize > 0 && greatPrize <= int(pool.reward.size()))
+            pool.reward.item(greatPrize - 1).set("get", true);
+        pool.getAll |= hasWonAll;
         pool.surplus = surplus;
     }
 
-    int buoy, great;  // great: which of the great prizes, from 1; 0: none
-    bool lastGreat;   // all of them are won now
-    int surplus;
+    int buoy, greatPrize;  // `greatPrize` counts from 1; 0: none
+    bool hasWonAll;        // with this draw, the player has won all great prizes
+    int surplus;           // draws until a great prize is certain; -1: never
 };
 
 std::string numbered(const char* name, int number) { return name + std::to_string(number); }
 
-// Shakes it in its place, and then calls.
 void shake(Node* node) {
     const double x = node->x();
     std::vector<Ref<Action>> steps;
-    for (double to : {6, 6, -6, -6, 5, 5}) steps.push_back(Act::moveTo(kFlickSeconds, {x + to, node->y()}));
+    for (double offset : {6, 6, -6, -6, 5, 5}) steps.push_back(Act::moveTo(kFlickSeconds, {x + offset, node->y()}));
     node->run(Act::sequence({Act::repeat(5, Act::sequence(steps)), Act::moveTo(0, {x, node->y()})}));
 }
 
 class LuckyXunbaoPanel : public BaseGame {
 public:
     explicit LuckyXunbaoPanel(const Json& para)
-        : requestedPool_(para["xunbaoId"].integer(-1)), skips_(AM::getLocalData(kSkip) == "1") {}
+        : requestedPool_(para["xunbaoId"].integer(-1)), skipsAnimation_(AM::getLocalData(kSkip) == "1") {}
 
     void onEnter() override {
         load("luckyXunbao/luckyXunbaoPanel.csb");
@@ -91,23 +95,24 @@ public:
         requestPools();
     }
     void onExit() override {
-        AM::showOverHall(std::exchange(show_, {}));
+        AM::showOverHall(std::exchange(showReward_, {}));
         AM::showNextPop();
     }
 
 private:
     void requestPools() {
-        auto came = [this](bool loaded, const Json& data) {
+        auto onReply = [this](bool loaded, const Json& dataOrCode) {
             if (drawing_) return;
             if (loaded) {
                 showPools();
-            } else if (data.integer() == kActivityOverCode) {
+            } else if (dataOrCode.integer() == kActivityOverCode) {
                 HallPanel::setEntrance("btn_luckyXunbao", false, false);
                 after(1, [this] { close(); });
             }
         };
         loadWithRetry(
-            this, [this, came] { AM::getLuckLotteryData(ifValid(this, came)); }, {}, [this] { return pool_.id != 0; });
+            this, [this, onReply] { AM::getLuckLotteryData(ifValid(this, onReply)); }, {},
+            [this] { return pool_.id != 0; });
     }
 
     void build() {
@@ -121,10 +126,10 @@ private:
         onTap("btn_buy_1", [this] { drawLots(1); });
         onTap("btn_buy_10", [this] { drawLots(10); });
         for (int tab : {0, 1}) onTap(numbered("tab", tab + 1), [this, tab] { onTabTapped(tab); });
-        setVisible("skip_state", skips_);
+        setVisible("skip_state", skipsAnimation_);
         listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
         showDiamonds();
-        for (int i = 1; i <= kBuoys; ++i) buoyAt_[i - 1] = node(numbered("small_item_", i))->position();
+        for (int i = 1; i <= kBuoys; ++i) buoyPositions_[i - 1] = node(numbered("small_item_", i))->position();
         for (int i = 1; i < kBuoys; ++i)
             AM::addSpine(node(numbered("small_item_", i) + "/small_spine"), "spine/luckyXunbao/tankuang_qiu_saoguang");
     }
@@ -140,17 +145,17 @@ private:
     void showPools() {
         if (pools().empty()) return;
         startCountDown(node<Text>("Text_leftTime"), PD::luckLotteryData.endTime,
-                       {.callback = [this] { end(); }, .words = AM::eventTimeLeft});
-        const bool two = pools().size() == 2;
-        const int64_t wanted = pool_.id ? pool_.id : requestedPool_;
-        choose(two && pools()[1].id == wanted ? 1 : 0);
+                       {.callback = [this] { endEvent(); }, .words = AM::eventTimeLeft});
+        const bool hasTwoPools = pools().size() == 2;
+        const int64_t wantedPool = pool_.id ? pool_.id : requestedPool_;
+        choose(hasTwoPools && pools()[1].id == wantedPool ? 1 : 0);
         setVisible("tabNode", true);
-        setVisible("tab2", two);
+        setVisible("tab2", hasTwoPools);
         node("tab1")->setX(pools().size() == 1 ? 300 : 130);
         showPool(false);
     }
 
-    void end() {
+    void endEvent() {
         PD::luckLotteryConfig.status = 0;
         Events::dispatch(TM::UPDATE_LUCKYXUNBAO_OPEN_STATE);
         close();
@@ -167,8 +172,8 @@ private:
         pool_ = pools()[size_t(tab)];
     }
 
-    void showPool(bool fades) {
-        ringAt_ = kBuoys;
+    void showPool(bool fadesIn) {
+        lightStart_ = kBuoys;
         for (int i : {0, 1}) {
             const std::string tab = numbered("tab", i + 1);
             if (size_t(i) >= pools().size()) continue;
@@ -186,53 +191,54 @@ private:
 
         allWon_ = pool_.getAll;
         greatPrizes_ = allWon_ ? pool_.rewardReplace : pool_.reward;
-        inRow_ = int(greatPrizes_.size()) <= kLargest;
+        inRow_ = int(greatPrizes_.size()) <= kMaxInRow;
         setVisible("smallPanel", !inRow_);
         setVisible("bigPanel", inRow_);
         setVisible("Node_allTipBg", !allWon_);
         setText("Node_allTipBg/text", AM::formatText(LG::luckyXunbao::reChouWillGet, {int(greatPrizes_.size())}));
-        if (fades) {
+        if (fadesIn) {
             auto sail = node(inRow_ ? "bigPanel" : "smallPanel");
             sail->stopActions();
             sail->run(Act::sequence({Act::fadeOut(kFadeSeconds), Act::fadeIn(kFadeSeconds)}));
         }
         showGreatPrizes();
-        clearRing();
+        resetBuoys();
     }
 
-    int greatCount() const { return std::min(int(greatPrizes_.size()), kMaxPrizes); }
+    int greatCount() const { return std::min(int(greatPrizes_.size()), kMaxGreatPrizes); }
     std::string greatCell(int place) const {
         return numbered(inRow_ ? "bigPanel/big_big_item_" : "smallPanel/big_small_item_", place);
     }
 
     void showGreatPrizes() {
         const int count = greatCount();
-        for (int place = 1; place <= (inRow_ ? kLargest : kMaxPrizes); ++place) {
+        for (int place = 1; place <= (inRow_ ? kMaxInRow : kMaxGreatPrizes); ++place) {
             auto cell = node(greatCell(place));
             cell->setVisible(place <= count);
             if (place > count) continue;
-            if (!inRow_) cell->setPosition(kRings[count - kLargest - 1][size_t(place - 1)]);
+            if (!inRow_) cell->setPosition(kGreatPlaces[count - kMaxInRow - 1][size_t(place - 1)]);
             showItem(greatCell(place), greatPrizes_[place - 1]["id"].integer(), true);
         }
         if (inRow_) AM::sortChildren(node("bigPanel"), {.gap = 10});
         clearGreatMarks();
     }
 
-    void showItem(const std::string& cell, int64_t id, bool great) {
+    void showItem(const std::string& cell, int64_t id, bool isGreat) {
         const Item* item = GD::items[id];
         const auto icon = AM::getItemIcon(id);
         auto image = node<Image>(cell + "/Image_icon");
         image->removeChildren();
         image->setVisible(id != 0);
         setText(cell + "/Text_name", icon ? AM::plainName(item->itemName) : LG::limitedSkinLotteryData::unknowItem);
-        setVisible(cell + "/Text_name", great && id != 0);
-        if (icon && great && inRow_ && item->itemTpye == BD::SKIN_FIGHT) {
+        setVisible(cell + "/Text_name", isGreat && id != 0);
+        if (icon && isGreat && inRow_ && item->itemTpye == BD::SKIN_FIGHT) {
             image->setPicture(FrameRef());
             image->setSize(kSnakeBox);
             image->setScale(kSnakeScale);
             showSkinIn(image, id, 0.8);
         } else if (icon) {
-            AM::showItemIcon(image, *icon, !great ? 0.55 : inRow_ ? 1.6 : 1.25);
+            const double greatScale = inRow_ ? 1.6 : 1.25;
+            AM::showItemIcon(image, *icon, isGreat ? greatScale : 0.55);
         }
         onTap(cell, [this, id] {
             if (id) AM::awardDetails(this, id);
@@ -246,7 +252,7 @@ private:
                                {.size = 25, .numberSize = 25, .number = {}, .outline = kOrange});
     }
 
-    // --- A draw: what it costs and brings counts at once, and is shown result by result
+    // --- Drawing. The cost and the prizes are credited at once. Then the animation shows one result after another.
 
     void drawLots(int draws) {
         if (drawing_ || pools().empty()) return;
@@ -256,48 +262,49 @@ private:
             after(kPauseSeconds / 2, [this] { drawing_ = false; });
             return;
         }
-        auto show = std::make_shared<std::function<bool()>>();
-        auto ended = ifValid(this, [this] { announceNewPrizes(); });
-        auto drawn = ifValid(this, [this, show](const Json& won) {
+        auto showReward = std::make_shared<std::function<bool()>>();
+        auto onPopupsClosed = ifValid(this, [this] { announceNewPrizes(); });
+        auto showResults = ifValid(this, [this, showReward](const Json& won) {
             if (!won.exists()) {
                 drawing_ = false;
                 if (size_t(tab_) >= pools().size()) return;
                 choose(tab_);
                 return showPool(false);
             }
-            show_ = *show;
+            showReward_ = *showReward;
             for (const Json& record : won["rewards"]) results_.emplace_back(record);
-            sweepRing();
+            sweepBuoys();
         });
         AM::getLuckLotteryDrawInfo(
-            pool_.id, draws == 1 ? 1 : 2, [=, this, here = Weak<Node>(this), id = pool_.id](const Json& won) mutable {
+            pool_.id, draws == 1 ? 1 : 2, [=, this, panel = Weak<Node>(this), id = pool_.id](const Json& won) mutable {
                 if (won.exists()) {
                     PD::setDiamond(-cost, true);
                     const auto pool = std::ranges::find(pools(), id, &LuckLotteryPool::id);
                     if (pool != pools().end())
-                        for (const Json& record : won["rewards"]) Result(record).mark(*pool);
-                    if (::isValid(here)) hidesMoney_ = true;  // what was won is still to be seen
-                    *show = AM::creditCommonAward(won, {.allEndCallback = ended, .hidden = !::isValid(here)});
+                        for (const Json& record : won["rewards"]) Result(record).applyTo(*pool);
+                    if (::isValid(panel)) hidesMoney_ = true;  // until the animation has shown the prizes
+                    *showReward =
+                        AM::creditCommonAward(won, {.allEndCallback = onPopupsClosed, .hidden = !::isValid(panel)});
                 }
-                drawn(won);
+                showResults(won);
             });
     }
 
-    // Slower than the light runs: as wide as it is, the beam would flash.
-    void point(const std::string& cell) {
+    // Turns the beam more slowly than the light moves, because the wide beam would flicker otherwise.
+    void pointBeamAt(const std::string& cell) {
         auto prize = node(cell);
-        const Vec2 to = view()->localPoint(prize->worldPoint({prize->width() / 2, prize->height() / 2})) - kLamp;
+        const Vec2 direction = view()->localPoint(prize->worldPoint({prize->width() / 2, prize->height() / 2})) - kLamp;
         auto beam = node("beam");
         beam->stopActions();
-        beam->run(Act::rotateTo(kTurnSeconds, -std::atan2(to.y, to.x) * 180 / std::numbers::pi));
+        beam->run(Act::rotateTo(kTurnSeconds, -std::atan2(direction.y, direction.x) * 180 / std::numbers::pi));
     }
 
-    void clearRing() {
+    void resetBuoys() {
         for (int i = 1; i <= kBuoys; ++i) {
             auto buoy = node(numbered("small_item_", i));
             buoy->stopActions();
             buoy->setScale(1);
-            buoy->setPosition(buoyAt_[i - 1]);
+            buoy->setPosition(buoyPositions_[i - 1]);
             setVisible(numbered("small_item_", i) + "/state", false);
             setVisible(numbered("small_item_", i) + "/endState", false);
         }
@@ -307,38 +314,42 @@ private:
         buoy->run(Act::moveBy(kFlickSeconds, {0, 10}));
     }
 
-    void sweepRing() {
+    void sweepBuoys() {
         if (results_.empty()) return showWon();
         const int last = 60 + results_.front().buoy;
-        runLight(this, {.first = ringAt_,
+        auto onStopped = [this, last] {
+            lightStart_ = bouncePlace(last + 1, kBuoys);
+            stopOnBuoy();
+        };
+        runLight(this, {.first = lightStart_,
                         .last = last,
-                        .paces = kRingPaces,
-                        .light =
-                            [this](int count) {
-                                clearRing();
-                                if (skips_) return showWon(), false;
-                                const std::string buoy = numbered("small_item_", bouncePlace(count, kBuoys));
-                                AM::playSound(TM::LUCKYXUNBAO_SOUND);
-                                setVisible(buoy + "/state", true);
-                                raiseBuoy(node(buoy));
-                                point(buoy);
-                                return true;
-                            },
-                        .stopped =
-                            [this, last] {
-                                ringAt_ = bouncePlace(last + 1, kBuoys);
-                                stopOnBuoy();
-                            }});
+                        .paces = kBuoyPaces,
+                        .light = [this](int count) { return lightBuoy(count); },
+                        .stopped = onStopped});
+    }
+    // Returns false if the player has skipped the animation.
+    bool lightBuoy(int count) {
+        resetBuoys();
+        if (skipsAnimation_) {
+            showWon();
+            return false;
+        }
+        const std::string buoy = numbered("small_item_", bouncePlace(count, kBuoys));
+        AM::playSound(TM::LUCKYXUNBAO_SOUND);
+        setVisible(buoy + "/state", true);
+        raiseBuoy(node(buoy));
+        pointBeamAt(buoy);
+        return true;
     }
 
     void stopOnBuoy() {
         const Result& result = results_.front();
         const std::string buoy = numbered("small_item_", result.buoy);
         shake(node(buoy + "/Image_icon"));
-        after(kShakeSeconds, [this, buoy, great = result.great > 0 && greatCount() > 0] {
+        after(kShakeSeconds, [this, buoy, isGreat = result.greatPrize > 0 && greatCount() > 0] {
             setVisible(buoy + "/endState", true);
-            if (great) sweepSail();
-            else after(kPauseSeconds, [this] { next(); });
+            if (isGreat) sweepSail();
+            else showNextAfterPause();
         });
     }
 
@@ -354,98 +365,109 @@ private:
     }
 
     void sweepSail() {
-        const int count = greatCount(), round = count == 3 ? 4 : count;
-        const int won = std::min(results_.front().great, count);
-        runLight(this, {.last = 25 + (round - 25 % round) + won,
+        // Among three prizes, the light goes back and forth, so it is back at the first one after four steps.
+        const int count = greatCount(), stepsPerRound = count == 3 ? 4 : count;
+        const int won = std::min(results_.front().greatPrize, count);
+        auto onStopped = [this, won] {
+            shake(node(greatCell(won) + "/Image_icon"));
+            after(kShakeSeconds, [this, cell = greatCell(won)] {
+                setVisible(cell + "/big_small_select_mask", true);
+                stopOnGreat();
+            });
+        };
+        runLight(this, {.last = 25 + (stepsPerRound - 25 % stepsPerRound) + won,
                         .paces = kSailPaces,
-                        .light =
-                            [this, count](int step) {
-                                clearGreatMarks();
-                                if (skips_) return showWon(), false;
-                                const std::string cell =
-                                    greatCell(inRow_ ? bouncePlace(step, count) : loopPlace(step, count));
-                                AM::playSound(TM::LUCKYXUNBAO_SOUND);
-                                setVisible(cell + "/big_small_select", true);
-                                node<Text>(cell + "/Text_name")->setOutline(kRed, 2.5);
-                                point(cell);
-                                return true;
-                            },
-                        .stopped =
-                            [this, won] {
-                                shake(node(greatCell(won) + "/Image_icon"));
-                                after(kShakeSeconds, [this, cell = greatCell(won)] {
-                                    setVisible(cell + "/big_small_select_mask", true);
-                                    stopOnGreat();
-                                });
-                            }});
+                        .light = [this, count](int step) { return lightGreatPrize(step, count); },
+                        .stopped = onStopped});
+    }
+    // Returns false if the player has skipped the animation.
+    bool lightGreatPrize(int step, int count) {
+        clearGreatMarks();
+        if (skipsAnimation_) {
+            showWon();
+            return false;
+        }
+        const std::string cell = greatCell(inRow_ ? bouncePlace(step, count) : loopPlace(step, count));
+        AM::playSound(TM::LUCKYXUNBAO_SOUND);
+        setVisible(cell + "/big_small_select", true);
+        node<Text>(cell + "/Text_name")->setOutline(kRed, 2.5);
+        pointBeamAt(cell);
+        return true;
     }
 
     void stopOnGreat() {
-        results_.front().mark(pool_);
-        if (!results_.front().lastGreat) return void(after(kPauseSeconds, [this] { next(); }));
+        results_.front().applyTo(pool_);
+        if (!results_.front().hasWonAll) return showNextAfterPause();
         DialogMg::showDialog(LG::luckyXunbao::switchXunbao,
                              {.showType = DialogMg::okOnly, .func = ifValid(this, [this] {
                                                                 showPool(true);
-                                                                after(kPauseSeconds, [this] { next(); });
+                                                                showNextAfterPause();
                                                             })});
     }
 
-    void next() {
+    void showNextAfterPause() {
+        after(kPauseSeconds, [this] { showNextResult(); });
+    }
+    void showNextResult() {
         const Result shown = results_.front();
-        shown.mark(pool_);
+        shown.applyTo(pool_);
         results_.erase(results_.begin());
         clearGreatMarks();
         showSurplus(shown.surplus);
-        sweepRing();
+        sweepBuoys();
     }
 
-    // All that was drawn. What the skipped animation did not show is marked here.
+    // Shows the popup with everything that was won. First applies the results that the animation has skipped.
     void showWon() {
         for (const Result& result : results_) {
-            result.mark(pool_);
-            prizesReplaced_ |= result.lastGreat;
+            result.applyTo(pool_);
+            prizesReplaced_ |= result.hasWonAll;
             showSurplus(result.surplus);
         }
         results_.clear();
         drawing_ = hidesMoney_ = false;
         showDiamonds();
-        clearRing();
+        resetBuoys();
         clearGreatMarks();
-        if (auto show = std::exchange(show_, {})) show();
+        const std::function<bool()> showReward = std::exchange(showReward_, {});
+        if (showReward) showReward();
     }
     void announceNewPrizes() {
-        if (!std::exchange(prizesReplaced_, false)) return;
+        if (!prizesReplaced_) return;
+        prizesReplaced_ = false;
         DialogMg::showDialog(LG::luckyXunbao::switchXunbao,
                              {.showType = DialogMg::okOnly, .func = ifValid(this, [this] { showPool(true); })});
     }
 
     void toggleSkip() {
-        auto set = [this](bool on) {
-            skips_ = on;
+        auto setSkip = [this](bool on) {
+            skipsAnimation_ = on;
             setVisible("skip_state", on);
             AM::saveLocalData(kSkip, int(on));
         };
-        if (skips_) return set(false);
-        DialogMg::showDialog(LG::luckyXunbao::skipAction, {.func = ifValid(this, [set] { set(true); })});
+        if (skipsAnimation_) return setSkip(false);
+        DialogMg::showDialog(LG::luckyXunbao::skipAction, {.func = ifValid(this, [setSkip] { setSkip(true); })});
     }
 
-    // --- All great prizes of the pool, also after it has changed
+    // --- The preview lists the pool's first great prizes, even after others have replaced them
 
     void showPreview() {
         if (pools().empty()) return;
         Panels::open("LuckyXunbaoPreview", {{"reward", pool_.reward}}, this);
     }
 
-    int64_t requestedPool_;  // the pool that the caller wanted; -1: any
-    bool skips_, drawing_ = false, hidesMoney_ = false, prizesReplaced_ = false;
+    int64_t requestedPool_;  // the pool that the caller wants to open; -1: any
+    // `drawing_` is true from the tap until the reward popup opens, `hidesMoney_` from the reply until then: the number
+    // of diamonds would reveal the prizes.
+    bool skipsAnimation_, drawing_ = false, hidesMoney_ = false, prizesReplaced_ = false;
     int tab_ = 0;
-    LuckLotteryPool pool_;  // as it is shown: results that are still to be seen are not in it
-    Json greatPrizes_;      // the prizes in the sail
+    LuckLotteryPool pool_;  // as shown, without the results that the animation hasn't reached yet
+    Json greatPrizes_;      // those in the sail
     bool allWon_ = false, inRow_ = false;
-    int ringAt_ = kBuoys;
-    Vec2 buoyAt_[kBuoys];
+    int lightStart_ = kBuoys;  // the buoy at which the light starts next
+    Vec2 buoyPositions_[kBuoys];
     std::vector<Result> results_;
-    std::function<bool()> show_;  // the popup of what was won
+    std::function<bool()> showReward_;  // opens the popup for the last draw; empty once it has been shown
 };
 
 Panels::Entry entry("LuckyXunbaoPanel", [](const Json& para) { return make<LuckyXunbaoPanel>(para); });

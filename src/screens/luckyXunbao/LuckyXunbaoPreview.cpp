@@ -1,4 +1,4 @@
-// All great prizes of a pool of the lucky draw, those that are won ticked.
+// Lists all great prizes of a pool of the lucky draw. Those that the player has won are ticked.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -24,11 +24,14 @@ public:
         auto scroll = node<ScrollView>("scroll");
         scroll->setInnerSize({std::max(scroll->width(), kPitch * count + 20), scroll->height()});
         Ref<Node> sample = node("item")->detach();
-        double x = count == 2 ? 260 : count == 3 ? 190 : 110;
+        double x = 110;
+        if (count == 2) x = 260;
+        if (count == 3) x = 190;
         for (const Json& reward : rewards_) {
             Ref<Node> cell = sample->clone();
             scroll->addChild(cell);
-            cell->setPosition({std::exchange(x, x + kPitch), 100});
+            cell->setPosition({x, 100});
+            x += kPitch;
             showAward(ByName(cell), reward);
         }
     }

@@ -1,6 +1,6 @@
 #pragma once
-// The chest that shows what the lucky draw is about: a skin alive, or up to three prizes that bob over it. The draw and its
-// poster have one.
+// The showcase of the lucky draw and of its poster. It shows a single skin as a snake. Otherwise, it shows a chest with
+// up to three prizes that float above it.
 
 #include <array>
 #include <cstdint>
@@ -12,11 +12,11 @@ class Node;
 class Image;
 
 struct ShowcaseLook {
-    std::array<std::vector<Vec2>, 3> places;  // of one, two and three prizes
-    double snake = 1;                         // its size
+    std::array<std::vector<Vec2>, 3> places;  // positions of one, of two and of three prizes
+    double snakeScale = 1;
 };
-// Fills "box_Image_icon" or "Image_box" below `root`. Nothing to show: that stays as it is.
+// Fills the nodes below `root`: `box_Image_icon` with the snake, or `Image_box` with the chest.
 void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look);
 
-// A skin as a living snake, in place of an icon.
+// Shows a skin as a snake in place of an icon.
 void showSkinIn(Node* icon, int64_t skin, double size);

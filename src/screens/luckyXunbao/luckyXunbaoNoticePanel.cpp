@@ -1,4 +1,4 @@
-// The poster of the lucky draw, which the hall shows once a day. It leads to the pool that it is about.
+// The poster of the lucky draw, which the hall opens at most once a day. Its button opens the pool on the poster.
 
 #include "engine/widgets/Widgets.h"
 #include "src/features/shop/LuckLottery.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kPrizes = 4;
 constexpr const char* kSpine = "spine/luckyXunbao/tankuang_xingyunduobao";
 const ShowcaseLook kShowcase{.places = {{{{260, 417}}, {{190, 427}, {330, 397}}, {{165, 430}, {283, 491}, {381, 403}}}},
-                             .snake = 1.2};
+                             .snakeScale = 1.2};
 
 class luckyXunbaoNoticePanel : public EventPoster {
 public:

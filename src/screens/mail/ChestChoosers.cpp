@@ -1,5 +1,6 @@
-// What the player takes out of self-selected chests that came by mail. The mail window asks for the chests of one mail
-// and claims them itself; from the skin screens, those of one kind are claimed out of all mails, or only looked at.
+// Two windows in which the player chooses items from self-selected chests that came by mail. SelectedChestPanel returns
+// the choices for one mail to the mail window. SkinSelectedChestPanel, which the skin screens open, claims the chests
+// of one kind from all mails, or only shows what is in them.
 
 #include <algorithm>
 #include <numeric>
@@ -23,19 +24,19 @@
 
 namespace {
 constexpr double kHeaderWidth = 590, kHeaderSize = 26;
-constexpr Color kTextColor{106, 108, 165}, kNumbers{10, 198, 22};
+constexpr Color kTextColor{106, 108, 165}, kNumberColor{10, 198, 22};
 
 int kindOf(int64_t id) {
     const Item* item = GD::items[id];
     return item ? item->itemTpye : BD::_UNDEFINED;
 }
 
-// Those that a player has or has not; of all else one can have any number.
+// Returns whether a player can own at most one of these items. Others can be collected.
 bool isOwnedOnce(int kind) {
     using namespace BD;
-    for (int one : {SKIN_FIGHT, SKIN_KILL, AVATAR_FRAME, TITLE, AVATAR, CHAT_EMOJI, CHAT_BUBBLE, PENDANT, CHAT_TITLE,
-                    ONLINE_BROADCASTING, SKIN_CLASSICAL})
-        if (kind == one) return true;
+    for (int ownedOnce : {SKIN_FIGHT, SKIN_KILL, AVATAR_FRAME, TITLE, AVATAR, CHAT_EMOJI, CHAT_BUBBLE, PENDANT,
+                          CHAT_TITLE, ONLINE_BROADCASTING, SKIN_CLASSICAL})
+        if (kind == ownedOnce) return true;
     return false;
 }
 
@@ -74,15 +75,16 @@ std::string kindName(int kind) {
     }
 }
 
+// The base class of both windows. It shows the items in a chest, and lets the player pick some of them.
 class ChestChooser : public BaseGame {
 protected:
     struct Chest {
-        int64_t id = 0, num = 0;  // num: how many picks
-        std::string parm;         // "2,1;5,1": items and how many a pick brings
+        int64_t id = 0, num = 0;  // `num`: how many items the player may pick
+        std::string parm;         // "2,1;5,1": an item and its number for each choice
     };
     struct Card {
         int64_t id = 0, num = 0;
-        int choiceIndex = 0;  // in `parm`, from 0; unusable pieces count, too
+        int choiceIndex = 0;  // index in `parm`, where invalid choices count, too
         int64_t owned = 0, picked = 0;
         Node* cell = nullptr;
     };
@@ -93,55 +95,56 @@ protected:
         onTap("close", [this] { close(); });
         onTap("btnClose", [this] { close(); });
         onTap("btnOk", [this] {
-            if (total() > 0) confirm();
+            if (pickedCount() > 0) confirm();
         });
     }
 
-    // The cards come once the server has told what of them the player has.
+    // Asks the server which of the chest's items the player owns, and then shows them. With `asksAll`, asks about all
+    // items, not only about those that can be owned once.
     void show(Chest chest, bool asksAll) {
         chest_ = std::move(chest);
         std::string ids;
-        int place = -1;
+        int index = -1;
         for (const std::string& piece : AM::splitStr(chest_.parm, ";")) {
-            ++place;
+            ++index;
             const auto fields = AM::splitStrI(piece);
             if (fields.size() != 2 || fields[0].value_or(0) <= 0 || fields[1].value_or(0) <= 0) continue;
-            cards_.push_back({.id = int64_t(*fields[0]), .num = int64_t(*fields[1]), .choiceIndex = place});
+            cards_.push_back({.id = int64_t(*fields[0]), .num = int64_t(*fields[1]), .choiceIndex = index});
             const int64_t id = cards_.back().id;
             if (asksAll || isOwnedOnce(kindOf(id))) ids += (ids.empty() ? "" : ",") + std::to_string(id);
         }
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             showCards(reply.data()["stock"], reply.data()["dress"]);
         };
-        auto ask = [=, this] {
-            Machine::requestMsg("getPropNum", {{"props", ids}}, ifValid(this, answered), {.withAnimi = false});
+        auto request = [=, this] {
+            Machine::requestMsg("getPropNum", {{"props", ids}}, ifValid(this, onReply), {.withAnimi = false});
         };
-        loadWithRetry(this, ask, "scroll_tl");
+        loadWithRetry(this, request, "scroll_tl");
     }
 
-    int64_t total() const {
+    int64_t pickedCount() const {
         return std::accumulate(cards_.begin(), cards_.end(), int64_t(0),
                                [](int64_t sum, const Card& card) { return sum + card.picked; });
     }
 
-    // Pieces of text; those at odd places are numbers.
+    // Shows the pieces in one line. Every second piece is a number and has its own colour.
     void showHeader(const std::vector<std::string>& pieces) {
         auto line = node("Txt_chestNum");
         line->removeChildren();
         RichText* text =
             AM::addRichText(line, {.width = kHeaderWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
         for (size_t i = 0; text && i < pieces.size(); ++i)
-            text->push({.color = i % 2 ? kNumbers : kTextColor, .text = pieces[i], .size = kHeaderSize});
+            text->push({.color = i % 2 ? kNumberColor : kTextColor, .text = pieces[i], .size = kHeaderSize});
     }
-    std::string progress() const { return std::to_string(total()) + "/" + std::to_string(chest_.num); }
+    std::string progress() const { return std::to_string(pickedCount()) + "/" + std::to_string(chest_.num); }
 
     virtual void confirm() = 0;
-    virtual const char* button() const { return "btnOk"; }  // the one at the bottom
+    virtual const char* bottomButton() const { return "btnOk"; }  // name of the button at the bottom
     virtual std::vector<std::string> header() const = 0;
 
     Chest chest_;
-    std::vector<Card> cards_;  // as shown: what the player lacks comes first
+    std::vector<Card> cards_;  // as shown: items that the player lacks come first
 
 private:
     void showCards(const Json& stock, const Json& dress) {
@@ -160,36 +163,37 @@ private:
             view.onTap("removeBtn", [this, index] { change(index, -1); });
             for (const char* name : {"addBtn", "removeBtn"}) view.setVisible(name, chest_.num > 0);
         });
-        setVisible(button(), true);
-        changedNum();
+        setVisible(bottomButton(), true);
+        showCounts();
     }
 
     void change(size_t index, int by) {
-        if (by > 0 && total() >= chest_.num) return;
+        if (by > 0 && pickedCount() >= chest_.num) return;
         cards_[index].picked = std::max<int64_t>(0, cards_[index].picked + by);
-        changedNum();
+        showCounts();
     }
 
-    void changedNum() {
+    void showCounts() {
         for (const Card& card : cards_) {
             const ByName view(card.cell);
             view.node("removeBtn")->setEnabled(card.picked > 0);
-            view.node("addBtn")->setEnabled(total() < chest_.num);
+            view.node("addBtn")->setEnabled(pickedCount() < chest_.num);
             view.setText("selectNumText", chest_.num > 0 ? std::to_string(card.picked) : kindName(kindOf(card.id)));
         }
-        node("btnOk")->setEnabled(total() > 0);
+        node("btnOk")->setEnabled(pickedCount() > 0);
         showHeader(header());
     }
 };
 
-// For one chest entry of a mail. Decides {picks: [{id, idx}], all}: one pair for each chest, and whether none is left.
+// Lets the player choose from the chests of one entry of a mail. Decides {picks: [{id, idx}], all}: the chest and the
+// choice for each pick, and whether no chest is left.
 class SelectedChestPanel : public ChestChooser {
 public:
     explicit SelectedChestPanel(const Json& para)
-        : asked_{para["id"].integer(), para["num"].integer(), para["parm"].text()} {}
+        : requestedChest_{para["id"].integer(), para["num"].integer(), para["parm"].text()} {}
     void onEnter() override {
         loadWindow();
-        show(asked_, false);
+        show(requestedChest_, false);
     }
 
 private:
@@ -198,13 +202,14 @@ private:
         Json picks = Json::list();
         for (const Card& card : cards_)
             for (int64_t i = 0; i < card.picked; ++i) picks.push({{"id", chest_.id}, {"idx", card.choiceIndex}});
-        decide({{"picks", picks}, {"all", total() >= chest_.num}});
+        decide({{"picks", picks}, {"all", pickedCount() >= chest_.num}});
     }
 
-    const Chest asked_;
+    const Chest requestedChest_;
 };
 
-// For all chests of one kind in the player's mails. `isShow`: only to look at.
+// Shows the chests of one kind from all mails and claims the player's choices. If there are none, or with `isShow`, it
+// only shows what such a chest contains.
 class SkinSelectedChestPanel : public ChestChooser {
 public:
     SkinSelectedChestPanel(int64_t chestId, bool isShow) : chestId_(chestId), isShow_(isShow) {}
@@ -215,22 +220,22 @@ public:
             Panels::open("VipFreeAdPanel");
         });
         if (isShow_) return showChest({});
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             mails_ = reply.data()["mail"];
-            const Chest inMails = sumUp();
+            const Chest inMails = chestsInMails();
             if (inMails.num > 0 || BD::GetBackpackCountByItemId(chestId_) <= 0) return showChest(inMails);
-            close();  // their letters were claimed
+            close();  // the mails have been claimed, so the chests are in the bag
             Panels::open("CommonChestPanel", {{"chest", chestId_}});
         };
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chestId_}}, ifValid(this, answered),
+            Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chestId_}}, ifValid(this, onReply),
                                 {.withAnimi = false});
         });
     }
 
 private:
-    Chest sumUp() const {
+    Chest chestsInMails() const {
         Chest sum;
         for (const Json& mail : mails_) {
             for (const Json& prop : mail["prop"]) {
@@ -250,7 +255,10 @@ private:
         show(chest, true);
     }
 
-    const char* button() const override { return isShow_ ? "btnClose" : chest_.num > 0 ? "btnOk" : "btnGo"; }
+    const char* bottomButton() const override {
+        if (isShow_) return "btnClose";
+        return chest_.num > 0 ? "btnOk" : "btnGo";
+    }
     std::vector<std::string> header() const override {
         if (isShow_) return {};
         if (chest_.num <= 0) return {LG::mail::noChest};
@@ -258,22 +266,22 @@ private:
                 std::string(LG::mail::ownedChests) + std::string(LG::mail::chooseAmong), progress(), LG::mail::pieces};
     }
 
-    // The picks are taken out of one mail after the other, as far as each reaches.
+    // Returns the picks for each mail. They take the chests from one mail after another.
     Json distributePicks() const {
-        std::vector<int> places;  // one for each pick
-        for (const Card& card : cards_) places.insert(places.end(), size_t(card.picked), card.choiceIndex);
-        Json all = Json::list();
-        size_t next = 0;
+        std::vector<int> choices;  // one for each pick
+        for (const Card& card : cards_) choices.insert(choices.end(), size_t(card.picked), card.choiceIndex);
+        Json list = Json::list();
+        size_t nextPick = 0;
         for (const Json& mail : mails_) {
             std::string parm;
-            int64_t left = 0;
+            int64_t chestsLeft = 0;
             for (const Json& prop : mail["prop"])
-                if (prop["id"].integer() == chestId_) left += prop["num"].integer();
-            for (; left > 0 && next < places.size(); --left, ++next)
-                parm += (parm.empty() ? "" : ";") + std::to_string(chestId_) + "," + std::to_string(places[next]);
-            if (!parm.empty()) all.push({{"mail_Key", mail["key"]}, {"parm", parm}});
+                if (prop["id"].integer() == chestId_) chestsLeft += prop["num"].integer();
+            for (; chestsLeft > 0 && nextPick < choices.size(); --chestsLeft, ++nextPick)
+                parm += (parm.empty() ? "" : ";") + std::to_string(chestId_) + "," + std::to_string(choices[nextPick]);
+            if (!parm.empty()) list.push({{"mail_Key", mail["key"]}, {"parm", parm}});
         }
-        return all;
+        return list;
     }
 
     void confirm() override {
@@ -285,11 +293,12 @@ private:
 
     const int64_t chestId_;
     const bool isShow_;
-    Json mails_;  // that hold the chest: {key, prop}
+    // {key, prop} of the mails with such chests; the server sends only those whose chests have the same contents
+    Json mails_;
 };
 
-Panels::Entry one("SelectedChestPanel", [](const Json& para) { return make<SelectedChestPanel>(para); });
-Panels::Entry all("SkinSelectedChestPanel", [](const Json& para) {
+Panels::Entry selectedChestEntry("SelectedChestPanel", [](const Json& para) { return make<SelectedChestPanel>(para); });
+Panels::Entry skinSelectedChestEntry("SkinSelectedChestPanel", [](const Json& para) {
     return make<SkinSelectedChestPanel>(para["chestId"].integer(), para["isShow"].flag());
 });
 }  // namespace

@@ -1,5 +1,6 @@
-// The mail: the list at the left, the chosen mail with what came with it at the right. A mail is read by choosing it.
-// What is done to one is kept by its key (friends/Mail.h), since the list may be a new one when the answer comes.
+// The mail window. The list is on the left, the chosen mail with its attachments on the right. Choosing a mail marks it
+// as read. Requests remember their mail by its key (friends/Mail.h), because the list may have been loaded again when
+// the reply comes.
 
 #include <algorithm>
 #include <memory>
@@ -30,17 +31,18 @@
 
 namespace {
 constexpr int kPage = 1201401;
-constexpr int kServerOpensChests = 193;                         // older ones ask what to take out of a chest
-constexpr int kRowTitle = 20, kCutTitle = 18, kLongTitle = 40;  // widths; a Chinese character counts 2
-constexpr double kBodySize = 26, kBodyWidth = 712, kAbove = 2, kLineSpacing = 4.3;  // of the mail's text
-constexpr double kBody = 266, kBodyY = 332, kEnvelope = 297;
-constexpr double kNoGoods = 130;                               // by so much lower is an envelope without stamps
-constexpr double kFlySeconds = 0.35, kNextMailSeconds = 0.25;  // the post box
+// with older servers, the player chooses from a chest when he claims the mail
+constexpr int kMinVersionWithoutChoice = 193;
+constexpr int kMaxRowTitle = 20, kCutRowTitle = 18, kMaxTitle = 40;  // lengths in characters; a Chinese one counts 2
+constexpr double kBodySize = 26, kBodyWidth = 712, kBodyMargin = 2, kLineSpacing = 4.3;  // of the mail's text
+constexpr double kBodyHeight = 266, kBodyY = 332, kEnvelopeHeight = 297;
+constexpr double kAttachmentsHeight = 130;  // room for the attachments in the envelope; without any, the text gets it
+constexpr double kFlySeconds = 0.35, kNextMailSeconds = 0.25;  // of the letter from the post box
 constexpr double kPostmarkSeconds = 0.12, kPostmarkInterval = 0.12,
-                 kPostmarkStartScale = 2.2;  // the postmark, and how large it is above its stamp
+                 kPostmarkStartScale = 2.2;  // scale at which the postmark appears
 constexpr Vec2 kFlyDistance{560, -150};
-constexpr double kDeleteBeside = 476, kDeleteAlone = 670;
-constexpr Color kTextColor{106, 108, 165}, kChosenTextColor{158, 73, 4}, kPale{160, 160, 160};
+constexpr double kDeleteBesideX = 476, kDeleteAloneX = 670;  // x of the delete button, beside the claim button or alone
+constexpr Color kTextColor{106, 108, 165}, kChosenTextColor{158, 73, 4}, kClaimedTint{160, 160, 160};
 
 class MailPanel : public BaseGame {
 public:
@@ -69,32 +71,35 @@ public:
 private:
     // --- The list
 
-    // `stays`: with the mail that is open, though new ones may lie above it now.
-    void reload(bool stays = true) {
-        auto came = [this, stays] {
-            const Json open = stays || chosen_ > 0 ? mail_.key : Json();  // who has chosen one meanwhile stays, too
-            const auto same = std::ranges::find(PD::mailList, open, &PD::Mail::key);
+    // Loads the list. With `keepsMail`, the shown mail stays open, even if new mails now come before it.
+    void reload(bool keepsMail = true) {
+        auto onLoaded = [this, keepsMail] {
+            // Also stays with a mail that the player has chosen since the request.
+            const Json openKey = keepsMail || chosen_ > 0 ? mail_.key : Json();
+            const auto same = std::ranges::find(PD::mailList, openKey, &PD::Mail::key);
             choose(same == PD::mailList.end() ? chosen_ : int(same - PD::mailList.begin()));
         };
-        auto ask = [this, came] { AM::reqMailList(ifValid(this, came)); };
-        loadWithRetry(this, ask, {}, [] { return PD::mailsLoaded; });
+        auto request = [this, onLoaded] { AM::reqMailList(ifValid(this, onLoaded)); };
+        loadWithRetry(this, request, {}, [] { return PD::mailsLoaded; });
     }
 
-    // A new mail is shown once the server knows that it was read, or has failed to say so.
+    // Chooses a mail. An unread one is marked as read first. It is shown when the reply comes, even if that is an
+    // error.
     void choose(int index) {
         chosen_ = index;
         shown_ = -1;
         rows_.show(PD::mailList);
         if (size_t(index) >= PD::mailList.size()) return showEmpty(true);
         const PD::Mail& mail = PD::mailList[size_t(index)];
-        node("btn_del")->setFinal(mail.state == PD::Mail::unread);  // a second tap was meant for the mail before
+        // a quick second tap would be meant for the previous mail
+        node("btn_del")->setFinal(mail.state == PD::Mail::unread);
         if (mail.state != PD::Mail::unread) return showChosen();
-        auto answered = [this, key = mail.key](const Reply& reply) {
+        auto onReply = [this, key = mail.key](const Reply& reply) {
             if (!reply.ok()) TipMg::showTip(reply.message());
             PD::setMailState(key, PD::Mail::read);
             if (size_t(chosen_) < PD::mailList.size() && PD::mailList[size_t(chosen_)].key == key) showChosen();
         };
-        Machine::requestMsg("mail_read", {{"mail_Key", mail.key}}, ifValid(this, answered));
+        Machine::requestMsg("mail_read", {{"mail_Key", mail.key}}, ifValid(this, onReply));
     }
 
     void showChosen() {
@@ -106,19 +111,19 @@ private:
         AM::checkMailReadState();
     }
 
-    // The letter flies from the post box's mouth to its place; the next one looks out.
+    // The letter flies out of the post box, and the next one appears in its slot.
     void playMailFlight() {
         auto letter = node("spat");
         letter->stopActions();
-        const Vec2 home = flightStart_.value_or(letter->position());
-        flightStart_ = home;
-        letter->setPosition(home);
+        const Vec2 start = flightStart_.value_or(letter->position());
+        flightStart_ = start;
+        letter->setPosition(start);
         letter->setScale(1);
         letter->setOpacity(255);
         letter->run(Act::sequence({Act::together({Act::ease(Ease::out2, Act::moveBy(kFlySeconds, kFlyDistance)),
                                                   Act::scaleTo(kFlySeconds, 5), Act::fadeOut(kFlySeconds)}),
-                                   Act::call([letter = letter.get(), home] {
-                                       letter->setPosition(home);
+                                   Act::call([letter = letter.get(), start] {
+                                       letter->setPosition(start);
                                        letter->setScale(0.2);
                                    }),
                                    Act::together({Act::fadeIn(kNextMailSeconds),
@@ -127,19 +132,20 @@ private:
 
     void updateCellShow(ListCell& cell, const PD::Mail& mail) {
         const bool chosen = cell.idx == shown_, done = mail.done();
-        cell.setPicture("bg", chosen ? "mail_listItemBg.png" : done ? "mail_listItemBg2.png" : "mail_listItemBg1.png");
+        const char* background = done ? "mail_listItemBg2.png" : "mail_listItemBg1.png";
+        cell.setPicture("bg", chosen ? "mail_listItemBg.png" : background);
         const char* closed = chosen ? "mail_icon_unread1.png" : "mail_icon_unread.png";
         const char* opened = chosen ? "mail_icon_read1.png" : "mail_icon_read.png";
         cell.setPicture("icon", done ? opened : closed);
         cell.setVisible("read", done && !chosen);
         cell.setVisible("gift", mail.hasGoods);
-        const bool fits = AM::utf8len(mail.title, true) <= kRowTitle;
-        cell.setText("title", AM::fmtStrByte(mail.title, fits ? kRowTitle : kCutTitle));
+        const bool fits = AM::utf8len(mail.title, true) <= kMaxRowTitle;
+        cell.setText("title", AM::fmtStrByte(mail.title, fits ? kMaxRowTitle : kCutRowTitle));
         cell.setText("date", AM::fmSystemTime2(mail.start));
         for (const char* text : {"title", "date"}) cell.node<Text>(text)->setColor(chosen ? kChosenTextColor : Color{});
     }
 
-    // --- The mail that is shown; the buttons are about this one
+    // --- The shown mail. The buttons act on it
 
     void showEmpty(bool empty) {
         setVisible("empty", empty);
@@ -148,30 +154,30 @@ private:
 
     void updateMailDetailShow() {
         showEmpty(false);
-        setText("bg/detail/title", AM::fmtStrByte(mail_.title, kLongTitle));
+        setText("bg/detail/title", AM::fmtStrByte(mail_.title, kMaxTitle));
         setText("bg/detail/date", AM::fmSystemTime2(mail_.start) + " - " + AM::fmSystemTime2(mail_.end));
         showBody();
         showItems();
         setVisible("btn_get", mail_.claimable());
-        node("btn_del")->setX(mail_.claimable() ? kDeleteBeside : kDeleteAlone);
+        node("btn_del")->setX(mail_.claimable() ? kDeleteBesideX : kDeleteAloneX);
     }
 
     void showBody() {
         auto body = node<ScrollView>("body");
-        const double more = mail_.goods.empty() ? kNoGoods : 0;
+        const double extraHeight = mail_.goods.empty() ? kAttachmentsHeight : 0;
         body->removeChildren();
-        body->setSize({body->width(), kBody + more});
-        body->setY(kBodyY - more);
+        body->setSize({body->width(), kBodyHeight + extraHeight});
+        body->setY(kBodyY - extraHeight);
         auto envelope = node("envelope");
-        envelope->setSize({envelope->width(), kEnvelope - more});
+        envelope->setSize({envelope->width(), kEnvelopeHeight - extraHeight});
         RichText* text = AM::addRichTextWithXml(
             body, mail_.content, {.size = kBodySize, .color = kTextColor},
             [](const std::string& url) { shell().openURL(url); },
             {.width = kBodyWidth, .wripMode = RichText::Wrap::letter, .lineSpace = kLineSpacing});
         if (!text) return;
-        const double inner = std::max(text->height() + 2 * kAbove, body->height());
-        body->setInnerSize({body->width(), inner});
-        text->setPosition({0, inner - kAbove});
+        const double innerHeight = std::max(text->height() + 2 * kBodyMargin, body->height());
+        body->setInnerSize({body->width(), innerHeight});
+        text->setPosition({0, innerHeight - kBodyMargin});
         body->setPercent({0, 0});
     }
 
@@ -189,18 +195,18 @@ private:
             if (const Item* item = GD::items[goods.id])
                 view.setPicture("tile", "mail/tile-" + std::to_string(item->quality));
             AM::setItemIcon({.imageView = icon, .itemId = goods.id, .count = goods.num, .ownSkin = true});
-            icon->setTint(claimed ? kPale : Color{});
+            icon->setTint(claimed ? kClaimedTint : Color{});
             view.setVisible("claimed", claimed);
             if (justClaimed_) playPostmark(view.node("claimed"), int(list->count()) - 1);
             view.onTap("touch", [this, id = goods.id] { AM::awardDetails(this, id); });
         }
     }
 
-    // One stamp after the other gets its postmark.
-    static void playPostmark(Node* postmark, int place) {
+    // Stamps the claimed items one after another.
+    static void playPostmark(Node* postmark, int index) {
         postmark->setScale(kPostmarkStartScale);
         postmark->setOpacity(0);
-        postmark->run(Act::sequence({Act::wait(place * kPostmarkInterval), Act::fadeIn(0.01),
+        postmark->run(Act::sequence({Act::wait(index * kPostmarkInterval), Act::fadeIn(0.01),
                                      Act::ease(Ease::in2, Act::scaleTo(kPostmarkSeconds, 1))}));
     }
 
@@ -213,7 +219,7 @@ private:
                             },
                         .show =
                             [this](const Reply& reply) {
-                                if (!reply.ok()) {  // it may be gone all the same
+                                if (!reply.ok()) {  // the server may have deleted the mail all the same
                                     TipMg::showTip(reply.message());
                                     return reload();
                                 }
@@ -224,17 +230,17 @@ private:
 
     // --- Claiming
 
-    // The choices for the self-selected chests of one mail, one chest after the other.
+    // Collects the choices for all self-selected chests of a mail. The player chooses from one chest after another.
     struct ChestClaim {
         Json mailKey;
-        std::vector<PD::Mail::Goods> chests;  // still to be chosen from
-        std::string parm;                     // "601,0;601,2": a chest and the place of a choice, for each pick
-        bool whole = true;                    // as many picks as there are chests
+        std::vector<PD::Mail::Goods> chests;  // those that the player hasn't chosen from yet
+        std::string parm;                     // "601,0;601,2": the chest and the index of the choice, for each pick
+        bool isComplete = true;               // whether the player has used all chests
     };
 
     void claim() {
         ChestClaim claim{.mailKey = mail_.key};
-        if (MainConfig::gameVersionServer < kServerOpensChests) {
+        if (MainConfig::gameVersionServer < kMinVersionWithoutChoice) {
             for (const PD::Mail::Goods& goods : mail_.goods) {
                 const Item* item = GD::items[goods.id];
                 if (item && item->itemTpye == BD::SELF_SELECTED_BOX) claim.chests.push_back(goods);
@@ -246,39 +252,41 @@ private:
 
     void chooseFromChests(ChestClaim claim) {
         if (claim.chests.empty())
-            return receive("receive_box_rewards", {{"mail_Key", claim.mailKey}, {"parm", claim.parm}}, claim.whole,
+            return receive("receive_box_rewards", {{"mail_Key", claim.mailKey}, {"parm", claim.parm}}, claim.isComplete,
                            false);
         const PD::Mail::Goods chest = claim.chests.front();
         claim.chests.erase(claim.chests.begin());
-        auto decided = [this, claim](const Json& decision) {
-            if (!decision.exists()) return;  // the player thinks it over: nothing is claimed
-            ChestClaim next = claim;
-            next.whole &= decision["all"].flag();
+        auto onDecided = [this, claim](const Json& decision) {
+            if (!decision.exists()) return;  // the player has closed the window, so nothing is claimed
+            ChestClaim nextClaim = claim;
+            nextClaim.isComplete &= decision["all"].flag();
             for (const Json& pick : decision["picks"])
-                next.parm += (next.parm.empty() ? "" : ";") + pick["id"].text() + "," + pick["idx"].text();
-            chooseFromChests(std::move(next));
+                nextClaim.parm += (nextClaim.parm.empty() ? "" : ";") + pick["id"].text() + "," + pick["idx"].text();
+            chooseFromChests(std::move(nextClaim));
         };
         const Json para{{"id", chest.id}, {"num", chest.num}, {"parm", chest.parm}};
-        if (BaseGame* chooser = Panels::open("SelectedChestPanel", para, this)) chooser->whenDecided(decided);
+        if (BaseGame* chooser = Panels::open("SelectedChestPanel", para, this)) chooser->whenDecided(onDecided);
     }
 
-    // Not `whole`: chests are left in the mail, to be claimed later. The server knows how many.
-    void receive(const std::string& link, Json params, bool whole, bool withAnimi) {
-        auto booked = [key = params["mail_Key"], whole, window = Weak<Node>(this)](const Json&) {
-            if (whole) PD::setMailState(key, PD::Mail::claimed);
+    // Claims a mail. If the claim isn't complete, some chests stay in the mail for a later claim, and only the server
+    // knows how many.
+    void receive(const std::string& link, Json params, bool isComplete, bool withAnimi) {
+        auto onGranted = [key = params["mail_Key"], isComplete, window = Weak<Node>(this)](const Json&) {
+            if (isComplete) PD::setMailState(key, PD::Mail::claimed);
             if (::isValid(window)) return;
             AM::checkMailReadState();
             AM::getBagGiftList();
         };
-        auto shown = [this, whole] {
+        auto onSuccess = [this, isComplete] {
             willRefreshBag_ = true;
-            justClaimed_ = whole;
-            whole ? choose(chosen_) : reload();
+            justClaimed_ = isComplete;
+            if (isComplete) choose(chosen_);
+            else reload();
             justClaimed_ = false;
         };
         AM::claimAward(
             node("btn_get"), link, std::move(params),
-            {.onGranted = booked, .onSuccess = shown, .reload = [this] { reload(); }, .withAnimi = withAnimi});
+            {.onGranted = onGranted, .onSuccess = onSuccess, .reload = [this] { reload(); }, .withAnimi = withAnimi});
     }
 
     void leave() {
@@ -288,9 +296,9 @@ private:
     }
 
     ListOf<PD::Mail> rows_;
-    int chosen_ = 0, shown_ = -1;  // places in the list; -1: the chosen mail is still being read
-    PD::Mail mail_;                // as shown
-    Ref<Node> sample_;             // of what comes with a mail
+    int chosen_ = 0, shown_ = -1;  // indexes in the list; `shown_` is -1 while the chosen mail is being marked as read
+    PD::Mail mail_;                // the shown mail
+    Ref<Node> sample_;             // the cell for an attached item
     bool willRefreshBag_ = false, justClaimed_ = false;
     std::optional<Vec2> flightStart_;
 };

@@ -1,12 +1,12 @@
 #pragma once
-// LG: what the mail window says.
+// LG: the texts of the mail window.
 
 #include "src/base/texts/Languages.h"
 
 namespace LG::mail {
 inline constexpr Words cannotDelMail = "附件还没有领取，不能删除哦~";
 
-// The choosers of chests
+// The windows that choose items from chests
 inline constexpr Words choose = "自选宝箱";
 inline constexpr Words browse = "宝箱预览";
 inline constexpr Words owned = "你拥有";

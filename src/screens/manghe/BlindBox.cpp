@@ -10,7 +10,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kCycle = 10;  // draws from one sure prize to the next
+constexpr int kCycle = 10;  // a rare prize is certain within this many draws
 constexpr const char* kTiers[] = {"mystical", "rare", "normal"};
 }  // namespace
 
@@ -32,9 +32,9 @@ BlindBox::BlindBox(const PlainRow& look, const Json& record)
 }
 
 BlindBox::Price BlindBox::price(int draws) const {
-    const int held = pay == gold ? 0 : std::min(draws, int(PD::packet.ticket));
-    if (held == draws) return {tickets, double(draws), draws};
-    if (held > 0) return {pay, (draws - held) * singlePrice, held};
+    const int usedTickets = pay == gold ? 0 : std::min(draws, int(PD::packet.ticket));
+    if (usedTickets == draws) return {tickets, double(draws), draws};
+    if (usedTickets > 0) return {pay, (draws - usedTickets) * singlePrice, usedTickets};
     return {pay, draws == 1 ? singlePrice : tenPrice, 0};
 }
 
@@ -51,12 +51,17 @@ std::vector<BlindBox> blindBoxes() {
     return boxes;
 }
 
-void applyBlindBoxDraw(int64_t id, BlindBox::DrawKind way, int draws, const Json& won) {
+const char* currencyPicture(BlindBox::Currency currency) {
+    if (currency == BlindBox::tickets) return "prop_45002.png";
+    return currency == BlindBox::gold ? "hall/money_1.png" : "hall/money_2.png";
+}
+
+void applyBlindBoxDraw(int64_t id, BlindBox::DrawKind kind, int draws, const Json& won) {
     if (Json* box = PD::mangheData.ensure("list").find("id", id)) {
-        if (way == BlindBox::ad) box->addTo("advTimes", -1);
-        if (way == BlindBox::free) box->addTo("dailyFreeTimes", 1);
-        const int64_t left = (*box)["rareTimes"].integer() - 1;
-        if (draws == 1) box->set("rareTimes", left > 0 ? left : left + kCycle);
+        if (kind == BlindBox::ad) box->addTo("advTimes", -1);
+        if (kind == BlindBox::free) box->addTo("dailyFreeTimes", 1);
+        const int64_t untilRare = (*box)["rareTimes"].integer() - 1;
+        if (draws == 1) box->set("rareTimes", untilRare > 0 ? untilRare : untilRare + kCycle);
     }
     auto spend = [&](const char* field, void (*set)(PD::Count, bool)) {
         if (won[field].number() > 0) set(-won[field].number(), true);

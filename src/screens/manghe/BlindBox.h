@@ -1,5 +1,6 @@
 #pragma once
-// The blind boxes as the player's data has them: one for each theme, drawn from for diamonds and tickets, or for gold.
+// A blind box, read from the server's data. There is one box for each theme of skins. A draw costs tickets or diamonds,
+// or gold in some boxes.
 
 #include <cstdint>
 #include <vector>
@@ -9,30 +10,32 @@
 
 struct BlindBox {
     enum Currency { diamonds = 1, gold = 2, tickets = 3 };
-    enum DrawKind { paid = 0, ad = 1, free = 2 };  // how a draw is come by
+    enum DrawKind { paid = 0, ad = 1, free = 2 };  // how the player gets a draw
+    // The price of one or more draws. Tickets may pay for some of them, and `amount` for the others.
     struct Price {
         Currency pay = diamonds;
         double amount = 0;
-        int tickets = 0;  // that go with it, or are all of it
+        int tickets = 0;  // if they pay for all draws, `amount` is the same number
     };
 
     BlindBox(const PlainRow& look, const Json& record);
-    Price price(int draws) const;            // with the tickets that the player holds now
-    int unpaidDraws() const;                 // draws that cost nothing, or an advert while there are any
-    bool matchesTheme(int64_t theme) const;  // by its own number, or that of its skins' theme
+    Price price(int draws) const;            // uses the player's tickets first
+    int unpaidDraws() const;                 // free draws, and draws for an ad if ads are available
+    bool matchesTheme(int64_t theme) const;  // also true for the box's own id
 
-    const PlainRow* look;  // of GD::manghe
+    const PlainRow* look;  // its row in GD::manghe
     int64_t id;
     Currency pay;
     double singlePrice, tenPrice;
-    int freeDraws, adDraws, untilRare;
-    std::vector<int64_t> tiers[3];  // what may be in it, the best first
+    int freeDraws, adDraws, untilRare;  // `untilRare`: draws until a rare prize is certain
+    std::vector<int64_t> tiers[3];      // items that may be in the box, the best tier first
 };
 
 std::vector<BlindBox> blindBoxes();
-void updateBlindBoxDot();  // whether one of them can be opened for nothing or for an advert: the hall shows it
-// What a draw has cost and brought, whether or not its screen is still there.
-void applyBlindBoxDraw(int64_t id, BlindBox::DrawKind way, int draws, const Json& won);
+const char* currencyPicture(BlindBox::Currency currency);
+void updateBlindBoxDot();  // tells the hall whether a box can be opened for free or for an ad
+// Credits the prizes of a draw, subtracts its price and updates the box. Call it even if the screen has closed.
+void applyBlindBoxDraw(int64_t id, BlindBox::DrawKind kind, int draws, const Json& won);
 
 namespace GD {
 extern Table<PlainRow> manghe;

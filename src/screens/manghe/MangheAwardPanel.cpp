@@ -22,12 +22,17 @@ namespace {
 constexpr const char* kLight = "spine/manghe/qlv_jiesuan_jiangpin";
 constexpr double kSoundDelay = 0.23, kOpenSeconds = 0.07, kTitleDelay = 0.1, kDealInterval = 0.35;
 constexpr double kColumnStep = 200, kRowStep = 110, kFrame = 0.03;
-constexpr double kStageTapSeconds =
-    1;                               // seconds in which a tap may still be meant for the cards, with whichever finger
-constexpr double kLightSize = 1.35;  // its star is seen all around a card
-constexpr int kInLine = 5, kPurple = 4, kGolden = 5, kBehind = -1;
+// After a tap on the stage, the button to draw again ignores taps for this time: they may still be meant for the cards.
+constexpr double kStageTapSeconds = 1;
+constexpr double kLightSize = 1.35;  // so large that its star is visible all around a card
+constexpr int kColumns = 5, kPurpleQuality = 4, kGoldenQuality = 5, kBehindCard = -1;
 
-// The frame comes in large and opaque, shrinks a little too far, and rests.
+const char* lightAnimation(int quality) {
+    if (quality == kPurpleQuality) return "animation_zi";
+    return quality == kGoldenQuality ? "animation_huang" : "";
+}
+
+// The card appears at twice its size, shrinks a little too far, and returns to its size.
 void playLanding(Node* card) {
     const double size = card->scaleX();
     card->setOpacity(0);
@@ -39,25 +44,24 @@ void playLanding(Node* card) {
 
 void MangheAwardPanel::onEnter() {
     Skeleton::preload(kLight);
-    if (HallPanel* hall = HallPanel::current(); hall && PD::day7Icon.onoff) hall->refushHall();  // a task may be done
+    // opening a box may have completed a task
+    if (HallPanel* hall = HallPanel::current(); hall && PD::day7Icon.onoff) hall->refushHall();
     load("manghe/mangheAwardpanel.csb");
     AM::setPos(node("buttons"), {0, -1});
-    setPicture("Button_chou10/line/Image_3", drawn_.nextPrice.pay == BlindBox::tickets ? "prop_45002.png"
-                                             : drawn_.nextPrice.pay == BlindBox::gold  ? "hall/money_1.png"
-                                                                                       : "hall/money_2.png");
+    setPicture("Button_chou10/line/Image_3", currencyPicture(drawn_.nextPrice.pay));
     setText("Button_chou10/line/Text_count", Json(drawn_.nextPrice.amount).text());
     setText("Button_chou10/line/BitmapFontLabel_1", AM::formatText(LG::choujiangBuyTip, {drawn_.draws}));
     node("Button_confirm")->setTag(KeyNavigation::dismissButton);
     onTap("Button_confirm", [this] {
-        auto left = drawn_.left;
-        left(false);
+        auto onLeave = drawn_.onLeave;  // a copy, because the call removes this panel
+        onLeave(false);
         AM::tryEvaluateSaveSurprisesGift(false);
     });
     node("touch")->onClick([this] { lastStageTap_ = Clock::uptime(); });
     onTap("Button_chou10", [this] {
         if (lastStageTap_ && Clock::uptime() - *lastStageTap_ < kStageTapSeconds) return;
-        auto left = drawn_.left;
-        left(true);
+        auto onLeave = drawn_.onLeave;
+        onLeave(true);
     });
     after(kSoundDelay, [] { AM::playSound("sound/manghe/open.mp3"); });
     AM::addSpine(node("box"), "spine/manghe/qlv_manghe",
@@ -66,10 +70,10 @@ void MangheAwardPanel::onEnter() {
 
 void MangheAwardPanel::showStage() {
     auto back = node("commonbg");
-    const double whole = std::max(Stage::size().width / back->width(), Stage::size().height / back->height());
+    const double scale = std::max(Stage::size().width / back->width(), Stage::size().height / back->height());
     back->setVisible(true);
-    back->setScale(whole, 0);
-    back->run(Act::scaleTo(kOpenSeconds, whole, whole));
+    back->setScale(scale, 0);
+    back->run(Act::scaleTo(kOpenSeconds, scale, scale));
     orderPrizes();
     if (auto cards = node("cards"); PrizeStage::fits(prizes_.size()))
         PrizeStage::addSnake(cards, {cards->width() / 2, cards->height() / 2}, int(prizes_.size()));
@@ -80,7 +84,7 @@ void MangheAwardPanel::showStage() {
     every(kDealInterval, [this](double) { dealNext(); });
 }
 
-// A skin that came last would give itself away: it goes somewhere before the last two.
+// If the last prize is a skin, moves it to a random earlier place, so that the player can't guess when it comes.
 void MangheAwardPanel::orderPrizes() {
     for (const Json& prize : drawn_.won["prop"]) prizes_.push_back(prize);
     const int count = int(prizes_.size());
@@ -93,37 +97,40 @@ void MangheAwardPanel::orderPrizes() {
 
 void MangheAwardPanel::dealNext() {
     if (paused_ || ended_) return;
-    if (dealt_ == prizes_.size()) return end();
+    if (dealt_ == prizes_.size()) return showButtons();
     const Json prize = prizes_[dealt_];
     addCard(prize);
     ++dealt_;
 }
 
-Vec2 MangheAwardPanel::placeOf(int card) const {
+Vec2 MangheAwardPanel::positionOf(int index) const {
     const int count = int(prizes_.size());
     const Vec2 middle{node("cards")->width() / 2, node("cards")->height() / 2};
-    if (count <= kInLine) {
+    if (count <= kColumns) {
         const double pitch = PrizeStage::fits(prizes_.size()) ? PrizeStage::pitch : kColumnStep;
-        return middle + Vec2{(card - (count - 1) / 2.0) * pitch, 0};
+        return middle + Vec2{(index - (count - 1) / 2.0) * pitch, 0};
     }
-    return middle + Vec2{(card % kInLine - (kInLine - 1) / 2.0) * kColumnStep, card < kInLine ? kRowStep : -kRowStep};
+    return middle +
+           Vec2{(index % kColumns - (kColumns - 1) / 2.0) * kColumnStep, index < kColumns ? kRowStep : -kRowStep};
 }
 
 void MangheAwardPanel::addCard(const Json& prize) {
     const int64_t id = prize["id"].integer();
     const Item* item = GD::items[id];
-    auto place = node("cards")->add<Node>();
-    place->setPosition(placeOf(int(dealt_)));
-    if (PrizeStage::fits(prizes_.size())) place->setScale(PrizeStage::size);
+    auto slot = node("cards")->add<Node>();
+    slot->setPosition(positionOf(int(dealt_)));
+    if (PrizeStage::fits(prizes_.size())) slot->setScale(PrizeStage::size);
     const int quality = item ? item->quality : 0;
-    Skeleton* light = AM::addSpine(place, kLight,
-                                   {.loop = false,
-                                    .thenLoop = quality == kPurple   ? "animation_zi"
-                                                : quality == kGolden ? "animation_huang"
-                                                                     : ""});
-    if (light) light->setOrder(kBehind), light->setScale(kLightSize);
-    if (!item) return void(place->add<Text>(std::to_string(id), 24, Color{}));
-    if (AM::getItemIcon(id)) showPrize(place, *item, prize);
+    Skeleton* light = AM::addSpine(slot, kLight, {.loop = false, .thenLoop = lightAnimation(quality)});
+    if (light) {
+        light->setOrder(kBehindCard);
+        light->setScale(kLightSize);
+    }
+    if (!item) {
+        slot->add<Text>(std::to_string(id), 24, Color{});
+        return;
+    }
+    if (AM::getItemIcon(id)) showPrize(slot, *item, prize);
     if (item->itemTpye != BD::SKIN_FIGHT) return;
     paused_ = true;
     AM::showSkinThemeInfo(this, id,
@@ -133,8 +140,8 @@ void MangheAwardPanel::addCard(const Json& prize) {
                            .isEvaluate = false});
 }
 
-void MangheAwardPanel::showPrize(Node* place, const Item& item, const Json& prize) {
-    auto* icon = place->add<Image>();
+void MangheAwardPanel::showPrize(Node* slot, const Item& item, const Json& prize) {
+    auto* icon = slot->add<Image>();
     AM::setItemIcon({.imageView = icon,
                      .itemId = item.id,
                      .showBg = true,
@@ -148,17 +155,17 @@ void MangheAwardPanel::showPrize(Node* place, const Item& item, const Json& priz
     AM::playSound("sound/manghe/getAward.mp3");
     if (auto bar = icon->find("progressBg")) {
         bar->setVisible(false);
-        progress_.push_back(bar);
+        progressBars_.push_back(bar);
     }
     playLanding(icon);
     hasSkinItems_ |= item.itemTpye == BD::SKIN_FIGHT || item.itemTpye == BD::SKIN_FIGHT_DEBRIS ||
                      item.itemTpye == BD::SKIN_KILL_DEBRIS;
 }
 
-void MangheAwardPanel::end() {
+void MangheAwardPanel::showButtons() {
     ended_ = true;
     setVisible("buttons", true);
-    for (Node* bar : progress_) bar->setVisible(true);
+    for (Node* bar : progressBars_) bar->setVisible(true);
     if (hasSkinItems_) Events::dispatch(TM::UPDATE_THEMELIST, "");
     UpDressMg::showUpDress(drawn_.won["dressInfo"]);
 }

@@ -1,5 +1,6 @@
 #pragma once
-// What a blind box held: it springs open, and the prizes are dealt card by card. A skin gets its showcase at once.
+// The prizes from a blind box. The box springs open, and then the prizes appear one by one, each on a card. For a skin,
+// a window of its own opens, and the next card waits until the player has closed it.
 
 #include <functional>
 #include <optional>
@@ -8,10 +9,10 @@
 #include "src/screens/manghe/BlindBox.h"
 
 struct DrawnBox {
-    Json won;                   // as the draw's answer has it
-    BlindBox::Price nextPrice;  // what as many draws cost now
+    Json won;                   // data of the draw's reply
+    BlindBox::Price nextPrice;  // price of the same number of draws now
     int draws = 1;
-    std::function<void(bool again)> left;
+    std::function<void(bool again)> onLeave;  // called when the player leaves; `again`: to draw as often again
 };
 
 class MangheAwardPanel : public BaseGame {
@@ -25,13 +26,13 @@ private:
     void dealNext();
     void addCard(const Json& prize);
     void showPrize(Node* place, const Item& item, const Json& prize);
-    void end();
-    Vec2 placeOf(int card) const;
+    void showButtons();
+    Vec2 positionOf(int index) const;
 
     DrawnBox drawn_;
     std::vector<Json> prizes_;
     size_t dealt_ = 0;
     bool paused_ = false, ended_ = false, hasSkinItems_ = false;
-    std::optional<double> lastStageTap_;  // when the player last tapped on the stage
-    std::vector<Node*> progress_;         // towards whole skins; seen at the end
+    std::optional<double> lastStageTap_;  // when the player last tapped on the stage, outside of the buttons
+    std::vector<Node*> progressBars_;     // progress towards whole skins; hidden until all cards are there
 };

@@ -1,4 +1,4 @@
-// What may be in a blind box: its prizes in three tiers, and how likely each tier is.
+// Shows what a blind box may contain: the prizes in three tiers, and the chance of each tier.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -14,7 +14,7 @@
 
 namespace {
 constexpr double kRowHeight = 270;
-constexpr int kFit = 5;  // cells that a row shows whole
+constexpr int kCellsInView = 5;  // cells that fit into a row
 constexpr double kBestSkinScale = 1.4, kBestItemScale = 2;
 
 class MangheJiangchiPanel : public BaseGame {
@@ -31,11 +31,11 @@ public:
 
         const Json& groups = para_["data"];
         auto scroll = node<ScrollView>("ScrollView_1");
-        const double high = std::max(scroll->height(), kRowHeight * double(groups.size()));
-        scroll->setInnerSize({scroll->width(), high});
+        const double height = std::max(scroll->height(), kRowHeight * double(groups.size()));
+        scroll->setInnerSize({scroll->width(), height});
         scroll->setBounce(kRowHeight * double(groups.size()) > scroll->height());
         Ref<Node> sample = node("ImageBase")->detach();
-        double top = high;
+        double top = height;
         for (const Json& group : groups) {
             Ref<Node> row = sample->clone();
             scroll->addChild(row);
@@ -57,12 +57,12 @@ private:
         ListOf<int64_t> list;
         list.build({.host = row.node("ScrollView_2"), .layout = "manghe/prize.csb", .isVertical = false, .muted = true},
                    [this](ListCell& cell, int64_t id) { showPrize(cell, id); });
-        const bool fits = items.size() <= kFit;
+        const bool fits = items.size() <= kCellsInView;
         list.show(std::move(items), {.isSwallowTouches = false});
         list.list()->table().setDraggable(!fits);
     }
 
-    // The rarest skin of the best tier stands on the stage, or else its rarest thing.
+    // Shows the rarest skin of the best tier on the stage. If the tier has no skin, shows its rarest item.
     void showBest(const Json& items) {
         const Item* best = nullptr;
         auto rank = [](const Item* item) { return std::pair(item->itemTpye == BD::SKIN_FIGHT, item->quality); };

@@ -1,5 +1,5 @@
-// The theatre of the blind boxes: a ticket for each theme, and a box that throws the shadow of who might be inside. The
-// ten footlights count to the prize that is sure to be rare.
+// The blind boxes, on the stage of a theatre. Each box has a tab that looks like a ticket. Shadows on the stage show
+// skins that may be in the box. The ten footlights count the draws until a rare prize is certain.
 
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
@@ -31,10 +31,11 @@
 namespace {
 constexpr int kLights = 10;
 constexpr double kFlySeconds = 0.5, kTapGapSeconds = 0.5, kCostSize = 60;
-constexpr double kShopDelay = 0.5, kGoldDelay = 1;  // once the player has read what is short
+// until the shop or the activity centre opens, so that the player can read the toast
+constexpr double kShopDelay = 0.5, kGoldDelay = 1;
 constexpr double kShadowInterval = 3.2, kFadeSeconds = 0.25;
-constexpr double kTicketWidth = 182, kChosenTicketWidth = 202, kListEnds = 25, kTwoMoneysApart = 203;
-constexpr double kInset = 40;  // of the safe area, that the tickets may use
+constexpr double kTabWidth = 182, kChosenTabWidth = 202, kTabListMargin = 25, kCurrencyDistance = 203;
+constexpr double kCoveredEdge = 40;  // width of the screen's unsafe edge that the tabs may cover
 constexpr Color kPlum{74, 18, 64};
 constexpr const char* kGuide = "FirstInGuidePanel";
 
@@ -74,16 +75,19 @@ private:
         AM::setPos(node("bottom"), {0, -1});
         AM::setPos(node("rightBottom"), {1, -1});
         if (auto back = node("bg"); back->width() < Stage::size().width) AM::fitBg(back);
-        moneyAt_ = node("ImageCoinBg")->x();
+        moneyX_ = node("ImageCoinBg")->x();
         setText("tickets/count", amount(PD::packet.ticket));
 
         auto column = node("ScrollView_1");  // as high as the screen
-        const double longer = Stage::gap().height;
-        column->setSize({column->width(), column->height() + 2 * longer});
-        column->setX(column->x() - Stage::gap().width + std::max(0.0, Stage::safeArea().x - kInset));
-        tabs_.build(
-            {.host = column, .layout = "manghe/ticket.csb", .first = kListEnds, .last = kListEnds, .muted = true},
-            [this](ListCell& cell, const BlindBox& box) { showTab(cell, box); });
+        const double margin = Stage::gap().height;
+        column->setSize({column->width(), column->height() + 2 * margin});
+        column->setX(column->x() - Stage::gap().width + std::max(0.0, Stage::safeArea().x - kCoveredEdge));
+        tabs_.build({.host = column,
+                     .layout = "manghe/ticket.csb",
+                     .first = kTabListMargin,
+                     .last = kTabListMargin,
+                     .muted = true},
+                    [this](ListCell& cell, const BlindBox& box) { showTab(cell, box); });
 
         onTap("ButtonBack", [this] { leave(); });
         onTap("ImageCoinBg", [this] { openShop(); });
@@ -103,25 +107,27 @@ private:
         if (fromPopQueue_) AM::showNextPop();
     }
 
-    void track(const std::string& action, const std::string& what = {}) {
-        if (const BlindBox* box = chosen()) Machine::trackPage(int((*box->look)["pointid"].integer()), action, what);
+    // `buttonCode` is the button's code in analytics.
+    void track(const std::string& action, const std::string& buttonCode = {}) {
+        if (const BlindBox* box = chosen())
+            Machine::trackPage(int((*box->look)["pointid"].integer()), action, buttonCode);
     }
-    void trackClick(const char* what) { track(GPD::TYPE_CLICK, what); }
+    void trackClick(const char* buttonCode) { track(GPD::TYPE_CLICK, buttonCode); }
 
-    // --- The tickets
+    // --- The tabs, one for each box
 
     const BlindBox* chosen() {
         const auto& boxes = tabs_.records();
         return size_t(tab_) < boxes.size() ? &boxes[size_t(tab_)] : nullptr;
     }
 
-    void requestBoxes(std::function<void()> then = {}) {
-        auto came = [this, then = std::move(then)] {
+    void requestBoxes(std::function<void()> onShown = {}) {
+        auto onLoaded = [this, onShown = std::move(onShown)] {
             showBoxes();
-            if (then) then();
+            if (onShown) onShown();
         };
-        auto load = [this, came] { AM::requstMangheData(ifValid(this, came)); };
-        loadWithRetry(this, load, {}, [this] { return !tabs_.records().empty(); });
+        auto request = [this, onLoaded] { AM::requstMangheData(ifValid(this, onLoaded)); };
+        loadWithRetry(this, request, {}, [this] { return !tabs_.records().empty(); });
     }
 
     void showBoxes() {
@@ -131,15 +137,15 @@ private:
                 std::ranges::find_if(boxes, [](const BlindBox& box) { return box.freeDraws + box.adDraws > 0; });
             if (unpaid != boxes.end()) theme_ = unpaid->id;
         }
-        const auto asked =
+        const auto requested =
             std::ranges::find_if(boxes, [this](const BlindBox& box) { return box.matchesTheme(theme_); });
-        if (asked != boxes.end()) tab_ = int(asked - boxes.begin());
+        if (requested != boxes.end()) tab_ = int(requested - boxes.begin());
         tabs_.show(std::move(boxes), {.jumpTo = tab_});
         if (PD::mangheData.exists()) updateBlindBoxDot();
         showChosen();
     }
 
-    // After a draw: the same boxes, which hold other counts now.
+    // Updates the counters after a draw. The boxes stay the same.
     void refresh() {
         tabs_.records() = blindBoxes();
         tabs_.refresh();
@@ -147,21 +153,21 @@ private:
     }
 
     void showTab(ListCell& cell, const BlindBox& box) {
-        const bool on = chosen() && chosen()->id == box.id;
-        auto ticket = cell.node<Button>("ButtonBase");
-        ticket->setPicture((*box.look)[on ? "hightLightImage" : "normalImage"].text());
-        ticket->setSize({on ? kChosenTicketWidth : kTicketWidth, ticket->height()});
-        ticket->setTouchEnabled(!on);
-        cell.node("Image_new")->setX(ticket->x() + ticket->width() - 3);
+        const bool isChosen = chosen() && chosen()->id == box.id;
+        auto tab = cell.node<Button>("ButtonBase");
+        tab->setPicture((*box.look)[isChosen ? "hightLightImage" : "normalImage"].text());
+        tab->setSize({isChosen ? kChosenTabWidth : kTabWidth, tab->height()});
+        tab->setTouchEnabled(!isChosen);
+        cell.node("Image_new")->setX(tab->x() + tab->width() - 3);
         cell.setVisible("Image_new", box.unpaidDraws() > 0);
-        cell.onTap("ButtonBase", [this, id = box.id, ticket = ticket.get()] {
-            if (drawing_) return;  // what comes belongs to this box
+        cell.onTap("ButtonBase", [this, id = box.id, tab = tab.get()] {
+            if (drawing_) return;  // the draw's reply belongs to the chosen box
             theme_ = id;
             const auto& boxes = tabs_.records();
             tab_ = int(std::ranges::find(boxes, id, &BlindBox::id) - boxes.begin());
             tabs_.refresh();
             showChosen();
-            AM::addSpine(ticket, "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
+            AM::addSpine(tab, "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
             track(GPD::TYPE_SHOW);
         });
     }
@@ -175,12 +181,12 @@ private:
             AM::addSpine(node("box"), look["spineAnimi"].text());
             AM::playAction(node("stage"), "manghe/manghePanel.csb", {.actionName = "change", .autoRemove = false});
         }
-        shadow_ = 0;
+        firstShadow_ = 0;
         showShadows();
         showDraws();
     }
 
-    // --- Who might be inside: the box's best skins, as shadows
+    // --- The shadows: skins that may be in the box, the best tier first
 
     std::vector<int64_t> skins() {
         std::vector<int64_t> found;
@@ -197,24 +203,24 @@ private:
             setVisible(place, !skins.empty());
             if (!skins.empty())
                 node<Image>(place + "/head")
-                    ->setMask("skin_head_" + std::to_string(skins[(shadow_ + size_t(i)) % skins.size()]) + ".png");
+                    ->setMask("skin_head_" + std::to_string(skins[(firstShadow_ + size_t(i)) % skins.size()]) + ".png");
         }
     }
     void changeShadow() {
         if (!chosen()) return;
-        ++shadow_;
+        ++firstShadow_;
         auto stage = node("stage");
         stage->run(Act::sequence(
             {Act::fadeOut(kFadeSeconds), Act::call([this] { showShadows(); }), Act::fadeIn(kFadeSeconds)}));
     }
 
-    // --- What a draw costs, and what is free
+    // --- Prices and free draws
 
     void showDraws() {
         const BlindBox* box = chosen();
-        const bool tickets = box && box->pay == BlindBox::diamonds;
-        setVisible("tickets", tickets);
-        node("ImageCoinBg")->setX(moneyAt_ + (tickets ? 0 : kTwoMoneysApart));
+        const bool takesTickets = box && box->pay == BlindBox::diamonds;
+        setVisible("tickets", takesTickets);
+        node("ImageCoinBg")->setX(moneyX_ + (takesTickets ? 0 : kCurrencyDistance));
         showMoney();
         showPrices();
         showLights(box ? box->untilRare : kLights);
@@ -236,14 +242,12 @@ private:
         const BlindBox* box = chosen();
         if (!box) return;
         const BlindBox::Price price = box->price(draws);
-        setPicture(button + "/line/Image_icon", price.pay == BlindBox::tickets ? "prop_45002.png"
-                                                : price.pay == BlindBox::gold  ? "hall/money_1.png"
-                                                                               : "hall/money_2.png");
+        setPicture(button + "/line/Image_icon", currencyPicture(price.pay));
         setText(button + "/line/Text_count", amount(price.amount));
         if (draws == 1) return;
-        const bool partly = price.tickets > 0 && price.tickets < draws;
-        setVisible(button + "/taken", partly);
-        node(button + "/line")->setY(node(button)->height() / 2 + (partly ? 14 : 3));
+        const bool usesSomeTickets = price.tickets > 0 && price.tickets < draws;
+        setVisible(button + "/taken", usesSomeTickets);
+        node(button + "/line")->setY(node(button)->height() / 2 + (usesSomeTickets ? 14 : 3));
         setText(button + "/taken/line/Text_dilouCount", AM::formatText(LG::mangheData::ticketsTaken, {price.tickets}));
     }
 
@@ -255,28 +259,28 @@ private:
 
     void showUnpaid() {
         const BlindBox* box = chosen();
-        const bool any = box && box->unpaidDraws() > 0;
-        const bool ad = PM.advOpen && !(box && box->freeDraws > 0);
-        node("ImageFreeChou")->setGrey(!any);  // a tap still tells why not
-        setVisible("ImageFreeChou/Image_count", any);
-        setVisible("ImageFreeChou/light", any);
-        setVisible("ImageFreeChou/line/Image_ad", ad);
-        if (ad) AM::checkAdState(node("ImageFreeChou/line/Image_ad"));
-        if (guidePending_ && any) guide();
+        const bool hasDraw = box && box->unpaidDraws() > 0;
+        const bool needsAd = PM.advOpen && !(box && box->freeDraws > 0);
+        node("ImageFreeChou")->setGrey(!hasDraw);  // a tap still shows a toast with the reason
+        setVisible("ImageFreeChou/Image_count", hasDraw);
+        setVisible("ImageFreeChou/light", hasDraw);
+        setVisible("ImageFreeChou/line/Image_ad", needsAd);
+        if (needsAd) AM::checkAdState(node("ImageFreeChou/line/Image_ad"));
+        if (guidePending_ && hasDraw) showGuide();
     }
 
-    // Over the button, which it lets through; a touch anywhere ends it.
-    void guide() {
+    // Points at the button for a free draw. The first touch anywhere closes the guide, and still reaches the button.
+    void showGuide() {
         if (Node* old = child(kGuide)) old->remove();
         auto button = node("ImageFreeChou");
-        const Vec2 at = button->worldPoint({button->width() / 2, button->height() / 2});
+        const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
         GameGuidePanel* guide =
             AM::createGuide({.parent = this,
-                             .pos = at,
+                             .pos = middle,
                              .createWidget = [button] { return button->clone(); },
                              .closeCallback = ifValid(this, [this](bool) { guidePending_ = false; }),
                              .tipStr = LG::mangheData::tip,
-                             .tipPos = at + Vec2{0, 40}});
+                             .tipPos = middle + Vec2{0, 40}});
         if (guide) guide->setName(kGuide);
     }
 
@@ -289,24 +293,24 @@ private:
         drawLots(1, box->freeDraws > 0 ? BlindBox::free : BlindBox::ad);
     }
 
-    void drawLots(int draws, BlindBox::DrawKind way) {
+    void drawLots(int draws, BlindBox::DrawKind kind) {
         const BlindBox* box = chosen();
         if (!box || drawing_) return;
         drawing_ = true;
-        auto ask = [=, this, id = box->id, tickets = box->price(draws).tickets] {
-            requestDraw(id, draws, way, tickets);
+        auto request = [=, this, id = box->id, tickets = box->price(draws).tickets] {
+            requestDraw(id, draws, kind, tickets);
         };
-        if (way == BlindBox::free) {
+        if (kind == BlindBox::free) {
             trackClick("6");
-            return ask();
+            return request();
         }
-        if (way == BlindBox::ad) {
+        if (kind == BlindBox::ad) {
             trackClick("4");
-            return Machine::watchAd(this, TM::AD_VIDMHMFCPF, [this, ask](bool seen) {
+            return Machine::watchAd(this, TM::AD_VIDMHMFCPF, [this, request](bool seen) {
                 drawing_ = seen;
                 if (!seen) return;
                 trackClick(PD::user.isVip ? "42" : "41");
-                ask();
+                request();
             });
         }
         trackClick(draws == 1 ? "1" : "2");
@@ -322,51 +326,50 @@ private:
             return;
         }
         flyPriceTo(draws == 1 ? "ButtonBuy1" : "ButtonBuy10", price);
-        after(kFlySeconds, ask);
+        after(kFlySeconds, request);
     }
 
-    // The price flies from the purse to the button.
+    // An icon of the currency flies from the player's money to the button.
     void flyPriceTo(const std::string& button, const BlindBox::Price& price) {
         const bool ticket = price.pay == BlindBox::tickets;
-        auto icon = node(button + "/line/Image_icon"), purse = node(ticket ? "tickets/icon" : "ImageCoinBg/icon");
+        auto target = node(button + "/line/Image_icon"), source = node(ticket ? "tickets/icon" : "ImageCoinBg/icon");
         auto middle = [](Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); };
-        auto* cost = add<Image>(ticket                        ? "prop_45002.png"
-                                : price.pay == BlindBox::gold ? "hall/money_1.png"
-                                                              : "hall/money_2.png");
-        cost->setSize({kCostSize, kCostSize});
-        cost->setPosition(localPoint(middle(purse)));
-        cost->run(Act::sequence({Act::moveTo(kFlySeconds, localPoint(middle(icon))), Act::removeSelf()}));
+        auto* flyingIcon = add<Image>(currencyPicture(price.pay));
+        flyingIcon->setSize({kCostSize, kCostSize});
+        flyingIcon->setPosition(localPoint(middle(source)));
+        flyingIcon->run(Act::sequence({Act::moveTo(kFlySeconds, localPoint(middle(target))), Act::removeSelf()}));
     }
 
-    void requestDraw(int64_t id, int draws, BlindBox::DrawKind way, int tickets) {
-        auto shown = ifValid(this, [this, draws, way](const Reply& reply) {
+    void requestDraw(int64_t id, int draws, BlindBox::DrawKind kind, int tickets) {
+        auto showResult = ifValid(this, [this, draws, kind](const Reply& reply) {
             drawing_ = false;
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
-                return requestBoxes();  // it may have been drawn all the same, or a new day has brought other free draws
+                // the server may have drawn all the same, or a new day has changed the free draws
+                return requestBoxes();
             }
             refresh();
-            open(reply.data(), draws);
+            showPrizes(reply.data(), draws);
         });
         Machine::requestMsg("manghe_choujiang",
                             {{"themeId", id},
                              {"type", draws == 1 ? 1 : 2},
-                             {"isVideo", int(way == BlindBox::ad)},
-                             {"lotType", way == BlindBox::free ? 2 : 1}},
+                             {"isVideo", int(kind == BlindBox::ad)},
+                             {"lotType", kind == BlindBox::free ? 2 : 1}},
                             [=](const Reply& reply) mutable {
-                                if (reply.ok()) applyBlindBoxDraw(id, way, draws, reply.data());
-                                shown(reply);
+                                if (reply.ok()) applyBlindBoxDraw(id, kind, draws, reply.data());
+                                showResult(reply);
                             },
                             {.changesAccount = true, .shownValues = {{"tickets", tickets}}});
     }
 
-    void open(const Json& won, int draws) {
+    void showPrizes(const Json& won, int draws) {
         const BlindBox* box = chosen();
         if (!box) return;
         Ref<Node> results = make<MangheAwardPanel>(DrawnBox{.won = won,
                                                             .nextPrice = box->price(draws),
                                                             .draws = draws,
-                                                            .left = ifValid(this, [this, draws](bool again) {
+                                                            .onLeave = ifValid(this, [this, draws](bool again) {
                                                                 if (results_) results_->remove();
                                                                 if (again) drawLots(draws, BlindBox::paid);
                                                             })});
@@ -375,7 +378,7 @@ private:
         addChild(results);
     }
 
-    // --- The ways out of the theatre
+    // --- Other windows
 
     void openShop() {
         const BlindBox* box = chosen();
@@ -398,7 +401,7 @@ private:
         Panels::open("MangheJiangchiPanel", {{"titleImage", (*box->look)["titleImage"]}, {"data", groups}}, this);
     }
 
-    // --- Gold for an advert
+    // --- Gold for watching an ad
 
     static int goldLeft() {
         const Json& offer = PD::mangheData["advInfo"];
@@ -423,12 +426,12 @@ private:
                         .frame = RewardMg::stage});
     }
 
-    int64_t theme_;  // that was asked for
+    int64_t theme_;  // the id or the theme of the requested or chosen box; 0: none
     bool fromPopQueue_, guidePending_ = false, drawing_ = false;
-    double moneyAt_ = 0;
+    double moneyX_ = 0;
     ListOf<BlindBox> tabs_;
     int tab_ = 0;
-    size_t shadow_ = 0;
+    size_t firstShadow_ = 0;
     Weak<Node> results_;
 };
 

@@ -8,6 +8,6 @@ inline constexpr Words todayFreeGoldTimesEnd = "今日次数已用完";
 namespace mangheData {
 inline constexpr Words tip = "每天都能免费开盲盒！";
 inline constexpr Words ticketsTaken = "%d张";
-inline constexpr Words chances[] = {"(概率:10%)", "(概率:20%)", "(概率:70%)"};  // by tier
+inline constexpr Words chances[] = {"(概率:10%)", "(概率:20%)", "(概率:70%)"};  // for each tier
 }  // namespace mangheData
 }  // namespace LG

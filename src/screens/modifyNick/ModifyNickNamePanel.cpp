@@ -1,4 +1,4 @@
-// A new nickname: free now and then, else for diamonds. The server knows the price.
+// Changes the player's nickname, for diamonds or for free. The server knows the price.
 
 #include "engine/text/TextField.h"
 #include "src/base/hub/TagMg.h"
@@ -66,28 +66,30 @@ private:
         if (!PD::user.modifyNickData.isFree &&
             AM::isTooExpensive(AM::Money::diamonds, PD::user.modifyNickData.costDiamond)) {
             TipMg::showTip(LG::diamondbuzu);
-            if (!std::exchange(openingShop_, true))
-                after(kShopDelay, [this] {
-                    openingShop_ = false;
-                    Panels::open("ShopPanel", {}, this);
-                });
+            if (openingShop_) return;
+            openingShop_ = true;
+            after(kShopDelay, [this] {
+                openingShop_ = false;
+                Panels::open("ShopPanel", {}, this);
+            });
             return;
         }
-        auto booked = [name](const Reply& reply) {
+        auto apply = [name](const Reply& reply) {
             if (!reply.ok()) return;
             Machine::trackPage(kChangedPage, GPD::TYPE_CLICK, "1");
             TipMg::showTip(LG::nickModifySuccess);
             if (const double paid = reply.data()["costDiamonds"].number(); paid > 0) PD::setDiamond(-paid, true);
-            AM::applyNick(reply.data()["nickname"].text(name));  // as all others read it
+            AM::applyNick(reply.data()["nickname"].text(name));  // the server may have changed the name
         };
-        auto shown = [this, name](const Reply& reply) {
+        auto show = [this, name](const Reply& reply) {
             if (reply.unanswered()) return verifyNick(name);
-            reply.ok() ? close() : TipMg::showTip(reply.message());
+            if (reply.ok()) close();
+            else TipMg::showTip(reply.message());
         };
-        Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}},
-                       {.apply = booked, .show = shown});
+        Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}}, {.apply = apply, .show = show});
     }
 
+    // The last change got no reply. Loads the profile, and tells the player whether it has the new name.
     void verifyNick(const std::string& wanted) {
         AM::reloadProfile(ifValid(this, [this, wanted] {
             const bool done = PD::user.nick == wanted;
@@ -96,7 +98,7 @@ private:
         }));
     }
 
-    bool openingShop_ = false;  // on the way there
+    bool openingShop_ = false;  // while the player reads the toast, before the shop opens
 };
 
 Panels::Entry entry("ModifyNickNamePanel", [](const Json&) { return make<ModifyNickNamePanel>(); });

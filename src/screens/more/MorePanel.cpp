@@ -1,4 +1,4 @@
-// The modes without a button of their own in the hall: a train, each carriage a mode.
+// Opens the game modes that are not in the hall itself. Each mode is a carriage of a train.
 
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
@@ -25,7 +25,7 @@ using Func = PD::funcEnums;
 enum Variant : int { domination = 1, pipe };
 constexpr int kPage = 1609001, kStartPages[] = {0, 1609002, 1610001};
 constexpr Color kDark{80, 80, 80}, kCondition{255, 223, 74};
-constexpr double kLockUp = 10, kLockScale = 0.7, kConditionDown = 70, kConditionFont = 24;
+constexpr double kLockOffset = 10, kLockScale = 0.7, kConditionOffset = 70, kConditionFont = 24;
 
 class MorePanel : public BaseGame {
 public:
@@ -34,8 +34,8 @@ public:
         load("more/more.csb");
         AM::playMusicWhileOpen(this, "fair");
         AM::setPos(node("btn_close"), {1, 1});
-        for (const char* out : {"touch", "btn_close"}) {
-            node(out)->onClick([this] {
+        for (const char* button : {"touch", "btn_close"}) {
+            node(button)->onClick([this] {
                 Machine::trackPage(kPage, GPD::TYPE_CLOSE);
                 close();
             });
@@ -45,43 +45,45 @@ public:
         setBtnState("btn_classic", Func::CLASSICS, [] { MainScene::switchLater(MainScene::mini); });
         setBtnState("btn_survival", Func::GameSurvive, [] { Hall::enterSurviveGame(); });
         AM::addSpine(node("btn_classic"), "spine/hall/qlv_jindianmoshi");
-        if (Skeleton* rain = AM::addSpine(node("btn_survival"), "spine/hall/qlv_shengcunmoshi")) rain->setScale(0.7);
+        if (Skeleton* spine = AM::addSpine(node("btn_survival"), "spine/hall/qlv_shengcunmoshi")) spine->setScale(0.7);
     }
 
 private:
-    // As it is when the train comes in.
-    void setBtnState(const char* name, int function, std::function<void()> tapped) {
+    // Wires a mode's button. If `function` (one of funcEnums, or 0) is locked, the button is dark and only shows a
+    // toast with the condition that unlocks the mode.
+    void setBtnState(const char* name, int function, std::function<void()> onTapped) {
         auto button = node(name);
         if (!function || PD::getFuncState(function) != PD::funcLockStateEnums::Locked) {
-            return onTap(name, std::move(tapped));
+            return onTap(name, std::move(onTapped));
         }
         const std::string condition = PD::getFuncLockTip(function);
         button->onClick([condition] { TipMg::showTip(condition); });
         button->setTint(kDark);
-        auto sign = button->parent()->add<Node>();
-        sign->setPosition(button->position() + Vec2{0, kLockUp});
-        if (Skeleton* lock = AM::addSpine(sign, "spine/hall/suo_zudui")) {
+        auto lockSign = button->parent()->add<Node>();
+        lockSign->setPosition(button->position() + Vec2{0, kLockOffset});
+        if (Skeleton* lock = AM::addSpine(lockSign, "spine/hall/suo_zudui")) {
             lock->setScale(kLockScale);
             lock->setTimeScale(0);
         }
-        Text* words = sign->add<Text>(condition, kConditionFont);
-        words->setColor(kCondition);
-        words->setOutline(Color::hex(0x0B1233), 3);
-        words->setPosition({0, -kConditionDown});
+        Text* text = lockSign->add<Text>(condition, kConditionFont);
+        text->setColor(kCondition);
+        text->setOutline(Color::hex(0x0B1233), 3);
+        text->setPosition({0, -kConditionOffset});
         setVisible(std::string(name) + "_snow", true);
     }
 
-    // --- Screen domination and the pipe: perhaps a skin on trial, then the match
+    // --- Screen domination and the pipe: the player may get a skin on trial, then the match starts
 
     void requestFight(Variant variant) {
-        if (std::exchange(starting_, true)) return;
+        if (starting_) return;
+        starting_ = true;
         PM.baping_mode = variant;
-        const TrialSkin road{
+        const TrialSkin trialOffer{
             .model = PD::model_before::pipeline,
             .start = ifValid(
                 this, [this](bool trial, std::function<void()> store) { requestStart(trial, std::move(store)); }),
             .onStay = ifValid(this, [this] { starting_ = false; })};
-        road.offer();
+        trialOffer.offer();
     }
     std::string model() const { return LG::baping::mode[PM.baping_mode]; }
 
@@ -107,9 +109,9 @@ private:
         });
     }
 
-    void request(const char* link, const Json& params, std::function<void(const Json& data)> go) {
-        Machine::requestMsg(link, params, ifValid(this, [this, go = std::move(go)](const Reply& reply) {
-                                if (reply.ok()) return go(reply.data());
+    void request(const char* link, const Json& params, std::function<void(const Json& data)> onSuccess) {
+        Machine::requestMsg(link, params, ifValid(this, [this, onSuccess = std::move(onSuccess)](const Reply& reply) {
+                                if (reply.ok()) return onSuccess(reply.data());
                                 starting_ = false;
                                 TipMg::showTip(reply.message());
                             }));

@@ -1,4 +1,4 @@
-// More games: a row of their icons; a tap opens a game's page on the phone.
+// Shows other games in a row. A tap opens the download page of a game on the phone.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -36,14 +36,14 @@ public:
         list->setBounce(false);
         for (const Json& game : PD::moreGameData["games"]) games_.push_back(game);
         sample_ = node("Image_item").get();
-        const double wide = sample_->width();
+        const double width = sample_->width();
         size_t count = games_.size();
-        while (double(count) * (wide + kGap) + kGap < list->width()) ++count;
+        while (double(count) * (width + kGap) + kGap < list->width()) ++count;
         cards_.show(list, int(count), [this](int index) { addCard(size_t(index)); });
     }
 
 private:
-    // What is left of the screen is filled with empty cards.
+    // Adds the card of a game, or an empty card, which fills the rest of the screen.
     void addCard(size_t index) {
         Ref<Node> card = sample_->clone();
         card->setVisible(true);
@@ -55,13 +55,12 @@ private:
 
     static void fill(Node* card, const Json& game) {
         auto image = ByName(card).node<Image>("picture");
-        Skeleton* waits = AM::addSpine(card, "spine/loading/ggloading");
-        if (AM::loadImage(image, game["icon"].text(), {},
-                          [waits = Weak<Node>(waits)] {
-                              if (::isValid(waits)) waits->remove();
-                          }) &&
-            waits)
-            waits->setVisible(false);
+        Skeleton* spinner = AM::addSpine(card, "spine/loading/ggloading");
+        auto onLoaded = [spinner = Weak<Node>(spinner)] {
+            if (::isValid(spinner)) spinner->remove();
+        };
+        const bool isCached = AM::loadImage(image, game["icon"].text(), {}, onLoaded);
+        if (isCached && spinner) spinner->setVisible(false);
         card->onClick([game] {
             AM::playSound(TM::CLICK_BUT);
             Machine::trackPage(kPage, GPD::TYPE_CLICK, game["name"].text());
@@ -71,7 +70,7 @@ private:
     }
 
     std::vector<Json> games_;
-    Weak<Node> sample_;  // the cards have its name
+    Weak<Node> sample_;  // kept, because the cards are copies with the same name
     OneByOne cards_;
 };
 

@@ -1,4 +1,4 @@
-// How many times the mystery reward comes: three reels of digits turn to the number, and the reward follows.
+// Shows the number by which the mystery reward is multiplied: three reels turn to its digits. Then the panel closes.
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
@@ -7,7 +7,7 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr int kMaxMultiple = 999, kDigits = 10, kAround = 30;  // digits that pass at least
+constexpr int kMaxMultiple = 999, kDigits = 10, kMinPassingDigits = 30;  // 30 digits pass each window at least
 constexpr double kFadeDelay = 0.15, kFadeSeconds = 0.1, kTurnDelay = 0.2, kTurnSeconds = 1.2, kCloseDelay = 2;
 
 class MysteryRewardCritPanel : public BaseGame {
@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    // Larger numbers race by, and the last digit stays.
+    // Stops at the last digit of `number`. The larger the number, the more digits pass.
     static void turn(CheckedPtr<Node> window, int number) {
         std::vector<Ref<Node>> digits;
         for (int digit = 0; digit < kDigits; ++digit) {
@@ -35,7 +35,7 @@ private:
         Reel* reel = window->add<Reel>(window->size(), std::move(digits));
         reel->setOpacity(0);
         reel->run(Act::sequence({Act::wait(kFadeDelay), Act::fadeIn(kFadeSeconds)}));
-        reel->turn({.cells = kAround + number, .seconds = kTurnSeconds, .delay = kTurnDelay});
+        reel->turn({.cells = kMinPassingDigits + number, .seconds = kTurnSeconds, .delay = kTurnDelay});
     }
 
     const int multiple_;

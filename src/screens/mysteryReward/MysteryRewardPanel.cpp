@@ -1,4 +1,4 @@
-// A surprise after some endless matches: taken as it is, or several times after an advert.
+// A reward after some endless matches. The player takes it as it is, or watches an ad to multiply it.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -24,17 +24,17 @@
 namespace {
 constexpr int kPage = 1600904;
 constexpr double kGap = 10;
-constexpr int kMinScrollCount = 4;  // from so many rewards on
+constexpr int kMinScrollCount = 4;  // with so many rewards, the list scrolls
 constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
 constexpr double kTipSize = 24;
-constexpr double kLowestMark = 109, kMarkGap = 155;  // points: of the ruler's numbers
+constexpr double kLowestMark = 109, kMarkGap = 155;  // y of the ruler's lowest mark, and the distance between two marks
 constexpr int kMarks = 4;
-constexpr double kSnakeAt = 176, kSnakeSway = 36, kSnakeWave = 44, kSnakeStep = 8, kSnakeSeconds = 0.8;
-constexpr double kSnakeEnd = -260;  // below the edge of the highest screen
+constexpr double kSnakeX = 176, kSnakeSway = 36, kSnakeWave = 44, kSnakeStep = 8, kSnakeSeconds = 0.8;
+constexpr double kTailY = -260;  // below the screen's edge, even on the highest screen
 
 class MysteryRewardPanel : public BaseGame {
 public:
-    explicit MysteryRewardPanel(const Json& found) : found_(found) {}
+    explicit MysteryRewardPanel(const Json& offer) : offer_(offer) {}
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDHSJSBJ);
@@ -56,18 +56,21 @@ public:
 private:
     enum Type { plain, crit };
 
-    // --- What it shows
+    // --- The reward
 
-    // It has grown up to here, and marvels. The ruler shows the part around its head.
+    // Shows the player's snake beside a ruler. Its head is at the length that it has reached in the match, and the
+    // ruler shows the marks around it.
     void showSnake() {
-        const double length = found_["len"].number(), scale = scaleFor(length), grown = length / scale;
-        const double first = std::max(0.0, std::floor(grown) - 1);
-        for (int i = 0; i < kMarks; ++i) setText("mark_" + std::to_string(i + 1), AM::formatValue((first + i) * scale));
-        const double top = kLowestMark + (grown - first) * kMarkGap;
+        const double length = offer_["len"].number(), lengthPerMark = scaleFor(length),
+                     headMark = length / lengthPerMark;
+        const double firstMark = std::max(0.0, std::floor(headMark) - 1);
+        for (int i = 0; i < kMarks; ++i)
+            setText("mark_" + std::to_string(i + 1), AM::formatValue((firstMark + i) * lengthPerMark));
+        const double headY = kLowestMark + (headMark - firstMark) * kMarkGap;
         std::vector<Vec2> line;
-        for (double y = kSnakeEnd; y < top; y += kSnakeStep)
-            line.push_back({kSnakeAt + kSnakeSway * std::sin((y - top) / kSnakeWave), y});
-        line.push_back({kSnakeAt, top});
+        for (double y = kTailY; y < headY; y += kSnakeStep)
+            line.push_back({kSnakeX + kSnakeSway * std::sin((y - headY) / kSnakeWave), y});
+        line.push_back({kSnakeX, headY});
         auto* snake = node("node_snake")
                           ->add<SnakeLine>(SnakeShape{.skinID = PD::user.skinID, .radius = 58, .headRadius = 88}, line);
         snake->crawl(snake->length(), kSnakeSeconds);
@@ -75,28 +78,28 @@ private:
 
     void showTip() {
         auto tip = AM::addRichText(node("tip"), {.anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-        const std::string length = AM::formatValue(found_["len"].number(), {.type = AM::Rounding::down});
+        const std::string length = AM::formatValue(offer_["len"].number(), {.type = AM::Rounding::down});
         tip->push({.color = kWhite, .text = LG::mysteryRewardData::tipStr[0], .size = kTipSize});
         tip->push({.color = kYellow, .text = length, .size = kTipSize});
         tip->push({.color = kWhite, .text = LG::mysteryRewardData::tipStr[1], .size = kTipSize});
     }
 
-    // A few stand in the middle; more can be scrolled. One comes in a frame.
+    // Centres up to three rewards; if there are more, the list scrolls. Adds one reward per tick.
     void showRewards() {
         auto list = node<ListView>("list");
         auto item = node("item");
         const Ref<Node> sample(item.get());
         item->remove();
-        const int count = int(found_["rewards"].size());
-        const double row = count * sample->width() + (count - 1) * kGap;
-        const double inset = count < kMinScrollCount ? (list->width() - row) / 2 : kGap;
+        const int count = int(offer_["rewards"].size());
+        const double rowWidth = count * sample->width() + (count - 1) * kGap;
+        const double inset = count < kMinScrollCount ? (list->width() - rowWidth) / 2 : kGap;
         list->setGap(kGap);
         list->setMargins(inset, inset);
         list->setBounce(count >= kMinScrollCount);
         list->onTick([this, list = list.get(), sample, count](double) {
             if (list->count() >= count) return list->onTick({});
             Ref<Node> cell = sample->clone();
-            updateItem(cell, found_["rewards"][list->count()]);
+            updateItem(cell, offer_["rewards"][list->count()]);
             list->push(cell);
         });
     }
@@ -115,32 +118,34 @@ private:
     void showCritButton() {
         AM::checkAdState(node("btn_crit/line/icon"));
         AM::setNodeBubbling(node("btn_crit"));
-        const int64_t most = found_["multi"].integer();
-        setVisible("badge", most > 1);
+        const int64_t maxMultiple = offer_["multi"].integer();
+        setVisible("badge", maxMultiple > 1);
         setText("badge/text",
-                LG::mysteryRewardData::maxBei[0] + std::to_string(most) + LG::mysteryRewardData::maxBei[1]);
+                LG::mysteryRewardData::maxBei[0] + std::to_string(maxMultiple) + LG::mysteryRewardData::maxBei[1]);
     }
 
-    // --- The claim: one at a time, and one that succeeds
+    // --- Claiming. Only one request runs at a time
 
     void onClaimTapped(Type type) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, type == plain ? "1" : "2");
         if (claiming_) return;
         setClaiming(true);
         if (type == plain) return reqGetReward(type);
-        Machine::watchAd(this, TM::AD_VIDHSJSBJ,
-                         [this, type](bool seen) { seen ? reqGetReward(type) : setClaiming(false); });
+        Machine::watchAd(this, TM::AD_VIDHSJSBJ, [this, type](bool seen) {
+            if (seen) reqGetReward(type);
+            else setClaiming(false);
+        });
     }
 
-    // Nobody leaves meanwhile.
+    // The player can't close the panel while a claim is running.
     void setClaiming(bool on) {
         claiming_ = on;
         node("btn_close")->setTouchEnabled(!on);
     }
 
-    // What the server grants is credited even when the screen has gone meanwhile.
+    // Credits the reward even if the panel has closed meanwhile.
     void reqGetReward(Type type) {
-        auto answered = [panel = Ref<MysteryRewardPanel>(this), type](const Reply& reply) {
+        auto onReply = [panel = Ref<MysteryRewardPanel>(this), type](const Reply& reply) {
             if (reply.ok()) {
                 auto show = AM::creditCommonAward(
                     reply.data(), {.allEndCallback = ifValid(panel, [panel = panel.get()] { panel->close(); })});
@@ -150,21 +155,21 @@ private:
                 TipMg::showTip(reply.message());
             }
         };
-        Machine::requestMsg("snake_feed_endless_reward", {{"type", int(type)}}, answered, {.changesAccount = true});
+        Machine::requestMsg("snake_feed_endless_reward", {{"type", int(type)}}, onReply, {.changesAccount = true});
     }
 
     void onGranted(int64_t multiple, const std::function<bool()>& show) {
-        auto award = [show](const Json&) { show(); };
-        Ref<BaseGame> reels =
+        auto showReward = [show](const Json&) { show(); };
+        Ref<BaseGame> multiplePanel =
             multiple > 1 ? Panels::create("MysteryRewardCritPanel", {{"multiple", multiple}}) : nullptr;
-        if (!reels) return award({});
-        reels->whenDecided(ifValid(this, award));
-        addChild(reels);
+        if (!multiplePanel) return showReward({});
+        multiplePanel->whenDecided(ifValid(this, showReward));
+        addChild(multiplePanel);
     }
 
-    const Json found_;
+    const Json offer_;
     bool claiming_ = false;
 };
 
-Panels::Entry entry("MysteryRewardPanel", [](const Json& found) { return make<MysteryRewardPanel>(found); });
+Panels::Entry entry("MysteryRewardPanel", [](const Json& offer) { return make<MysteryRewardPanel>(offer); });
 }  // namespace

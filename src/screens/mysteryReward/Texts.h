@@ -1,5 +1,5 @@
 #pragma once
-// LG: the texts of the mystery reward. A number stands between the two pieces of each.
+// LG: the texts of the mystery reward. A number goes between the two parts of each.
 
 #include "src/base/texts/Languages.h"
 

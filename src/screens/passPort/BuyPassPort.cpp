@@ -1,4 +1,4 @@
-// The king pass: a second reward for every level, for money.
+// Sells the king pass of a season for money. It brings a second reward for every level, and some levels at once.
 
 #include <algorithm>
 
@@ -27,8 +27,8 @@
 namespace {
 constexpr int kPage = 1600803;
 constexpr int64_t kDay = 24 * 3600;
-constexpr double kSkinScale = 2.3, kSeatedSkinScale = 1.7, kNameHeight = 165;
-constexpr Vec2 kCrowned{300, 562};
+constexpr double kIconScale = 2.3, kSnakeScale = 1.7, kMaxNameHeight = 165;
+constexpr Vec2 kCrownOnHead{300, 562};
 
 class BuyPassPort : public BaseGame {
 public:
@@ -43,19 +43,20 @@ public:
         setText("rareText", pass.rareRewardText);
         showReward("suit", pass.suitRewardProp, sample);
         showReward("rare", pass.rareRewardProp, sample);
-        if (const auto suit = AM::rewardItems(pass.suitRewardProp); suit.size() == 1) {  // a single one has a name
+        // a single reward is shown with its name
+        if (const auto suit = AM::rewardItems(pass.suitRewardProp); suit.size() == 1) {
             const Item* item = GD::items[suit[0].id];
             setText("suitName", item ? AM::plainName(item->itemName) : "");
         }
-        auto tellTerms = [this, &pass] {
+        auto showTerms = [this, &pass] {
             const int levels = std::min(pass.upgradeLevel, pass.maxLv - pass.level);
             setText("terms", (levels > 0 ? AM::formatText(LG::txzData::kingLevels, {levels}) : "") +
                                  AM::formatText(LG::txzData::kingTerms, {pass.kExperienceAdd, daysLeft()}));
         };
-        for (const char* reason : {TM::NEW_DAY, TM::UPDATE_TXZ_LEVEL}) listen(reason, tellTerms);
-        tellTerms();
-        listen(TM::UPDATE_TXZ_KING, [this] { showBuyable(); });
-        showBuyable();
+        for (const char* event : {TM::NEW_DAY, TM::UPDATE_TXZ_LEVEL}) listen(event, showTerms);
+        showTerms();
+        listen(TM::UPDATE_TXZ_KING, [this] { showPurchaseState(); });
+        showPurchaseState();
         showPrize(GD::items[pass.leftRewardPropId]);
         onTap("buyBtn", [this] { buy(); });
         onTap("btn_close", [this] {
@@ -63,50 +64,53 @@ public:
             Events::dispatch(TM::UPDATE_TXZ_UNLOCK);
             close();
         });
-        PD::TXZshopListData.size() > 0 ? showPrice() : requestPrice();
+        if (PD::TXZshopListData.size() > 0) showPrice();
+        else requestPrice();
     }
 
 private:
-    // All but the price is known: when that doesn't come, its button offers to ask again.
+    // Loads the price, the only value here that the game doesn't know yet. If that fails, the buy button offers to try
+    // again.
     void requestPrice() {
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (reply.ok()) return showPrice();
             TipMg::showTip(reply.message());
             setText("price", LG::txzData::loadAgain);
         };
-        AM::getShopList(ifValid(this, answered), AM::passShop);
+        AM::getShopList(ifValid(this, onReply), AM::passShop);
     }
 
-    static int64_t daysLeft() {  // today counts
+    static int64_t daysLeft() {  // including today
         return std::max<int64_t>(1, (PD::passCheckConfig.endTime - PD::getServerTime() / 1000 + kDay) / kDay);
     }
     void showReward(const char* row, const Json& reward, Node* sample) {
-        for (const AM::RewardItem& goods : AM::rewardItems(reward)) {
+        for (const AM::RewardItem& item : AM::rewardItems(reward)) {
             Ref<Node> cell = sample->clone();
             node(row)->addChild(cell);
-            AM::showItem(cell, goods.id, goods.num, this);
+            AM::showItem(cell, item.id, item.num, this);
         }
     }
     void showPrize(const Item* prize) {
         if (!prize) return;
-        setText("prizeName", AM::plainName(prize->itemName));  // one sign below the other
+        setText("prizeName", AM::plainName(prize->itemName));  // one character in each line
         auto name = node("prizeName");
-        name->setY(name->y() - std::max(0.0, name->height() - kNameHeight) / 2);
-        if (prize->itemTpye == BD::SKIN_FIGHT) showSnakeAt(node("skinNode"), prize->id, kSeatedSkinScale);
+        name->setY(name->y() - std::max(0.0, name->height() - kMaxNameHeight) / 2);
+        if (prize->itemTpye == BD::SKIN_FIGHT) showSnakeAt(node("skinNode"), prize->id, kSnakeScale);
         else if (const auto icon = AM::getItemIcon(prize->id))
-            AM::showItemIcon(node<Image>("Image_skin"), *icon, kSkinScale);
+            AM::showItemIcon(node<Image>("Image_skin"), *icon, kIconScale);
     }
-    void showBuyable() {
-        const bool open = !PD::passCheckConfig.isBuy;
-        node("buyBtn")->setEnabled(open);
+    void showPurchaseState() {
+        const bool isForSale = !PD::passCheckConfig.isBuy;
+        node("buyBtn")->setEnabled(isForSale);
         node("glow")->removeChildren();
-        auto crown = node("crown");  // beside the snake, and on its head once it is king
+        auto crown = node("crown");  // floats beside the snake, and sits on its head once the player has the king pass
         crown->stopActions();
-        if (open) {
+        if (isForSale) {
             AM::addSpine(node("glow"), "spine/passPort/qlv_tongxingzheng", {.playName = "anniu"});
             crown->run(Act::forever(Act::sequence({Act::moveBy(1, {0, 12}), Act::moveBy(1, {0, -12})})));
         } else {
-            crown->run(Act::together({Act::ease(Ease::bounceOut, Act::moveTo(0.6, kCrowned)), Act::rotateTo(0.3, 0)}));
+            crown->run(
+                Act::together({Act::ease(Ease::bounceOut, Act::moveTo(0.6, kCrownOnHead)), Act::rotateTo(0.3, 0)}));
         }
     }
     void showPrice() {
@@ -120,28 +124,31 @@ private:
 
     void buy() {
         if (goods_.id == 0) return requestPrice();
-        const PassCheckConfig& offered = PD::passCheckConfig;
-        if (PD::getServerTime_Sec() > offered.endTime) return AM::getLevelrewardList();  // it tells of the next season
+        const PassCheckConfig& offer = PD::passCheckConfig;
+        // the season is over; the reply brings the next one
+        if (PD::getServerTime_Sec() > offer.endTime) return AM::getLevelrewardList();
         Pass::trackClick(kPage, "1");
-        goods_.expandData = {{"stage", offered.stage}};
-        auto paid = [season = offered.stage, suit = offered.suitRewardProp](BuyPassPort* here) {
+        goods_.expandData = {{"stage", offer.stage}};
+        auto onPaid = [season = offer.stage, suit = offer.suitRewardProp](BuyPassPort* panel) {
             if (PassCheckConfig& pass = PD::passCheckConfig; pass.stage == season) {
                 pass.isBuy = true;
                 for (int level = 1; level <= pass.level; ++level) PD::unlockWzLvNode.push_back(level);
                 Events::dispatch(TM::UPDATE_TXZ_KING);
-                AM::getLevelrewardList([] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });  // it brings levels, too
+                // the king pass also adds levels
+                AM::getLevelrewardList([] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });
             }
-            // The season's skin comes on its stage; in place of one that is owned, what the offer said.
+            // A new skin is shown on its own stage. If the player has owned it already, the offer has listed other
+            // goods instead.
             Json won = suit;
             const Item* skin = GD::items[won["prop"][0]["id"].integer()];
             if (skin && skin->itemTpye == BD::SKIN_FIGHT) won.set("style", 2);
-            AM::showCommonAward(won, {.callback = UpDressMg::askAfterPayment, .hidden = !here});
+            AM::showCommonAward(won, {.callback = UpDressMg::askAfterPayment, .hidden = !panel});
             AM::checkEvaluateSave(PD::evaluateType::recharge4);
-            if (!here) return;
+            if (!panel) return;
             Pass::trackClick(kPage, "2");
             TipMg::showTip(LG::buySuccess);
         };
-        PMG::buy(this, goods_, paid, {.onUncertain = AM::refreshPassPort});
+        PMG::buy(this, goods_, onPaid, {.onUncertain = AM::refreshPassPort});
     }
 
     Purchase goods_;

@@ -27,15 +27,15 @@ PassLevel::PassLevel(const Json& row)
       base{AM::rewardItems(row["cReward"]), row["cReceive"].integer()},
       king{AM::rewardItems(row["kReward"]), row["kReceive"].integer()} {}
 
-void LevelRewards::trackClick(ClickCode what) { Pass::trackClick(kPage, std::to_string(what)); }
+void LevelRewards::trackClick(ClickCode code) { Pass::trackClick(kPage, std::to_string(code)); }
 
 void LevelRewards::build(Look look) {
     look_ = std::move(look);
     levels_.build({.host = node("track"),
                    .layout = look_.layout,
                    .isVertical = false,
-                   .first = look_.first,
-                   .last = look_.first,
+                   .first = look_.margin,
+                   .last = look_.margin,
                    .muted = true},
                   [this](ListCell& cell, const PassLevel& level) { showLevel(cell, level); });
     table().setBounce(false);
@@ -51,21 +51,22 @@ void LevelRewards::build(Look look) {
     onTap("bigAwardBtn", [this] { showBigPrizes(); });
     onTap("getawardBtn", [this] {
         trackClick(claimAllTapped);
-        const std::string all = claimableLevels();
-        if (all.empty()) TipMg::showTip(LG::txzData::haveNoAward);
-        else claim(all, both);
+        const std::string levelNumbers = claimableLevels();
+        if (levelNumbers.empty()) TipMg::showTip(LG::txzData::haveNoAward);
+        else claim(levelNumbers, both);
     });
     showKing();
 
     listen(TM::UPDATE_TXZ_LEVEL, [this](const Event& event) {
         Pass::showLevel(*this);
-        left_ = -1;
+        lastViewLeft_ = -1;
         if (event.value["upLevel"].flag()) reload(true);
     });
     listen(TM::UPDATE_TXZ_KING, [this] {
         showKing();
         AM::getLevelrewardList(ifValid(this, [this] {
-            show(jumpedFor_ != passState());  // it is also told when a claim's answer got lost
+            // the event also comes after a lost reply; then the track stays where it is
+            show(jumpedFor_ != passState());
             Events::dispatch(TM::UPDATE_TXZ_LEVEL);
         }));
     });
@@ -73,8 +74,10 @@ void LevelRewards::build(Look look) {
     listen(TM::UPDATE_TXZVIEW_REDPOINT, [this] { setVisible("redpoint", !claimableLevels().empty()); });
     onOutdated([this] { reload(false); });
     every(0, [this](double) {
-        const double now = left();
-        if (std::exchange(left_, now) != now) onTrackMoved(now);
+        const double newLeft = viewLeft();
+        if (newLeft == lastViewLeft_) return;
+        lastViewLeft_ = newLeft;
+        onTrackMoved(newLeft);
     });
     after(0, [this] {
         Events::dispatch(TM::UPDATE_TXZ_LEVEL);
@@ -84,8 +87,8 @@ void LevelRewards::build(Look look) {
     });
 }
 
-void LevelRewards::upgrade(ClickCode what) {
-    trackClick(what);
+void LevelRewards::upgrade(ClickCode code) {
+    trackClick(code);
     AM::openBuyPassportPanel(Pass::windowOf(this));
 }
 
@@ -107,16 +110,17 @@ void LevelRewards::reload(bool jumps) {
 void LevelRewards::show(bool jumps) {
     std::vector<PassLevel> levels;
     for (const Json& row : PD::passLvrewardList["list"]) levels.emplace_back(row);
-    const Vec2 at = table().offset();
+    const Vec2 offset = table().offset();
     levels_.show(std::move(levels));
     if (jumps) jumpToOwnLevel();
-    else table().setOffset(at);
-    left_ = -1;
-    if (!std::exchange(levelsFadedIn_, true)) fadeLevelsIn();
+    else table().setOffset(offset);
+    lastViewLeft_ = -1;
+    if (!levelsFadedIn_) fadeLevelsIn();
+    levelsFadedIn_ = true;
     Events::dispatch(TM::UPDATE_TXZVIEW_REDPOINT);
 }
 
-// The first time, the levels come one after the other.
+// Fades the levels in, one after another, when they are shown for the first time.
 void LevelRewards::fadeLevelsIn() {
     double delay = 0;
     for (const Ref<TableCell>& cell : table().cells()) {
@@ -127,28 +131,30 @@ void LevelRewards::fadeLevelsIn() {
 
 void LevelRewards::jumpToOwnLevel() {
     jumpedFor_ = passState();
-    const double view = table().width(), all = 2 * look_.first + look_.cell * double(levels().size());
-    const double middle = look_.first + look_.cell * PD::passCheckConfig.level - look_.cell / 2;
-    table().setOffset({-std::clamp(middle - view / 2, 0.0, std::max(0.0, all - view)), 0});
-    moved_ = levels_.alignRight(all - middle <= view / 2);
+    const double viewWidth = table().width(), trackWidth = 2 * look_.margin + look_.cellWidth * double(levels().size());
+    const double levelX = look_.margin + look_.cellWidth * PD::passCheckConfig.level - look_.cellWidth / 2;
+    table().setOffset({-std::clamp(levelX - viewWidth / 2, 0.0, std::max(0.0, trackWidth - viewWidth)), 0});
+    levelsShift_ = levels_.alignRight(trackWidth - levelX <= viewWidth / 2);
 }
 
+// Opens the locks of all levels that were unlocked since the last call.
 void LevelRewards::showUnlocked() {
     if (Pass::windowOf(this)->selIndex() != PassPortPanel::rewards || levels().empty()) return;
-    auto open = [](Node* cell, const std::vector<std::string>& locks) {
+    auto openLocks = [](Node* cell, const std::vector<std::string>& locks) {
         for (const std::string& lock : locks) {
-            Node* at = cell->find(lock);
-            if (at && at->visible())
-                AM::addSpine(at, "spine/passPort/qlv_tongxingzheng",
+            Node* node = cell->find(lock);
+            if (node && node->visible())
+                AM::addSpine(node, "spine/passPort/qlv_tongxingzheng",
                              {.playName = "suo", .loop = false, .autoRemove = true});
         }
     };
-    auto holds = [](const std::vector<int>& list, int lv) { return std::ranges::find(list, lv) != list.end(); };
+    auto contains = [](const std::vector<int>& list, int lv) { return std::ranges::find(list, lv) != list.end(); };
     for (const Ref<TableCell>& cell : table().cells()) {
         const int lv = cell->index() + 1;
-        const bool reached = holds(PD::unlockLvNode, lv);
-        if (reached) open(cell, look_.baseLocks);
-        if (PD::passCheckConfig.isBuy && (reached || holds(PD::unlockWzLvNode, lv))) open(cell, look_.kingLocks);
+        const bool reached = contains(PD::unlockLvNode, lv);
+        if (reached) openLocks(cell, look_.baseLocks);
+        if (PD::passCheckConfig.isBuy && (reached || contains(PD::unlockWzLvNode, lv)))
+            openLocks(cell, look_.kingLocks);
     }
     after(kClearDelay, [] {
         PD::unlockLvNode.clear();
@@ -159,24 +165,24 @@ void LevelRewards::showUnlocked() {
 // --- Claiming
 
 void LevelRewards::bindClaim(ListCell& cell, const std::string& button, const PassLevel& level, Rows row) {
-    const bool pays = (row == baseRow ? level.base : level.king).isClaimable();
-    cell.onTap(button, [this, pays, row, lv = level.lv] {
-        if (pays) claim(std::to_string(lv), row);
+    const bool isClaimable = (row == baseRow ? level.base : level.king).isClaimable();
+    cell.onTap(button, [this, isClaimable, row, lv = level.lv] {
+        if (isClaimable) claim(std::to_string(lv), row);
     });
 }
 
 std::string LevelRewards::claimableLevels() {
-    std::string all;
+    std::string levelNumbers;
     for (const Json& row : PD::passLvrewardList["list"]) {
         if (row["cReceive"].integer() != PassLevel::claimable && row["kReceive"].integer() != PassLevel::claimable)
             continue;
-        all += (all.empty() ? "" : ",") + row["lv"].text();
+        levelNumbers += (levelNumbers.empty() ? "" : ",") + row["lv"].text();
     }
-    return all;
+    return levelNumbers;
 }
 
 void LevelRewards::claim(const std::string& levels, Rows rows) {
-    auto book = [](const Reply& reply) {
+    auto apply = [](const Reply& reply) {
         if (!Pass::checkReply(reply)) return;
         AM::showCommonAward(reply.data());
         for (const Json& prop : reply.data()["prop"]) {
@@ -188,13 +194,13 @@ void LevelRewards::claim(const std::string& levels, Rows rows) {
         if (Pass::isCurrentReply(reply) || reply.unanswered()) reload(false);
     };
     Machine::claim(node("getawardBtn"), "txz_level_reward", {{"lvStr", levels}, {"getType", int(rows)}},
-                   {.apply = book, .show = show, .others = node("track")});
+                   {.apply = apply, .show = show, .others = node("track")});
 }
 
 void LevelRewards::showBigPrizes() {
     Machine::requestMsg("txz_exchange_list", Json::object(), ifValid(this, [this](const Reply& reply) {
                             if (!Pass::checkReply(reply)) return;
-                            if (Ref<BaseGame> prizes = Panels::create("TXZbigAward", reply.data()))
-                                Pass::windowOf(this)->addChild(prizes);
+                            if (Ref<BaseGame> panel = Panels::create("TXZbigAward", reply.data()))
+                                Pass::windowOf(this)->addChild(panel);
                         }));
 }

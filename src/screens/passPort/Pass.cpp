@@ -24,29 +24,30 @@
 namespace {
 constexpr int kSeasonOverCode = -4001;
 constexpr int kColumns = 8;
-constexpr double kColumn = 140, kFirst = 80, kRowHeight = 190, kHeaderHeight = 59, kHeadMiddle = 37;
-constexpr size_t kGrand = 4;
-constexpr double kGrandCard = 280, kBesideHead = 290, kGrandSize = 1.3, kSnakeScale = 0.62, kPiecesScale = 0.6,
-                 kNameLow = 22;
-constexpr Vec2 kPiecesAt{134, 76};   // beside their skin
-constexpr double kBarSeconds = 0.5;  // seconds
-constexpr int kAboveCard = 1;
-constexpr double kFirstPetal = 342, kPetalStartScale = 0.7, kPetalSeconds = 0.5,
-                 kFlowerTurnSeconds = 0.8;           // degrees, scale, seconds
-constexpr double kUnderNotch = 10, kMostNotch = 60;  // the left edge goes so far below a notch, and moves so far
+constexpr double kColumnWidth = 140, kFirstX = 80, kRowHeight = 190, kHeaderHeight = 59, kHeadingOffset = 37;
+constexpr size_t kMaxLarge = 4;
+constexpr double kLargeCardHeight = 280, kLargeRewardsX = 290, kLargeScale = 1.3, kSnakeScale = 0.62,
+                 kPiecesScale = 0.6, kLargeNameY = 22;
+constexpr Vec2 kPiecesPosition{134, 76};  // of the icon for a skin's pieces, beside the snake with the skin
+constexpr double kBarSeconds = 0.5;
+constexpr int kAboveCardOrder = 1;
+constexpr double kFirstPetalAngle = 342, kPetalStartScale = 0.7, kPetalSeconds = 0.5, kFlowerTurnSeconds = 0.8;
+// To avoid a notch, the left edge moves by up to `kMaxNotchShift`. The notch may cover `kNotchOverlap` of it.
+constexpr double kNotchOverlap = 10, kMaxNotchShift = 60;
 
-void showGrand(Node* cell, const Item* item) {
-    const ByName in(cell);
-    cell->setScale(kGrandSize);
-    in.node("name")->setY(kNameLow);
-    const bool skin = item && item->itemTpye == BD::SKIN_FIGHT;
-    if (!skin && !(item && item->skin)) return;
-    showSnakeAt(in.node("snake"), skin ? item->id : item->skin, kSnakeScale);
-    auto icon = in.node("cell");
-    icon->setOpacity(skin ? 0 : 255);
-    if (skin) return;
+// Shows a reward large. A skin, or the skin of some pieces, is a snake.
+void showLarge(Node* cell, const Item* item) {
+    const ByName view(cell);
+    cell->setScale(kLargeScale);
+    view.node("name")->setY(kLargeNameY);
+    const bool isSkin = item && item->itemTpye == BD::SKIN_FIGHT;
+    if (!isSkin && !(item && item->skin)) return;
+    showSnakeAt(view.node("snake"), isSkin ? item->id : item->skin, kSnakeScale);
+    auto icon = view.node("cell");
+    icon->setOpacity(isSkin ? 0 : 255);
+    if (isSkin) return;
     icon->setScale(kPiecesScale);
-    icon->setPosition(kPiecesAt);
+    icon->setPosition(kPiecesPosition);
 }
 }  // namespace
 
@@ -72,56 +73,58 @@ CheckedPtr<PassPortPanel> windowOf(Node* node) {
 
 void trackClick(int page, const std::string& material) { Machine::trackPage(page, GPD::TYPE_CLICK, material); }
 
-void showLevel(const ByName& in) {
+void showLevel(const ByName& view) {
     const PassCheckConfig& pass = PD::passCheckConfig;
-    in.setText("lvCount", "LV." + std::to_string(pass.level));
-    if (in.maybe("score"))
-        in.setText("score", LG::txzData::score + Json(pass.integral).text() + "/" + Json(pass.upgradeCost).text());
-    if (auto bar = in.node<Bar>("lvBar")) bar->animateTo(AM::percent(pass.integral, pass.upgradeCost), kBarSeconds);
+    view.setText("lvCount", "LV." + std::to_string(pass.level));
+    if (view.maybe("score"))
+        view.setText("score", LG::txzData::score + Json(pass.integral).text() + "/" + Json(pass.upgradeCost).text());
+    if (auto bar = view.node<Bar>("lvBar")) bar->animateTo(AM::percent(pass.integral, pass.upgradeCost), kBarSeconds);
 }
 
-void pinToEdges(const ByName& in) {
-    const double gap = AM::getGapSize().width, notch = std::clamp(Stage::safeArea().x - kUnderNotch, 0.0, kMostNotch);
-    in.node("left")->setX(notch - gap);
+void pinToEdges(const ByName& view) {
+    const double gap = AM::getGapSize().width,
+                 notch = std::clamp(Stage::safeArea().x - kNotchOverlap, 0.0, kMaxNotchShift);
+    view.node("left")->setX(notch - gap);
     for (const char* name : {"right", "sun"})
-        if (auto part = in.maybe(name)) part->setX(gap);
+        if (auto part = view.maybe(name)) part->setX(gap);
 }
 
-void buyLevels(Node* from) {
-    PassPortPanel* window = windowOf(from);
+void buyLevels(Node* node) {
+    PassPortPanel* window = windowOf(node);
     if (PD::passCheckConfig.level >= PD::passCheckConfig.maxLv) return TipMg::showTip(LG::txzData::maxLevel);
     if (Ref<BaseGame> panel = window ? Panels::create("TXZBuyLevel") : nullptr) window->addChild(panel);
 }
 
 void applyLevel(const Json& reply, int64_t level) {
     PassCheckConfig& pass = PD::passCheckConfig;
-    const bool risen = level > pass.level;
-    for (int reached = pass.level + 1; reached <= level; ++reached) PD::unlockLvNode.push_back(reached);
+    const bool isNewLevel = level > pass.level;
+    for (int newLevel = pass.level + 1; newLevel <= level; ++newLevel) PD::unlockLvNode.push_back(newLevel);
     pass.level = int(level);
     pass.integral = reply["integral"].number();
     pass.upgradeCost = reply["upgradeCost"].number();
-    Events::dispatch(TM::UPDATE_TXZ_LEVEL, Json{{"upLevel", risen}});
+    Events::dispatch(TM::UPDATE_TXZ_LEVEL, Json{{"upLevel", isNewLevel}});
 }
 
-void Flower::build(const ByName& in) {
+void Flower::build(const ByName& view) {
     for (int i = 0; i < kPetals; ++i) {
-        petals_.push_back(in.node<Image>("petal_" + std::to_string(i + 1)));
-        petals_.back()->setRotation(kFirstPetal - i * 360.0 / kPetals);
+        petals_.push_back(view.node<Image>("petal_" + std::to_string(i + 1)));
+        petals_.back()->setRotation(kFirstPetalAngle - i * 360.0 / kPetals);
     }
 }
 void Flower::show() {
     const PassCheckConfig& pass = PD::passCheckConfig;
     show(int(AM::percent(pass.integral, pass.upgradeCost) / 100 * kPetals));
 }
-void Flower::show(int open) {
+void Flower::show(int openPetals) {
     for (int i = 0; i < kPetals; ++i) {
         const CheckedPtr<Image>& petal = petals_[size_t(i)];
-        petal->setPicture(i < open ? "passtasks/petal" : i == open ? "passtasks/next" : "passtasks/bud");
-        if (i >= open || i < open_ || open_ < 0) continue;
+        const char* closed = i == openPetals ? "passtasks/next" : "passtasks/bud";
+        petal->setPicture(i < openPetals ? "passtasks/petal" : closed);
+        if (i >= openPetals || i < openPetals_ || openPetals_ < 0) continue;
         petal->setScale(kPetalStartScale);
         petal->run(Act::ease(Ease::backOut, Act::scaleTo(kPetalSeconds, 1)));
     }
-    open_ = open;
+    openPetals_ = openPetals;
 }
 
 void Flower::bloom() {
@@ -133,30 +136,30 @@ void Flower::bloom() {
 }
 
 std::vector<AM::RewardItem> sumUp(const std::vector<Json>& rewards) {
-    std::vector<AM::RewardItem> all;
+    std::vector<AM::RewardItem> total;
     for (const Json& reward : rewards) {
-        for (const AM::RewardItem& one : AM::rewardItems(reward)) {
-            auto same = std::ranges::find(all, one.id, &AM::RewardItem::id);
-            if (same == all.end()) all.push_back(one);
-            else same->num = same->num.number() + one.num.number();
+        for (const AM::RewardItem& item : AM::rewardItems(reward)) {
+            auto existing = std::ranges::find(total, item.id, &AM::RewardItem::id);
+            if (existing == total.end()) total.push_back(item);
+            else existing->num = existing->num.number() + item.num.number();
         }
     }
-    return all;
+    return total;
 }
 
-void RewardPreview::build(const ByName& in, Node* screen, bool counted) {
-    view_ = in.node<ScrollView>("preview");
+void RewardPreview::build(const ByName& layout, Node* screen, bool showsNumbers) {
+    view_ = layout.node<ScrollView>("preview");
     screen_ = screen;
-    counted_ = counted;
+    showsNumbers_ = showsNumbers;
     if (!view_) return;
     for (const auto& [head, item, card] :
          {std::tuple{"baseHead", "item", "passlevels/base"}, {"kingHead", "kingItem", "passlevels/king"}}) {
         Node* grid = view_->add<Node>();
-        Section& lot =
-            sections_.emplace_back(Section{in.node(item)->detach(), in.node(head), grid, grid->add<Image>(card)});
-        lot.grid->setAnchor({0, 0});
-        lot.head->reparent(view_->content());
-        lot.head->setOrder(kAboveCard);
+        Section& section = sections_.emplace_back(
+            Section{layout.node(item)->detach(), layout.node(head), grid, grid->add<Image>(card)});
+        section.grid->setAnchor({0, 0});
+        section.head->reparent(view_->content());
+        section.head->setOrder(kAboveCardOrder);
     }
 }
 
@@ -166,34 +169,36 @@ void RewardPreview::show(const std::vector<AM::RewardItem>& base, const std::vec
     double top = std::max(view_->height(), heights[0] + heights[1]);
     view_->setInnerSize({view_->width(), top});
     for (size_t i = 0; i < sections_.size(); ++i) {
-        sections_[i].head->setY(top - (sections_[i].grand ? heights[i] / 2 : kHeadMiddle));
+        sections_[i].head->setY(top - (sections_[i].isLarge ? heights[i] / 2 : kHeadingOffset));
         top -= heights[i];
         sections_[i].grid->setPosition({0, top});
     }
     view_->setPercent({0, 0});
 }
 
-double RewardPreview::fill(Section& lot, const std::vector<AM::RewardItem>& goods) {
-    lot.grand = !counted_ && !goods.empty() && goods.size() <= kGrand;
-    const double height =
-        lot.grand ? kGrandCard : kHeaderHeight + kRowHeight * std::max(1.0, std::ceil(double(goods.size()) / kColumns));
-    const double grandColumn = (view_->width() - kBesideHead) / double(goods.size());
-    lot.card->setSize({view_->width(), height});
-    lot.card->setPosition({view_->width() / 2, height / 2});
-    while (lot.cells.size() < goods.size()) lot.grid->addChild(lot.cells.emplace_back(lot.sample->clone()));
-    for (size_t i = 0; i < lot.cells.size(); ++i) {
-        Node* cell = lot.cells[i];
+double RewardPreview::fill(Section& section, const std::vector<AM::RewardItem>& goods) {
+    section.isLarge = !showsNumbers_ && !goods.empty() && goods.size() <= kMaxLarge;
+    const double height = section.isLarge
+                              ? kLargeCardHeight
+                              : kHeaderHeight + kRowHeight * std::max(1.0, std::ceil(double(goods.size()) / kColumns));
+    const double columnWidth = (view_->width() - kLargeRewardsX) / double(goods.size());
+    section.card->setSize({view_->width(), height});
+    section.card->setPosition({view_->width() / 2, height / 2});
+    while (section.cells.size() < goods.size())
+        section.grid->addChild(section.cells.emplace_back(section.sample->clone()));
+    for (size_t i = 0; i < section.cells.size(); ++i) {
+        Node* cell = section.cells[i];
         cell->setVisible(i < goods.size());
         if (i >= goods.size()) continue;
-        cell->setPosition(lot.grand ? Vec2{kBesideHead + (double(i) + 0.5) * grandColumn, height / 2}
-                                    : Vec2{kFirst + double(i % kColumns) * kColumn,
-                                           height - kHeaderHeight - (double(i / kColumns) + 0.5) * kRowHeight});
-        const ByName in(cell);
-        AM::showItem(in.node("cell"), goods[i].id, goods[i].num, screen_);
-        in.setVisible("cell/num", counted_);
+        cell->setPosition(section.isLarge ? Vec2{kLargeRewardsX + (double(i) + 0.5) * columnWidth, height / 2}
+                                          : Vec2{kFirstX + double(i % kColumns) * kColumnWidth,
+                                                 height - kHeaderHeight - (double(i / kColumns) + 0.5) * kRowHeight});
+        const ByName view(cell);
+        AM::showItem(view.node("cell"), goods[i].id, goods[i].num, screen_);
+        view.setVisible("cell/num", showsNumbers_);
         const Item* item = GD::items[goods[i].id];
-        in.setText("name", item ? AM::plainName(item->itemName) : "");
-        if (lot.grand) showGrand(cell, item);
+        view.setText("name", item ? AM::plainName(item->itemName) : "");
+        if (section.isLarge) showLarge(cell, item);
     }
     return height;
 }

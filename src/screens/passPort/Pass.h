@@ -1,6 +1,6 @@
 #pragma once
-// What the screens of the season pass share: the window that holds them, the guard that keeps seasons apart, the level.
-// The pass itself is the player's data (shop/SeasonPass.h).
+// What the screens of the season pass share: their window, the check of replies, and nodes that show the level and the
+// rewards. The player's progress is in shop/SeasonPass.h.
 
 #include <vector>
 
@@ -19,51 +19,54 @@ public:
 
     int selIndex() const { return selIndex_; }
     void clickTop(int tab);
-    void openBuyPassPort();  // soon
+    void openBuyPassPort();  // after a short delay
 
 private:
     void showDots();
     int selIndex_;
     bool isKingEnter_;
-    Ref<BaseGame> tabs_[exchange + 1];  // made when they are first looked at
+    Ref<BaseGame> tabs_[exchange + 1];  // each is created when it is first shown
 };
 
 namespace Pass {
-// True for a reply of the running season that went well. `accept` also acts on the others: the season changes or ends,
-// or the player reads why not.
+// Returns whether a reply is a success of the running season. `checkReply` also handles all other replies: it begins
+// the next season, closes the pass, or shows the reason in a toast.
 bool isCurrentReply(const Reply& reply);
 bool checkReply(const Reply& reply);
 
-CheckedPtr<PassPortPanel> windowOf(Node* node);  // that it stands in
-void showLevel(const ByName& in);                // lvCount, score, lvBar
-void pinToEdges(const ByName& in);               // on a wide screen: what is called "left", "right" and "sun"
-void buyLevels(Node* from);                      // or the player has them all
+CheckedPtr<PassPortPanel> windowOf(Node* node);  // the window around `node`, or null
+void showLevel(const ByName& view);              // fills the nodes `lvCount`, `score` and `lvBar`
+void pinToEdges(const ByName& view);  // moves the nodes `left`, `right` and `sun` to the edges of a wide screen
+void buyLevels(Node* node);           // opens the window that sells levels
 void trackClick(int page, const std::string& material);
-void applyLevel(const Json& reply, int64_t level);  // after a task or a purchase: what was unlocked is shown later
+// Stores the new level after a task or a purchase. Its lock opens at the next UPDATE_TXZ_UNLOCK.
+void applyLevel(const Json& reply, int64_t level);
 
 // The sunflower of the layout passPort/passPort/room: each tenth of a level opens a petal.
 class Flower {
 public:
-    void build(const ByName& in);
-    void show();  // what has opened since the last time does so now
-    void show(int open);
-    void bloom();  // a level is full: all petals open, it turns round once, and the next level begins
-    int open() const { return open_; }
+    void build(const ByName& view);
+    void show();  // animates the petals that have opened since the last call
+    void show(int openPetals);
+    // after a new level: all petals open, the flower turns once, and then shows the points in the new level
+    void bloom();
+    int openPetals() const { return openPetals_; }
     static constexpr int kPetals = 10;
 
 private:
     std::vector<CheckedPtr<Image>> petals_;
-    int open_ = -1;  // none shown yet
+    int openPetals_ = -1;  // -1: not shown yet
 };
 
-// All that some levels bring, an item once.
+// Adds up the rewards, so that each item is listed once.
 std::vector<AM::RewardItem> sumUp(const std::vector<Json>& rewards);
 
-// Two lots of goods in rows of eight, each on its card: what a layout has as "preview", with the heads "baseHead" and
-// "kingHead" and the cells "item" and "kingItem". Few that aren't counted are grand prizes: they fill the card, skins as living snakes.
+// Shows two groups of rewards on cards, the ordinary ones and those of the king pass. The layout needs the scroll view
+// `preview`, the headings `baseHead` and `kingHead`, and the cells `item` and `kingItem`. Without their numbers, up to
+// four rewards are shown large, and skins as snakes.
 class RewardPreview {
 public:
-    void build(const ByName& in, Node* screen, bool counted);
+    void build(const ByName& view, Node* screen, bool showsNumbers);
     void show(const std::vector<AM::RewardItem>& base, const std::vector<AM::RewardItem>& king);
 
 private:
@@ -71,13 +74,13 @@ private:
         Ref<Node> sample;
         Node *head, *grid;
         Node* card;
-        std::vector<Ref<Node>> cells;  // as many as were ever needed
-        bool grand = false;
+        std::vector<Ref<Node>> cells;  // kept for the next call of `show`
+        bool isLarge = false;
     };
-    double fill(Section& lot, const std::vector<AM::RewardItem>& goods);  // gives the height
+    double fill(Section& section, const std::vector<AM::RewardItem>& goods);  // returns the card's height
     std::vector<Section> sections_;
     ScrollView* view_ = nullptr;
     Node* screen_ = nullptr;
-    bool counted_ = false;
+    bool showsNumbers_ = false;
 };
 }  // namespace Pass

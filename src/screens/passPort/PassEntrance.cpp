@@ -1,4 +1,4 @@
-// The season pass in the hall: the level, the next three tasks, and what the king pass would bring.
+// The season pass in the hall. It shows the player's level and three tasks, and leads to the king pass.
 
 #include <algorithm>
 
@@ -7,6 +7,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/features/shop/SeasonPass.h"
+#include "src/parts/goods/ClaimState.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"
@@ -16,10 +17,10 @@
 
 namespace {
 constexpr int kPage = 1600801, kSeasonOverCode = -4001, kTextWidth = 24;
-constexpr size_t kShown = 3;  // tasks
+constexpr size_t kShownTasks = 3;
 constexpr double kRetrySeconds = 3;
 
-// Open ones first, then what can be claimed, then what was.
+// Sorts open tasks before finished ones, and claimed ones to the end. Tasks of better quality come first.
 int rankOf(const Json& task) {
     constexpr int kRanks[] = {0, 4, 2};
     return kRanks[std::clamp<int64_t>(task["state"].integer(), 0, 2)] * 10 - int(task["quality"].integer());
@@ -28,7 +29,7 @@ int rankOf(const Json& task) {
 class PassEntrance : public BaseGame {
 public:
     void onEnter() override {
-        setSize({});  // it stands where the hall has its place
+        setSize({});  // the hall has set the position, and this panel doesn't fill the screen
         load("passPort/passPort/entrance.csb");
         view()->setPosition({});
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
@@ -51,8 +52,9 @@ public:
             close();
         });
         listen(TM::UPDATE_JUMP_PANEL_EXIT, [this](const Event& event) {
-            const std::string from = event.value.text();
-            if (from == "manghe" || from == "actCenter") request(false);
+            const std::string screen = event.value.text();
+            // The player may have finished a task there.
+            if (screen == "manghe" || screen == "actCenter") request(false);
         });
         listen(TM::NEW_DAY, [this] { request(false); });
         showDot();
@@ -65,23 +67,24 @@ public:
 private:
     void showKing() { setVisible("unLockKing", !PD::passCheckConfig.isBuy); }
 
-    void request(bool first) {
-        Machine::requestMsg("txz_task_list", Json::object(),
-                            ifValid(this,
-                                    [this, first](const Reply& reply) {
-                                        if (!first && AM::isOtherSeason(reply)) return AM::nextPassPort();
-                                        if (reply.ok()) {
-                                            PD::passTaskList = reply.data();
-                                            return showTasks();
-                                        }
-                                        const bool over = reply["code"].integer() == kSeasonOverCode;
-                                        if (AM::isOtherSeason(reply))  // it began during a match
-                                            return void(after(kRetrySeconds, AM::nextPassPort));
-                                        if (first && over) return Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
-                                        if (!over) after(kRetrySeconds, [this] { request(false); });
-                                        if (first) TipMg::showTip(reply.message());
-                                    }),
-                            {.withAnimi = false});
+    void request(bool isFirst) {
+        auto onReply = [this, isFirst](const Reply& reply) { onTasksLoaded(reply, isFirst); };
+        Machine::requestMsg("txz_task_list", Json::object(), ifValid(this, onReply), {.withAnimi = false});
+    }
+    void onTasksLoaded(const Reply& reply, bool isFirst) {
+        if (!isFirst && AM::isOtherSeason(reply)) return AM::nextPassPort();
+        if (reply.ok()) {
+            PD::passTaskList = reply.data();
+            return showTasks();
+        }
+        const bool isOver = reply["code"].integer() == kSeasonOverCode;
+        if (AM::isOtherSeason(reply)) {  // the next season has begun during a match
+            after(kRetrySeconds, AM::nextPassPort);
+            return;
+        }
+        if (isFirst && isOver) return Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+        if (!isOver) after(kRetrySeconds, [this] { request(false); });
+        if (isFirst) TipMg::showTip(reply.message());
     }
 
     void showTasks() {
@@ -91,22 +94,23 @@ private:
         for (const Json& task : PD::passTaskList["list"])
             if (!full) tasks.push_back(task);
         std::ranges::stable_sort(tasks, {}, rankOf);
-        for (size_t i = 0; i < kShown; ++i) {
+        for (size_t i = 0; i < kShownTasks; ++i) {
             const std::string name = "task_" + std::to_string(i + 1);
             setVisible(name, i < tasks.size());
             if (i < tasks.size()) showTask(ByName(node(name)), tasks[i]);
         }
     }
     static void showTask(const ByName& row, const Json& task) {
-        const int64_t done = task["complete"].integer(), all = task["times"].integer(), state = task["state"].integer();
-        std::string line = AM::fmtStrByte(AM::Stringsplicing(task["content"].text(), done, all), kTextWidth);
-        const size_t count = line.find(std::to_string(done) + "/");  // which stands below what is to be done
-        if (count != std::string::npos) line.insert(count, "\n");
-        row.setText("name", line);
+        const int64_t done = task["complete"].integer(), times = task["times"].integer(),
+                      state = task["state"].integer();
+        std::string text = AM::fmtStrByte(AM::Stringsplicing(task["content"].text(), done, times), kTextWidth);
+        const size_t progress = text.find(std::to_string(done) + "/");  // the progress gets a line of its own
+        if (progress != std::string::npos) text.insert(progress, "\n");
+        row.setText("name", text);
         row.setText("points", "x" + task["integral"].text("0"));
-        row.node<Bar>("bar")->setPercent(AM::percent(double(done), double(all)));
-        row.setVisible("ready", state == 2);
-        row.setVisible("done", state == 1);
+        row.node<Bar>("bar")->setPercent(AM::percent(double(done), double(times)));
+        row.setVisible("ready", state == claimable);
+        row.setVisible("done", state == claimed);
     }
 };
 

@@ -1,4 +1,4 @@
-// The window of the season pass: what levels bring, the tasks that raise them, and a shop for its coins.
+// The window of the season pass. Its three tabs show the rewards for levels, the tasks, and a shop for pass coins.
 
 #include <algorithm>
 
@@ -8,6 +8,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/shop/SeasonPass.h"
+#include "src/parts/goods/ClaimState.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
@@ -17,11 +18,10 @@
 
 namespace {
 constexpr int kPages[] = {0, 1600802, 1600806, 1600805};
-constexpr const char* kDotsKey = "6";  // of the pass, among those of all activities
+constexpr const char* kDotsKey = "6";  // of the season pass in PD::activityTips
 constexpr double kUnlockDelay = 0.1, kOfferDelay = 0.2;
-constexpr int kClaimable = 2;
 
-// What a tab shows. The server chooses how the level rewards look.
+// Creates the content of a tab. The server chooses the look of the level rewards.
 Ref<BaseGame> contentOf(int tab) {
     if (tab == PassPortPanel::tasks) return Panels::create("TXZTask");
     if (tab == PassPortPanel::exchange) return Panels::create("TXZExchange");
@@ -47,8 +47,7 @@ void PassPortPanel::onEnter() {
     if (PD::getFuncState(PD::funcEnums::ActPassport) < Lock::End)
         PD::setFuncState(PD::funcEnums::ActPassport, Lock::End);
     listen(TM::UPDATE_TXZ_TIMEEND, [this] { close(); });
-    for (const char* reason : {TM::UPDATE_TXZVIEW_REDPOINT, TM::UPDATE_TXZ_LEVEL})
-        listen(reason, [this] { showDots(); });
+    for (const char* event : {TM::UPDATE_TXZVIEW_REDPOINT, TM::UPDATE_TXZ_LEVEL}) listen(event, [this] { showDots(); });
     load("passPort/passPort/passPort.csb");
     Pass::pinToEdges(*this);
     const PassCheckConfig& pass = PD::passCheckConfig;
@@ -69,15 +68,15 @@ void PassPortPanel::clickTop(int tab) {
     if (tab == selIndex_) return;
     selIndex_ = tab;
     Machine::trackPage(kPages[tab], GPD::TYPE_SHOW);
-    for (int each : {rewards, tasks, exchange}) {
-        const std::string name = "tab_" + std::to_string(each);
-        setVisible(name + "/on", each == tab);
-        setVisible(name + "/off", each != tab);
-        if (tabs_[each]) tabs_[each]->Node::setVisible(each == tab);
+    for (int other : {rewards, tasks, exchange}) {
+        const std::string name = "tab_" + std::to_string(other);
+        setVisible(name + "/on", other == tab);
+        setVisible(name + "/off", other != tab);
+        if (tabs_[other]) tabs_[other]->Node::setVisible(other == tab);
     }
     if (!tabs_[tab]) tabs_[tab] = contentOf(tab);
     if (BaseGame* content = tabs_[tab]; content && !content->parent()) {
-        const Size gap = AM::getGapSize();  // it is as large as the screen, the window's layout stands in its middle
+        const Size gap = AM::getGapSize();  // `content` fills the screen, which may be larger than the window's layout
         content->setPosition({-gap.width, -gap.height});
         node("middle")->addChild(content);
     }
@@ -89,15 +88,16 @@ void PassPortPanel::openBuyPassPort() {
 }
 
 void PassPortPanel::showDots() {
-    const bool level = std::ranges::any_of(PD::passLvrewardList["list"], [](const Json& row) {
-        return row["cReceive"].integer() == kClaimable || row["kReceive"].integer() == kClaimable;
+    const bool hasReward = std::ranges::any_of(PD::passLvrewardList["list"], [](const Json& row) {
+        return row["cReceive"].integer() == claimable || row["kReceive"].integer() == claimable;
     });
-    const bool task = !PD::isPassComplete() && std::ranges::any_of(PD::passTaskList["list"], [](const Json& row) {
-        return row["state"].integer() == kClaimable;
-    });
-    setVisible("tab_1/dot", level);
-    setVisible("tab_2/dot", task);
+    const bool hasFinishedTask =
+        !PD::isPassComplete() && std::ranges::any_of(PD::passTaskList["list"], [](const Json& row) {
+            return row["state"].integer() == claimable;
+        });
+    setVisible("tab_1/dot", hasReward);
+    setVisible("tab_2/dot", hasFinishedTask);
     setVisible("tab_3/dot", false);
-    PD::activityTips.set(kDotsKey, Json::list({level || task}));
+    PD::activityTips.set(kDotsKey, Json::list({hasReward || hasFinishedTask}));
     Events::dispatch(TM::UPDATE_TXZENTER_REDPOINT);
 }

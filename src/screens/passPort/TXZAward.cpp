@@ -1,5 +1,5 @@
-// The level rewards: the snake stands at the player's level, the next advanced level waits beside the track, and at the
-// right the season's own prize.
+// The newer look of the level rewards. On the track, a snake moves to the player's level. The next advanced level is
+// shown beside the track, and the season's prize on the right.
 
 #include <algorithm>
 #include <cmath>
@@ -19,16 +19,17 @@
 #include "src/screens/passPort/Texts.h"
 
 namespace {
-constexpr double kLevelsPerSecond = 2;  // levels a second, at least
-constexpr double kStartDistance = 3;    // levels before the player's own
-constexpr double kCovered = 24;         // of the track, by the heads of its rows
-constexpr double kCell = 136, kSnakeLength = 1400, kSkinScale = 2.3, kSeatedSkinScale = 1.45;
-constexpr double kScoreBeside = 660, kScoreAlone = 800;  // the button to the tasks, beside the one that buys levels
-constexpr double kFloat = 20;
+constexpr double kMinLevelsPerSecond = 2;  // speed of the snake
+constexpr double kStartDistance = 3;       // levels between the snake's start and the player's level
+constexpr double kCovered = 24;            // width at both ends of the track that other nodes cover
+constexpr double kCellWidth = 136, kSnakeLength = 1400, kIconScale = 2.3, kSnakeScale = 1.45;
+// x of the button to the tasks, beside the button that sells levels or alone
+constexpr double kTasksBesideX = 660, kTasksAloneX = 800;
+constexpr double kFloatDistance = 20;
 constexpr int kFruits = 3;
 constexpr const char* kCoveringScreens[] = {"TXZBuyLevel", "BuyPassPort"};  // screens that hide the track
 
-// Where the skin house shows such a prize; 0: nowhere.
+// Returns the tab of the skin house that shows the prize, or 0 if none does.
 int houseTab(const Item& prize) {
     switch (prize.itemTpye) {
         case BD::SKIN_FIGHT:
@@ -48,14 +49,14 @@ public:
         load("passPort/award/award.csb");
         fitScreen();
         build({.layout = "passPort/award/cell.csb",
-               .cell = kCell,
-               .first = kCovered,
+               .cellWidth = kCellWidth,
+               .margin = kCovered,
                .claimAllX = 357,
                .claimAllKingX = 500,
                .shade = "Image_shade",
                .baseLocks = {"base/di1"},
                .kingLocks = {"king/di1", "king/di2"}});
-        node("getScoreBtn")->setX(PD::passCheckConfig.purchaseLevelOpen ? kScoreBeside : kScoreAlone);
+        node("getScoreBtn")->setX(PD::passCheckConfig.purchaseLevelOpen ? kTasksBesideX : kTasksAloneX);
         onTap("getScoreBtn", [this] { Pass::windowOf(this)->clickTop(PassPortPanel::tasks); });
         AM::showCrawl({.parent = node("snake"),
                        .line = [](double x) { return 8 * std::sin(x / 46); },
@@ -68,7 +69,7 @@ public:
     }
 
 private:
-    // The track reaches from edge to edge of a wide screen.
+    // Makes the track as wide as the screen.
     void fitScreen() {
         Pass::pinToEdges(*this);
         const double left = node("left")->x(), right = node("right")->x();
@@ -79,13 +80,13 @@ private:
         }
     }
 
-    // To a new level, eating the fruit on the way.
+    // Moves the snake to the player's level. The fruit on its way disappears.
     void crawl(double seconds) {
         const double level = PD::passCheckConfig.level;
         if (snakeLevel_ == level || !isSeen()) return;
         snakeLevel_ = snakeLevel_ > level
                           ? level
-                          : std::min(level, snakeLevel_ + std::max(kLevelsPerSecond, level - snakeLevel_) * seconds);
+                          : std::min(level, snakeLevel_ + std::max(kMinLevelsPerSecond, level - snakeLevel_) * seconds);
         placeSnake();
         for (const Ref<TableCell>& cell : table().cells()) {
             if (Node* fruit = cell->find("fruit")) fruit->setVisible(cell->index() + 1 > snakeLevel_);
@@ -97,29 +98,29 @@ private:
                std::ranges::none_of(kCoveringScreens, [&](const char* name) { return window->child(name); });
     }
     void placeSnake() {
-        auto leftOf = [this](const char* name) { return node(name)->x() - node(name)->width() / 2; };
-        node("snake")->setX(leftOf("track") - leftOf("line") - left() + kCovered + kCell * (snakeLevel_ - 0.5));
+        auto leftEdge = [this](const char* name) { return node(name)->x() - node(name)->width() / 2; };
+        node("snake")->setX(leftEdge("track") - leftEdge("line") - viewLeft() + kCovered +
+                            kCellWidth * (snakeLevel_ - 0.5));
     }
 
     void showLevel(ListCell& cell, const PassLevel& level) override {
         const bool reached = level.lv <= PD::passCheckConfig.level;
-        cell.setPicture("base", level.base.state == PassLevel::claimable ? "pass/base-lit"
-                                : level.base.state == PassLevel::locked  ? "pass/base-locked"
-                                                                         : "pass/base");
+        const char* unlockedBase = level.base.state == PassLevel::claimable ? "pass/base-lit" : "pass/base";
+        cell.setPicture("base", level.base.state == PassLevel::locked ? "pass/base-locked" : unlockedBase);
         cell.setPicture("king", reached ? "pass/king" : "pass/king-locked");
         cell.setVisible("fruit", level.lv > snakeLevel_);
         cell.setPicture("fruit", "pass/fruit-" + std::to_string(1 + level.lv % kFruits));
         showRow(cell, "base", level, baseRow);
         showRow(cell, "king", level, kingRow);
     }
-    void showRow(ListCell& cell, const std::string& name, const PassLevel& level, Rows which) {
-        const PassLevel::Row& row = which == baseRow ? level.base : level.king;
+    void showRow(ListCell& cell, const std::string& name, const PassLevel& level, Rows kind) {
+        const PassLevel::Row& row = kind == baseRow ? level.base : level.king;
         cell.setText(name + "/lv", std::to_string(level.lv) + LG::txzData::level);
-        for (size_t i = 0; i < size_t(which); ++i) {  // one thing above, two below
-            const std::string at = name + "/di" + std::to_string(i + 1);
-            const ByName slot(cell.node(at));
+        for (size_t i = 0; i < size_t(kind); ++i) {  // one reward in the upper row, two in the lower one
+            const std::string path = name + "/di" + std::to_string(i + 1);
+            const ByName slot(cell.node(path));
             const bool filled = i < row.goods.size();
-            cell.setVisible(at, filled);
+            cell.setVisible(path, filled);
             if (!filled) continue;
             AM::showItem(slot.node("goods"), row.goods[i].id, row.goods[i].num, Pass::windowOf(this));
             slot.node("goods")->setTouchEnabled(!row.isClaimable());
@@ -128,17 +129,17 @@ private:
             slot.setVisible("ready", row.isClaimable());
         }
         cell.setVisible(name + "/touchBtn", row.isClaimable());
-        bindClaim(cell, name, level, which);
+        bindClaim(cell, name, level, kind);
     }
 
-    // The snake at the player's level, and the next advanced one that can still be seen.
-    void onTrackMoved(double left) override {
+    // Moves the snake along with the track, and shows the next advanced level that the player hasn't scrolled past.
+    void onTrackMoved(double viewLeft) override {
         placeSnake();
         const PassLevel* next = nullptr;
         for (const PassLevel& level : levels()) {
             if (!level.advanced) continue;
             next = &level;
-            if (left < kCell * level.lv) break;
+            if (viewLeft < kCellWidth * level.lv) break;
         }
         if (!next) return;
         auto title = [next](const PassLevel::Row& row) {
@@ -146,8 +147,8 @@ private:
                    (row.state == PassLevel::claimed ? LG::txzData::levelAlreadyGet : LG::txzData::levelCanGet);
         };
         const std::string base = title(next->base), king = title(next->king);
-        if (base + king == showcased_) return;
-        showcased_ = base + king;
+        if (base + king == shownTitles_) return;
+        shownTitles_ = base + king;
         setText("showBase", base);
         setText("showKing", king);
         showSlots("showBase_", next->base.goods, 1);
@@ -175,12 +176,13 @@ private:
         setVisible("detailBtn", prize);
         if (!prize) return;
         if (prize->itemTpye == BD::SKIN_FIGHT) {
-            showSnakeAt(node("skinNode"), prize->id, kSeatedSkinScale);
+            showSnakeAt(node("skinNode"), prize->id, kSnakeScale);
         } else if (const auto icon = AM::getItemIcon(prize->id)) {
             auto image = node<Image>("Image_skin");
-            AM::showItemIcon(image, *icon, kSkinScale);
-            image->run(Act::forever(Act::sequence(
-                {Act::moveBy(0.5, {0, kFloat}), Act::moveBy(1, {0, -2 * kFloat}), Act::moveBy(0.5, {0, kFloat})})));
+            AM::showItemIcon(image, *icon, kIconScale);
+            image->run(Act::forever(
+                Act::sequence({Act::moveBy(0.5, {0, kFloatDistance}), Act::moveBy(1, {0, -2 * kFloatDistance}),
+                               Act::moveBy(0.5, {0, kFloatDistance})})));
         }
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("prizeName"), prize->id);
         showKing();
@@ -195,8 +197,8 @@ private:
         });
     }
 
-    double snakeLevel_ = PD::passCheckConfig.level - kStartDistance;  // where the snake is
-    std::string showcased_;                                           // what the showcase says
+    double snakeLevel_ = PD::passCheckConfig.level - kStartDistance;  // the snake's position on the track
+    std::string shownTitles_;                                         // of the advanced level beside the track
 };
 
 Panels::Entry entry("TXZAward", [](const Json&) { return make<TXZAward>(); });

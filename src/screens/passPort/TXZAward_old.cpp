@@ -1,5 +1,5 @@
-// The level rewards in their older look, which the server may choose: beads on a string that turns
-// golden up to the player.
+// The older look of the level rewards, which the server may choose. The levels are beads on a string, which is golden
+// up to the player's level.
 
 #include <algorithm>
 
@@ -15,10 +15,11 @@
 #include "src/screens/passPort/LevelRewards.h"
 
 namespace {
-constexpr double kCell = 230, kBarHeight = 16;
-constexpr size_t kShown = 2;                              // things that a row shows
-constexpr double kFirst = 70, kSecond = 150, kOnly = 75;  // where they stand
-constexpr double kUnderNotch = 40, kMostNotch = 60;       // the left column goes so far below a notch, and moves so far
+constexpr double kCellWidth = 230, kBarHeight = 16;
+constexpr size_t kMaxItems = 2;                              // in a row
+constexpr double kFirstX = 70, kSecondX = 150, kOnlyX = 75;  // of two items, and of a single one
+// To avoid a notch, the left column moves by up to `kMaxNotchShift`. The notch may cover `kNotchOverlap` of it.
+constexpr double kNotchOverlap = 40, kMaxNotchShift = 60;
 
 class TXZAward_old : public LevelRewards {
 public:
@@ -26,7 +27,7 @@ public:
         load("passPort/award_old/award_old.csb");
         fitScreen();
         build({.layout = "passPort/award_old/cell.csb",
-               .cell = kCell,
+               .cellWidth = kCellWidth,
                .claimAllX = 590,
                .claimAllKingX = 747,
                .shade = "gray_img",
@@ -36,10 +37,10 @@ public:
     }
 
 private:
-    // The track reaches the right edge of a wide screen, the column before it the left one.
+    // On a wide screen, moves the left column to the left edge, and makes the track reach the right one.
     void fitScreen() {
         const double gap = AM::getGapSize().width;
-        const double notch = std::clamp(Stage::safeArea().x - kUnderNotch, 0.0, kMostNotch);
+        const double notch = std::clamp(Stage::safeArea().x - kNotchOverlap, 0.0, kMaxNotchShift);
         node("Node_left")->setX(notch - gap);
         for (const char* name : {"track", "Node_bar"}) {
             auto part = node(name);
@@ -55,49 +56,50 @@ private:
         showRow(cell, "jc_", "blue", level, baseRow);
         showRow(cell, "wz_", "zi", level, kingRow);
     }
-    void showRow(ListCell& cell, const std::string& row, const std::string& colour, const PassLevel& level,
-                 Rows which) {
-        const PassLevel::Row& reward = which == baseRow ? level.base : level.king;
-        const size_t count = std::min(reward.goods.size(), kShown);
-        cell.setVisible(row + "yuan", count > 0);
-        cell.node(row + "effNode")->removeChildren();
+    void showRow(ListCell& cell, const std::string& prefix, const std::string& color, const PassLevel& level,
+                 Rows kind) {
+        const PassLevel::Row& reward = kind == baseRow ? level.base : level.king;
+        const size_t count = std::min(reward.goods.size(), kMaxItems);
+        cell.setVisible(prefix + "yuan", count > 0);
+        cell.node(prefix + "effNode")->removeChildren();
         if (count == 0) return;
-        const std::string wide = count == 1 ? "Yuan1" : "Yuan2";
-        auto circle = cell.node<Image>(row + "yuan"), shade = cell.node<Image>(row + "yuan_shade");
-        circle->setPicture("ppold_award_" + colour + wide);
-        shade->setPicture("ppold_award_grap" + wide);
+        const std::string suffix = count == 1 ? "Yuan1" : "Yuan2";
+        auto circle = cell.node<Image>(prefix + "yuan"), shade = cell.node<Image>(prefix + "yuan_shade");
+        circle->setPicture("ppold_award_" + color + suffix);
+        shade->setPicture("ppold_award_grap" + suffix);
         shade->setSize(circle->size());
-        for (size_t i = 0; i < kShown; ++i) {
-            auto goods = cell.node(row + std::to_string(i + 1));
+        for (size_t i = 0; i < kMaxItems; ++i) {
+            auto goods = cell.node(prefix + std::to_string(i + 1));
             goods->setVisible(i < count);
             if (i >= count) continue;
-            goods->setPosition({count == 1 ? kOnly : i == 0 ? kFirst : kSecond, circle->height() / 2});
+            const double pairX = i == 0 ? kFirstX : kSecondX;
+            goods->setPosition({count == 1 ? kOnlyX : pairX, circle->height() / 2});
             AM::showItem(goods, reward.goods[i].id, reward.goods[i].num, Pass::windowOf(this));
             goods->setTouchEnabled(!reward.isClaimable());
         }
         const double middle = circle->width() / 2;
-        cell.node(row + "gou")->setX(middle);
-        cell.node(row + "touchBtn")->setX(middle);
-        cell.node(row + "lock")->setPosition({circle->width() - 18, circle->height() - 18});
+        cell.node(prefix + "gou")->setX(middle);
+        cell.node(prefix + "touchBtn")->setX(middle);
+        cell.node(prefix + "lock")->setPosition({circle->width() - 18, circle->height() - 18});
         shade->setVisible(reward.state == PassLevel::claimed);
-        cell.setVisible(row + "lock", reward.state == PassLevel::locked);
-        cell.setVisible(row + "touchBtn", reward.isClaimable());
+        cell.setVisible(prefix + "lock", reward.state == PassLevel::locked);
+        cell.setVisible(prefix + "touchBtn", reward.isClaimable());
         if (reward.isClaimable())
-            AM::addSpine(cell.node(row + "effNode"), "spine/passPort/qlv_tongxingzheng",
+            AM::addSpine(cell.node(prefix + "effNode"), "spine/passPort/qlv_tongxingzheng",
                          {.playName = count == 1 ? "ready_xiao" : "ready_da"});
-        bindClaim(cell, row + "yuan", level, which);
+        bindClaim(cell, prefix + "yuan", level, kind);
     }
 
-    // The string scrolls with the levels. It is golden up to the player's own, and as far beyond as the points go.
-    void onTrackMoved(double left) override {
+    // Moves the string along with the levels. It is golden up to the player's level, plus his points in that level.
+    void onTrackMoved(double viewLeft) override {
         const PassCheckConfig& pass = PD::passCheckConfig;
-        const double all = kCell * double(levels().size());
-        if (all <= 0) return;
+        const double width = kCellWidth * double(levels().size());
+        if (width <= 0) return;
         auto bar = node<Bar>("LoadingBar_billot");
-        bar->setSize({all, kBarHeight});
-        bar->setX(-left);
-        const double next = AM::percent(pass.integral, pass.upgradeCost) / 100;
-        bar->setPercent(AM::percent(kCell / 2 + (pass.level - 1 + next) * kCell, all));
+        bar->setSize({width, kBarHeight});
+        bar->setX(-viewLeft);
+        const double progress = AM::percent(pass.integral, pass.upgradeCost) / 100;
+        bar->setPercent(AM::percent(kCellWidth / 2 + (pass.level - 1 + progress) * kCellWidth, width));
     }
 };
 

@@ -1,4 +1,4 @@
-// Levels of the season pass for diamonds, with all that they would bring.
+// Sells levels of the season pass for diamonds, and shows the rewards that they bring.
 
 #include <algorithm>
 #include <utility>
@@ -19,7 +19,7 @@
 #include "src/screens/passPort/Texts.h"
 
 namespace {
-constexpr int kPage = 1600804, kPrice = 100, kTapped = 999, kTen = 10;
+constexpr int kPage = 1600804, kPrice = 100, kBuyTapped = 999, kAdvancedInterval = 10;
 constexpr int kBeads = 7;
 
 class TXZBuyLevel : public BaseGame {
@@ -45,18 +45,21 @@ public:
 
 private:
     void requestRewards() {
-        auto came = [this] { PD::passCheckConfig.level == level_ ? show(count_.count()) : suggest(); };
+        auto onLoaded = [this] {
+            if (PD::passCheckConfig.level == level_) show(count_.count());
+            else suggest();
+        };
         loadWithRetry(
-            this, [this, came] { AM::getLevelrewardList(ifValid(this, came)); }, "preview#");
+            this, [this, onLoaded] { AM::getLevelrewardList(ifValid(this, onLoaded)); }, "preview#");
     }
 
-    // Up to the next advanced level.
+    // Suggests buying up to the next advanced level.
     void suggest() {
         const PassCheckConfig& pass = PD::passCheckConfig;
-        const int most = pass.maxLv - pass.level;
+        const int maxCount = pass.maxLv - pass.level;
         level_ = pass.level;
-        count_.limit(std::min(1, most), most);
-        count_.set(kTen - pass.level % kTen);
+        count_.limit(std::min(1, maxCount), maxCount);
+        count_.set(kAdvancedInterval - pass.level % kAdvancedInterval);
     }
 
     void show(int count) {
@@ -76,35 +79,38 @@ private:
         preview_.show(goods, Pass::sumUp(king));
     }
 
-    // His uppermost bead is the level that is reached; he bounces when one more comes.
+    // The lion's beads show the levels to buy, the highest one on top. It bounces when the player chooses more.
     void showLion(int level, int reached) {
         setText("now", LG::txzData::now + std::to_string(level) + LG::txzData::level);
         for (int i = 0; i < kBeads; ++i) {
             const int shown = reached - i;
             setText("bead_" + std::to_string(i + 1), shown > level ? std::to_string(shown) : "");
         }
-        if (std::exchange(reached_, reached) >= reached) return;
+        const bool isHigher = reached > reached_;
+        reached_ = reached;
+        if (!isHigher) return;
         node("lion")->stopActions();
         node("lion")->run(
             Act::sequence({Act::scaleTo(0.08, 1.04, 0.95), Act::scaleTo(0.1, 0.98, 1.02), Act::scaleTo(0.1, 1)}));
     }
 
     void buy() {
-        Pass::trackClick(kPage, std::to_string(kTapped));
+        Pass::trackClick(kPage, std::to_string(kBuyTapped));
         const int count = count_.count();
         if (AM::isTooExpensive(AM::Money::diamonds, count * kPrice)) return TipMg::showTip(LG::diamondbuzu);
-        auto book = [count](const Reply& reply) {
+        auto apply = [count](const Reply& reply) {
             if (!Pass::checkReply(reply)) return;
             Pass::trackClick(kPage, std::to_string(count));
             PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
             Pass::applyLevel(reply.data(), reply.data()["level"].integer());
         };
-        auto shown = [this](const Reply& reply) {
+        auto showResult = [this](const Reply& reply) {
             if (!Pass::isCurrentReply(reply)) return;
             TipMg::showTip(LG::buySuccess);
             suggest();
         };
-        Machine::claim(node("buyBtn"), "txz_purchase_level", {{"gradeNum", count}}, {.apply = book, .show = shown});
+        Machine::claim(node("buyBtn"), "txz_purchase_level", {{"gradeNum", count}},
+                       {.apply = apply, .show = showResult});
     }
 
     void leave() {
@@ -117,7 +123,7 @@ private:
 
     CountStepper count_;
     Pass::RewardPreview preview_;
-    int level_ = 0, reached_ = 0;
+    int level_ = 0, reached_ = 0;  // `level_` is the level that `suggest` has used; `reached_` is the highest bead
 };
 
 Panels::Entry entry("TXZBuyLevel", [](const Json&) { return make<TXZBuyLevel>(); });

@@ -1,4 +1,4 @@
-// Goods for the coins of the season pass. Some wait for a level, some for the king pass.
+// Sells goods for the coins of the season pass. Some are locked until a level, some need the king pass.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -18,9 +18,9 @@
 #include "src/screens/passPort/Texts.h"
 
 namespace {
-constexpr int kPage = 1600805, kBuysLevel = 999, kColumns = 4, kRoyal = 2;
-constexpr double kCard = 190, kColumnGap = 30, kRowGap = 50, kTopMargin = 20;
-constexpr double kColumn = kCard + 20;  // points that a wide screen must have more for a further one
+constexpr int kPage = 1600805, kBuyLevelTapped = 999, kColumns = 4, kNeedsKing = 2;
+constexpr double kCardWidth = 190, kColumnGap = 30, kRowGap = 50, kTopMargin = 20;
+constexpr double kExtraColumnWidth = kCardWidth + 20;  // extra width that a wide screen needs for another column
 
 struct Offer {
     explicit Offer(const Json& row)
@@ -31,21 +31,22 @@ struct Offer {
           limit(row["limit"].integer()),
           exchanged(row["exchanged"].integer()),
           level(row["unlockLv"].integer()),
-          royal(row["unlockType"].integer() == kRoyal),
-          own(row["own"].integer() == 1),
-          locked(PD::passCheckConfig.level < level || (royal && !PD::passCheckConfig.isBuy)) {}
+          needsKing(row["unlockType"].integer() == kNeedsKing),
+          isOwned(row["own"].integer() == 1),
+          locked(PD::passCheckConfig.level < level || (needsKing && !PD::passCheckConfig.isBuy)) {}
     Json id;
     int64_t item;
     Json num;
     double cost;
     int64_t limit, exchanged, level;
-    bool royal, own, locked;  // locked: when the list came
+    bool needsKing, isOwned, locked;  // `locked`: when the list was loaded
 };
 
-// Of what is worn for good and would be won again, in whole or in pieces; "" for all else.
-std::string ownedName(const Offer& good) {
-    const Item* item = GD::items[good.item];
-    if (!item || !good.own) return "";
+// If the player already owns a kill effect or a pendant, returns its name for an offer of it or of its pieces.
+// Otherwise returns "".
+std::string ownedName(const Offer& offer) {
+    const Item* item = GD::items[offer.item];
+    if (!item || !offer.isOwned) return "";
     switch (item->itemTpye) {
         case BD::SKIN_KILL:
         case BD::PENDANT:
@@ -63,29 +64,29 @@ public:
     void onEnter() override {
         load("passPort/exchange/exchange.csb");
         const Size gap = AM::getGapSize();
-        const double beyond = 2 * gap.width;
+        const double extraWidth = 2 * gap.width;
         Pass::pinToEdges(*this);
         flower_.build(*this);
         auto list = node("list");
-        list->setSize({list->width() + beyond, list->height() + gap.height});
+        list->setSize({list->width() + extraWidth, list->height() + gap.height});
         list->setY(list->y() - gap.height / 2);
         goods_.build({.host = list,
                       .layout = "passPort/exchange/card.csb",
-                      .columns = kColumns + int(beyond / kColumn),
+                      .columns = kColumns + int(extraWidth / kExtraColumnWidth),
                       .gap = {kColumnGap, kRowGap},
                       .first = kTopMargin},
-                     [this](ListCell& cell, const Offer& good) { showOffer(cell, good); });
-        goods_.onClick([this](const Offer& good, int) { onOfferTapped(good); });
+                     [this](ListCell& cell, const Offer& offer) { showOffer(cell, offer); });
+        goods_.onClick([this](const Offer& offer, int) { onOfferTapped(offer); });
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
             if (PD::passCheckConfig.level < PD::passCheckConfig.maxLv)
-                Pass::trackClick(kPage, std::to_string(kBuysLevel));
+                Pass::trackClick(kPage, std::to_string(kBuyLevelTapped));
             Pass::buyLevels(this);
         });
         listen(TM::UPDATE_TXZ_LEVEL, [this](const Event& event) {
             Pass::showLevel(*this);
             flower_.show();
-            if (event.value["upLevel"].flag()) request();  // it may have unlocked some
+            if (event.value["upLevel"].flag()) request();  // the new level may unlock goods
         });
         listen(TM::UPDATE_TXZ_COIN, [this] { setText("coin", Json(PD::passCheckConfig.coin).text()); });
         onOutdated([this] { request(); });
@@ -109,45 +110,48 @@ private:
         });
     }
 
-    void showOffer(ListCell& cell, const Offer& good) {
-        AM::showItem(cell.node("prize"), good.item, good.num, this);
+    void showOffer(ListCell& cell, const Offer& offer) {
+        AM::showItem(cell.node("prize"), offer.item, offer.num, this);
         cell.node("prize")->setTouchEnabled(false);  // the whole card is the button
-        const Item* item = GD::items[good.item];
+        const Item* item = GD::items[offer.item];
         cell.setText("Text_name", item ? AM::plainName(item->itemName) : "");
-        cell.setVisible("Image_limit", good.limit > 0);
+        cell.setVisible("Image_limit", offer.limit > 0);
         cell.setText("Text_num",
-                     LG::txzData::exchangeLimit + std::to_string(good.exchanged) + "/" + std::to_string(good.limit));
-        cell.setVisible("Panel_coin", !good.locked);
-        cell.setVisible("Panel_lock", good.locked);
-        cell.setText("cost", Json(good.cost).text());
-        cell.setText("lockText",
-                     (good.royal ? LG::txzData::royal : "") + std::to_string(good.level) + LG::txzData::willunlock);
+                     LG::txzData::exchangeLimit + std::to_string(offer.exchanged) + "/" + std::to_string(offer.limit));
+        cell.setVisible("Panel_coin", !offer.locked);
+        cell.setVisible("Panel_lock", offer.locked);
+        cell.setText("cost", Json(offer.cost).text());
+        cell.setText("lockText", (offer.needsKing ? LG::txzData::royal : "") + std::to_string(offer.level) +
+                                     LG::txzData::willunlock);
     }
 
-    void onOfferTapped(const Offer& good) {
-        if (good.locked) return TipMg::showTip(LG::txzData::locked);
-        if (good.limit > 0 && good.exchanged >= good.limit) return TipMg::showTip(LG::txzData::maxlimit);
-        if (PD::passCheckConfig.coin < good.cost) return TipMg::showTip(LG::txzData::scoreNotEnough);
-        const std::string owned = ownedName(good);
-        if (owned.empty()) return exchange(good);
+    void onOfferTapped(const Offer& offer) {
+        if (offer.locked) return TipMg::showTip(LG::txzData::locked);
+        if (offer.limit > 0 && offer.exchanged >= offer.limit) return TipMg::showTip(LG::txzData::maxlimit);
+        if (PD::passCheckConfig.coin < offer.cost) return TipMg::showTip(LG::txzData::scoreNotEnough);
+        const std::string owned = ownedName(offer);
+        if (owned.empty()) return exchange(offer);
         DialogMg::showDialog(LG::txzData::havaAlready[0] + owned + LG::txzData::havaAlready[1],
-                             {.showType = DialogMg::custom, .func = ifValid(this, [this, good] { exchange(good); })});
+                             {.showType = DialogMg::custom, .func = ifValid(this, [this, offer] { exchange(offer); })});
     }
 
-    void exchange(const Offer& good) {
-        auto book = [good](const Reply& reply) {
+    void exchange(const Offer& offer) {
+        auto apply = [offer](const Reply& reply) {
             if (!Pass::checkReply(reply)) return;
-            Pass::trackClick(kPage, good.id.text());
+            Pass::trackClick(kPage, offer.id.text());
             AM::showCommonAward(reply.data());
-            PD::passCheckConfig.coin -= good.cost;
+            PD::passCheckConfig.coin -= offer.cost;
             Events::dispatch(TM::UPDATE_TXZ_COIN);
         };
-        auto show = [this, good](const Reply& reply) {
-            for (Offer& same : goods_.records()) same.exchanged += Pass::isCurrentReply(reply) && same.id == good.id;
+        auto show = [this, offer](const Reply& reply) {
+            if (Pass::isCurrentReply(reply)) {
+                for (Offer& other : goods_.records())
+                    if (other.id == offer.id) ++other.exchanged;
+            }
             request();
         };
-        Machine::claim(nullptr, "txz_exchange", {{"exchangeId", good.id}},
-                       {.apply = book, .show = show, .others = node("list")});
+        Machine::claim(nullptr, "txz_exchange", {{"exchangeId", offer.id}},
+                       {.apply = apply, .show = show, .others = node("list")});
     }
 
     ListOf<Offer> goods_;

@@ -1,4 +1,5 @@
-// The tasks of the season pass: claimed, changed for another, or done at once for diamonds.
+// The tasks of the season pass. The player claims their points, changes a task for another one, or pays diamonds to
+// finish it at once.
 
 #include <algorithm>
 
@@ -25,7 +26,7 @@
 #include "src/screens/passPort/Texts.h"
 
 namespace {
-constexpr int kPage = 1600806, kBuysLevel = 999, kUpgrades = 998;
+constexpr int kPage = 1600806, kBuyLevelTapped = 999, kUpgradeTapped = 998;
 enum ClickCode {
     goTapped = 10000,
     claimTapped = 20000,
@@ -34,8 +35,10 @@ enum ClickCode {
     finishTapped = 40000,
     taskFinished = 41000
 };
-constexpr double kBesideFinish = 535, kAlone = 655;
-constexpr double kListBelow = 21, kBannerHigh = 74, kListHigh = 620;  // the list reaches over the banner's place
+// x of the button to change a task, beside the one to finish it or alone
+constexpr double kChangeBesideX = 535, kChangeAloneX = 655;
+// Once the banner is hidden, the list also covers its place.
+constexpr double kListBottom = 21, kBannerHeight = 74, kListHeight = 620;
 constexpr int kSuns = 6;
 constexpr double kSunFlySeconds = 0.6, kSunInterval = 0.07, kSunEndScale = 0.6;
 constexpr Color kTextColor{68, 71, 138}, kLightTextColor{255, 255, 255};
@@ -47,16 +50,20 @@ struct Task {
           cost(row["refreshCoin"].number()),
           type(row["type"]),
           row(row) {}
-    int rank() const { return state == claimed ? 1 : state == unmet ? 0 : -1; }
+    // Claimable tasks come first, and claimed ones last.
+    int rank() const {
+        if (state == claimed) return 1;
+        return state == unmet ? 0 : -1;
+    }
     int64_t id, state;
     double cost;
     Json type, row;
 };
 
 constexpr const char* kEffects = "spine/passPort/qlv_tongxingzhen_renwu";
-constexpr double kChangeSeconds = 0.3;  // of a task that is changed, before the next one stands there
+constexpr double kChangeSeconds = 0.3;  // until the new task replaces the old one
 
-// By the server's choice: nobody, everybody, those without the king pass, those with it.
+// The server chooses who can finish tasks for diamonds, see PassCheckConfig::oneClickFinish.
 bool canFinishForDiamonds() {
     const PassCheckConfig& pass = PD::passCheckConfig;
     return pass.oneClickFinish == 1 || (pass.oneClickFinish == 2 && !pass.isBuy) ||
@@ -71,12 +78,12 @@ public:
         flower_.build(*this);
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
-            Pass::trackClick(kPage, std::to_string(kBuysLevel));
+            Pass::trackClick(kPage, std::to_string(kBuyLevelTapped));
             Pass::buyLevels(this);
         });
         for (const char* button : {"upgradeBtn", "openBtn"}) {
             onTap(button, [this] {
-                Pass::trackClick(kPage, std::to_string(kUpgrades));
+                Pass::trackClick(kPage, std::to_string(kUpgradeTapped));
                 AM::openBuyPassportPanel(Pass::windowOf(this));
             });
         }
@@ -87,7 +94,7 @@ public:
         });
         listen(TM::UPDATE_TXZ_KING, [this] {
             showKing();
-            request();  // tasks bring more now
+            request();  // with the king pass, tasks bring more points
         });
         showKing();
         onOutdated([this] { request(); });
@@ -102,18 +109,18 @@ private:
         const bool king = PD::passCheckConfig.isBuy;
         setVisible("banner", !king);
         setVisible("upgradeBtn", !king);
-        const double low = king ? -AM::getGapSize().height : kBannerHigh;
+        const double bottom = king ? -AM::getGapSize().height : kBannerHeight;
         auto list = node("list");
-        list->setSize({list->width(), kListHigh - low});
-        list->setY(kListBelow + low + list->height() / 2);
+        list->setSize({list->width(), kListHeight - bottom});
+        list->setY(kListBottom + bottom + list->height() / 2);
         tasks_.build({.host = list, .layout = "passPort/task/row.csb", .muted = true},
                      [this](ListCell& cell, const Task& task) { showTask(cell, task); });
         show();
     }
 
-    // Claimed points fly there as small suns; only then more petals open than `before`.
-    void flySuns(Vec2 from, int before, bool risen) {
-        flower_.show(risen ? before : std::min(flower_.open(), before));
+    // Claimed points fly to the flower as small suns. Until they arrive, it shows no more open petals than `before`.
+    void flySuns(Vec2 from, int before, bool isNewLevel) {
+        flower_.show(isNewLevel ? before : std::min(flower_.openPetals(), before));
         const Vec2 to = view()->localPoint(node("left")->worldPoint(node("petal_1")->position()));
         for (int i = 0; i < kSuns; ++i) {
             Ref<Node> sun = node("flying")->clone();
@@ -124,7 +131,10 @@ private:
                                                    Act::scaleTo(kSunFlySeconds, kSunEndScale)}),
                                     Act::removeSelf()}));
         }
-        after(kSunFlySeconds, [this, risen] { risen ? flower_.bloom() : flower_.show(); });
+        after(kSunFlySeconds, [this, isNewLevel] {
+            if (isNewLevel) flower_.bloom();
+            else flower_.show();
+        });
     }
 
     void request() {
@@ -153,27 +163,28 @@ private:
 
     void showTask(ListCell& cell, const Task& task) {
         const Json& row = task.row;
-        const bool pays = task.state == claimable, open = task.state == unmet,
-                   finishes = open && canFinishForDiamonds();
-        cell.setPicture("back", pays ? "passtasks/claim" : open ? "passtasks/open" : "passtasks/done");
+        const bool isClaimable = task.state == claimable, isOpen = task.state == unmet,
+                   canFinish = isOpen && canFinishForDiamonds();
+        const char* unclaimable = isOpen ? "passtasks/open" : "passtasks/done";
+        cell.setPicture("back", isClaimable ? "passtasks/claim" : unclaimable);
         cell.setPicture("quality", "itembg_" + row["quality"].text() + ".png");
         cell.setText("score", "x" + row["integral"].text());
         cell.setText("name",
                      AM::Stringsplicing(row["content"].text(), row["complete"].integer(), row["times"].integer()));
-        cell.node<Text>("name")->setColor(pays ? kTextColor : kLightTextColor);
+        cell.node<Text>("name")->setColor(isClaimable ? kTextColor : kLightTextColor);
         cell.node("effNode")->removeChildren();
-        if (pays) AM::addSpine(cell.node("effNode"), kEffects, {.playName = "renwutiao"});
+        if (isClaimable) AM::addSpine(cell.node("effNode"), kEffects, {.playName = "renwutiao"});
         cell.setText("Text_jd", row["complete"].text() + "/" + row["times"].text());
         auto bar = cell.node<Bar>("taskbar");
-        const char* filling = open ? "kit/bar-yellow" : "kit/bar-green";
+        const char* filling = isOpen ? "kit/bar-yellow" : "kit/bar-green";
         bar->setPicture(filling, true);
         bar->setPercent(AM::percent(row["complete"].number(), row["times"].number()));
-        cell.setVisible("gotoBtn", open);
-        cell.setVisible("getBtn", pays);
+        cell.setVisible("gotoBtn", isOpen);
+        cell.setVisible("getBtn", isClaimable);
         cell.setVisible("haveGetBtn", task.state == claimed);
-        cell.setVisible("flushBtn", open && row["canRefresh"].flag(true));
-        cell.setVisible("onewcBtn", finishes);
-        cell.node("flushBtn")->setX(finishes ? kBesideFinish : kAlone);
+        cell.setVisible("flushBtn", isOpen && row["canRefresh"].flag(true));
+        cell.setVisible("onewcBtn", canFinish);
+        cell.node("flushBtn")->setX(canFinish ? kChangeBesideX : kChangeAloneX);
         cell.onTap("gotoBtn", [this, task] {
             trackClick(goTapped, task);
             AM::jumpPanel(task.type);
@@ -188,16 +199,16 @@ private:
         cell.onTap("onewcBtn",
                    [this, task, button = Weak<Node>(cell.node("onewcBtn").get())] { finish(task, button); });
     }
-    static void trackClick(ClickCode what, const Task& task) {
-        Pass::trackClick(kPage, std::to_string(what + task.id));
+    static void trackClick(ClickCode code, const Task& task) {
+        Pass::trackClick(kPage, std::to_string(code + task.id));
     }
 
-    // Asks first; who cannot pay reads so.
-    void confirmCost(const std::string& question, double cost, std::function<void()> agreed) {
+    // Asks the player to confirm a price. If he has too few diamonds, a toast says so.
+    void confirmCost(const std::string& question, double cost, std::function<void()> onConfirmed) {
         DialogMg::showDialog(question,
-                             {.showType = DialogMg::custom, .func = ifValid(this, [cost, agreed] {
+                             {.showType = DialogMg::custom, .func = ifValid(this, [cost, onConfirmed] {
                                                                 if (!AM::isTooExpensive(AM::Money::diamonds, cost))
-                                                                    agreed();
+                                                                    onConfirmed();
                                                                 else TipMg::showTip(LG::diamondbuzu);
                                                             })});
     }
@@ -207,25 +218,26 @@ private:
         const double cost = PD::passTaskList["changeTaskCost"].number();
         const std::string question =
             cost > 0 ? LG::txzData::willCost[0] + Json(cost).text() + LG::txzData::willCost[1] : LG::txzData::currFree;
-        confirmCost(question, cost, [this, task, cost, button] {
-            auto book = [task, cost](const Reply& reply) {
-                if (!Pass::checkReply(reply)) return;
-                PD::setDiamond(-cost, true);
-                PD::passTaskList.set("changeTaskCost", reply.data()["nextChangeCost"]);
-                if (Json* old = PD::passTaskList.ensure("list").find("id", task.id)) *old = reply.data()["taskInfo"];
-                Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
-            };
-            auto show = [this, task, button](const Reply& reply) {
-                if (!Pass::isCurrentReply(reply)) return request();
-                trackClick(taskChanged, task);
-                TipMg::showTip(LG::txzData::refreshSuccess);
-                if (button)
-                    AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
-                after(kChangeSeconds, [this] { this->show(); });
-            };
-            Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
-                           {.apply = book, .show = show, .others = node("list")});
-        });
+        confirmCost(question, cost, [this, task, cost, button] { sendChange(task, cost, button); });
+    }
+    void sendChange(const Task& task, double cost, Weak<Node> button) {
+        auto apply = [task, cost](const Reply& reply) {
+            if (!Pass::checkReply(reply)) return;
+            PD::setDiamond(-cost, true);
+            PD::passTaskList.set("changeTaskCost", reply.data()["nextChangeCost"]);
+            if (Json* old = PD::passTaskList.ensure("list").find("id", task.id)) *old = reply.data()["taskInfo"];
+            Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
+        };
+        auto show = [this, task, button](const Reply& reply) {
+            if (!Pass::isCurrentReply(reply)) return request();
+            trackClick(taskChanged, task);
+            TipMg::showTip(LG::txzData::refreshSuccess);
+            if (button)
+                AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
+            after(kChangeSeconds, [this] { this->show(); });
+        };
+        Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
+                       {.apply = apply, .show = show, .others = node("list")});
     }
 
     void finish(const Task& task, Weak<Node> button) {
@@ -236,26 +248,26 @@ private:
 
     void send(Node* button, const char* link, const Task& task, double cost) {
         const Vec2 from = button ? button->worldPoint({}) : Vec2{};
-        std::function<void(bool)> fly =
-            ifValid(this, [this, from, before = flower_.open()](bool risen) { flySuns(from, before, risen); });
-        auto book = [cost, fly](const Reply& reply) {
+        std::function<void(bool)> flyToFlower = ifValid(
+            this, [this, from, before = flower_.openPetals()](bool isNewLevel) { flySuns(from, before, isNewLevel); });
+        auto apply = [cost, flyToFlower](const Reply& reply) {
             if (!Pass::checkReply(reply)) return;
             PD::setDiamond(-cost, true);
             const Json& won = reply.data();
-            auto closed = [fly, risen = won["lv"].integer() > PD::passCheckConfig.level,
-                           dress = UpDressMg::storeAndShowLater(won["dressInfo"])] {
-                fly(risen);
-                dress();
+            auto onPopupClosed = [flyToFlower, isNewLevel = won["lv"].integer() > PD::passCheckConfig.level,
+                                  showDress = UpDressMg::storeAndShowLater(won["dressInfo"])] {
+                flyToFlower(isNewLevel);
+                showDress();
             };
             RewardMg::showReward({Json::list({TM::COMMON_TYPE, TM::ID_PASSSCORE, won["add"]})},
-                                 {.frame = RewardMg::grid, .callback = closed});
+                                 {.frame = RewardMg::grid, .callback = onPopupClosed});
             Pass::applyLevel(won, won["lv"].integer());
         };
         auto show = [this, task, cost](const Reply& reply) {
             if (cost > 0 && Pass::isCurrentReply(reply)) trackClick(taskFinished, task);
             request();
         };
-        Machine::claim(button, link, {{"taskId", task.id}}, {.apply = book, .show = show, .others = node("list")});
+        Machine::claim(button, link, {{"taskId", task.id}}, {.apply = apply, .show = show, .others = node("list")});
     }
 
     ListOf<Task> tasks_;

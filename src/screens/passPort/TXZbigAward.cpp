@@ -1,4 +1,4 @@
-// The best prizes of a season: in its exchange, and for the king pass.
+// Shows the best prizes of a season, from its shop and from the king pass.
 
 #include <algorithm>
 
@@ -11,11 +11,11 @@
 #include "src/screens/passPort/Texts.h"
 
 namespace {
-constexpr int kBest = 5, kGood = 3;  // qualities
+constexpr int kBestQuality = 5, kGoodQuality = 3;
 
-// The rarest first, and among them what makes a skin.
-std::pair<int, bool> rankOf(const AM::RewardItem& one) {
-    const Item* item = GD::items[one.id];
+// Ranks rewards by quality. At the same quality, pieces of a skin rank higher.
+std::pair<int, bool> rankOf(const AM::RewardItem& reward) {
+    const Item* item = GD::items[reward.id];
     return item ? std::pair(item->quality, item->skin != 0) : std::pair(0, false);
 }
 
@@ -42,18 +42,19 @@ private:
         Json props = Json::list();
         for (const Json& row : exchange_["list"])
             props.push({{"id", row["propId"].integer()}, {"num", row["propNum"]}});
-        std::vector<AM::RewardItem> first = Pass::sumUp({Json{{"prop", props}}});
-        std::erase_if(first, [](const AM::RewardItem& one) { return rankOf(one).first != kBest; });
-        std::vector<Json> royal;
-        for (const Json& row : PD::passLvrewardList["list"]) royal.push_back(row["kReward"]);
-        std::vector<AM::RewardItem> second = Pass::sumUp(royal);
-        std::erase_if(
-            second, [](const AM::RewardItem& one) { return rankOf(one).first < kGood || rankOf(one).first >= kBest; });
-        std::ranges::stable_sort(second, std::ranges::greater{}, rankOf);
+        std::vector<AM::RewardItem> shopPrizes = Pass::sumUp({Json{{"prop", props}}});
+        std::erase_if(shopPrizes, [](const AM::RewardItem& reward) { return rankOf(reward).first != kBestQuality; });
+        std::vector<Json> kingRewards;
+        for (const Json& row : PD::passLvrewardList["list"]) kingRewards.push_back(row["kReward"]);
+        std::vector<AM::RewardItem> kingPrizes = Pass::sumUp(kingRewards);
+        std::erase_if(kingPrizes, [](const AM::RewardItem& reward) {
+            return rankOf(reward).first < kGoodQuality || rankOf(reward).first >= kBestQuality;
+        });
+        std::ranges::stable_sort(kingPrizes, std::ranges::greater{}, rankOf);
 
         Pass::RewardPreview prizes;
         prizes.build(*this, this, false);
-        prizes.show(first, second);
+        prizes.show(shopPrizes, kingPrizes);
     }
 
     const Json exchange_;

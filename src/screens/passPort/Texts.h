@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the season pass says.
+// LG: the texts of the season pass.
 
 #include "src/base/texts/Languages.h"
 

@@ -6,7 +6,7 @@
 
 class LocalServer;
 
-struct ResidentsWritten {
-    explicit ResidentsWritten(LocalServer&) {}
-    int64_t times = 0;
+struct ResidentWriteCount {
+    explicit ResidentWriteCount(LocalServer&) {}
+    int64_t count = 0;
 };

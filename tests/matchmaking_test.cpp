@@ -1,0 +1,267 @@
+// How the server brings players together for a match, and the seasons of the black hole.
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "server/features/Matches.h"
+#include "server/features/Rooms.h"
+#include "server/features/Teams.h"
+#include "server/features/Tiers.h"
+#include "tests/disk.h"
+#include "tests/timed_server.h"
+
+namespace {
+// Online statuses (Teams.h)
+constexpr int kOffline = 0, kIdle = 1, kPlaying = 3;
+
+struct Matchmaking : TimedServer {
+    // Plays a ranked match to its end, and returns its room.
+    Json playRanked(Visitor& client, int stars) {
+        server->account("me").ensure("rank").set("stars", stars);
+        client.send(Messages::Matching, {{"gameModel", "rank"}});
+        pass(10'000);
+        EXPECT_EQ(client.heard.back().first, int(Messages::CreateRoom));
+        const Json room = client.heard.back().second;
+        server->schedule("me", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 1}});
+        pass(1000);
+        return room;
+    }
+};
+struct BlackHoleSeason : TimedServer {};
+}  // namespace
+
+TEST_F(BlackHoleSeason, LeavingAMatchEarlyCostsStarsOnce) {
+    ask("devour_info");
+    auto currentStars = [&] { return server->account("me")["blackHole"]["stars"].integer(); };
+    server->account("me").ensure("blackHole").set("stars", 10);
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    for (const bool reportedFirst : {true, false}) {
+        const int64_t starsBefore = currentStars();
+        server->account("me").set("room", {{"model", "devour"}});
+        me.send(Messages::JoInRoom);
+        const Json report{{"fightModel", 11}, {"status", "2"}, {"roomId", server->account("me")["room"]["id"]}};
+        if (reportedFirst) ask("game_log", report);
+        EXPECT_EQ(ask("blackHoleEscapeSettle"), Json::list({{{"runStar", -2}, {"addStar", -3}}}));
+        ask("game_log", report);
+        EXPECT_EQ(ask("devour_info")["isEscapee"], 1);
+        EXPECT_EQ(ask("blackHoleEscapeSettle")[0]["runStar"], -2);  // the first reply was lost
+        ask("blackHoleEscapeSettle", {{"told", 1}});
+        EXPECT_EQ(ask("devour_info")["isEscapee"], 0);
+        EXPECT_EQ(ask("blackHoleEscapeSettle")[0]["runStar"], 0);
+        EXPECT_EQ(currentStars(), starsBefore - 3);
+        ask("seeAdRunPunishment");
+        ask("seeAdRunPunishment");
+        EXPECT_EQ(currentStars(), starsBefore - 1);
+    }
+    EXPECT_EQ(ask("devour_info").at("activityInfo.conf.base.seeNum"), 2);
+
+    // This season has ended, so the penalty is taken from the stars of the new one.
+    server->account("me").ensure("blackHole").set("stars", 46).set("season", 1);
+    server->account("me").set("room", {{"model", "devour"}});
+    me.send(Messages::JoInRoom);
+    ask("blackHoleEscapeSettle");
+    EXPECT_EQ(currentStars(), 28 - 3);
+    EXPECT_FALSE(ask("devour_info").has("lastSeasonInfo"));
+}
+
+TEST_F(BlackHoleSeason, EachSeasonIsPaidOnce) {
+    ask("devour_info");
+    server->account("me").set("blackHole", {{"stars", 46}, {"season", 1}});
+    const Json result = ask("devour_info")["lastSeasonInfo"];
+    EXPECT_EQ(ask("refresh_hall")["blackHoleMatchSettle"], result);
+    EXPECT_EQ(result["rankId"], 30113);
+    EXPECT_EQ(result["newSeason"]["rankId"], 30110);
+    EXPECT_EQ(ask("devour_receiveLastSeasonReward")["gold"], result["reward"]["gold"]);
+    EXPECT_TRUE(ask("devour_receiveLastSeasonReward").empty());
+    const Json season = ask("devour_info");
+    EXPECT_FALSE(season.has("lastSeasonInfo"));
+    EXPECT_EQ(season["seasonInfo"]["id"], 30110);
+    EXPECT_EQ(season["seasonInfo"]["star"], 1);
+}
+
+// Two players and a resident play in a room for forty, and return to their team.
+TEST_F(Matchmaking, TeamStaysTogetherInTheBlackHole) {
+    Visitor me(*server, Channel::game), mate(*server, Channel::game);
+    me.logIn("me");
+    mate.logIn("mate");
+    auto lastMessage = [](const Visitor& client, int message) {
+        Json found;
+        for (const auto& [id, body] : client.heard)
+            if (id == message) found = body;
+        return found;
+    };
+    auto invite = [&](const std::string& accid) {
+        me.send(Messages::Invitation,
+                {{"accid", accid}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "me"}}}});
+    };
+    invite("mate");
+    EXPECT_EQ(lastMessage(me, Messages::SYSTEM_ERROR)["info"], "对方还没有解锁黑洞大战");
+    EXPECT_FALSE(lastMessage(mate, Messages::BeInvitation).exists());
+    server->account("mate").set("locks", Json::object());
+    invite("mate");
+    const Json team = lastMessage(mate, Messages::BeInvitation)["teamId"];
+    const Resident resident = findResident([&](const Resident& one) {
+        return onlineStatusOf(*server, one.accid()) == kIdle && one.pick("joins " + team.text(), 4);
+    });
+    invite(resident.accid());  // before anybody has joined the team
+    mate.send(Messages::InvitedOperation,
+              {{"isAgree", true}, {"teamId", team}, {"gameModel", "devour"}, {"beInvitiedUser", {{"accid", "mate"}}}});
+    pass(8000);
+    ASSERT_EQ(lastMessage(mate, Messages::JoinTeam)["beInvitiedUser"]["accid"], resident.accid());
+
+    me.send(Messages::Matching, {{"gameModel", "devour"}});
+    EXPECT_TRUE(lastMessage(mate, Messages::Matching)["isMatching"].flag());
+    mate.send(Messages::CancleMatching);  // cancels for both
+    EXPECT_EQ(lastMessage(me, Messages::CancleMatching)["accid"], "mate");
+    EXPECT_FALSE(isSearching(*server, "me"));
+    me.send(Messages::Matching, {{"gameModel", "devour"}});
+    pass(3000);
+    const Json info = ask("devour_getRoomInfo", Json::object(), "mate");
+    EXPECT_EQ(info["totalPlayer"], 3);
+    EXPECT_EQ(info["avatarUrlList"].size(), 40);
+    pass(8000);
+    const Json room = lastMessage(me, Messages::CreateRoom);
+    EXPECT_EQ(lastMessage(mate, Messages::CreateRoom)["roomId"], room["roomId"]);
+    std::set<std::string> players;
+    for (const Json& player : room["battle"]) players.insert(player["accid"].text());
+    EXPECT_EQ(players.size(), 40);
+    for (const char* accid : {"me", "mate"}) {
+        EXPECT_TRUE(players.contains(accid));
+        EXPECT_EQ(onlineStatusOf(*server, accid), kPlaying);
+    }
+    EXPECT_TRUE(players.contains(resident.accid()));
+
+    server->schedule("me", kMatchOver,
+                     {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 2}, {"stars", 3}, {"kill", 4}});
+    pass(1000);
+    EXPECT_EQ(ask("devour_info")["seasonInfo"]["star"], 3);
+    EXPECT_EQ(ask("devour_recent_list")["list"].size(), 20);
+    pass(15000);
+    // the resident is back, so the owner can start again
+    EXPECT_EQ(lastMessage(me, Messages::UpdateTeamUserState)["accid"], resident.accid());
+
+    mate.send(Messages::LeaveTeam);  // they played together, whoever leaves first
+    server->schedule("mate", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
+    pass(1000);
+    EXPECT_EQ(server->readAccount("mate")["blackHole"]["tasks"]["together"], 1);
+}
+
+TEST_F(Matchmaking, RankedMatchesAreAmongEqualsAndVary) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    std::map<std::string, Json> tierOnBoard;
+    for (int page = 1; page <= 7; ++page) {
+        const Json rows = ask("team_national_rank", {{"page_num", page}})["rank_list"];
+        for (const Json& row : rows) tierOnBoard[row["accid"].text()] = row["dan_id"];
+    }
+    for (const int stars : {2, 26, 56}) {
+        SCOPED_TRACE(stars);
+        std::set<std::string> lastOthers;
+        for (int match = 0; match < 2; ++match) {
+            std::set<std::string> others;
+            int64_t tierDistance = 0;
+            int metAgain = 0;
+            const Json room = playRanked(me, stars);
+            for (const Json& seat : room["battle"]) {
+                const std::string accid = seat["accid"].text();
+                if (accid == "me") continue;
+                others.insert(accid);
+                metAgain += lastOthers.contains(accid);
+                tierDistance += std::abs(seat["rankId"].integer() - tierOf(stars)["id"].integer());
+                EXPECT_EQ(seat["rankId"], tierOnBoard[accid]);
+                EXPECT_EQ(seat["rankId"], ask("centIndex", {{"_accid", accid}})["ranInfo"]["id"]);
+            }
+            EXPECT_EQ(others.size(), 14u);
+            EXPECT_LT(tierDistance, 3 * 14);
+            EXPECT_LE(metAgain, 2);
+            lastOthers = others;
+        }
+    }
+}
+
+TEST_F(Matchmaking, RecentPlayersCanBeInvitedForFifteenMinutes) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    const Json room = playRanked(me, 120);
+    std::vector<std::string> others;
+    for (const Json& seat : room["battle"])
+        if (const Resident resident = Resident::byId(seat["accid"].text());
+            resident && !resident.isOnline(now + 16 * kMinute))
+            others.push_back(resident.accid());
+    ASSERT_FALSE(others.empty());
+    pass(14 * kMinute);
+    for (const std::string& accid : others) {
+        EXPECT_EQ(onlineStatusOf(*server, accid), kIdle);
+        me.send(Messages::Invitation, {{"accid", accid}, {"gameModel", "rank"}});
+        EXPECT_EQ(me.heard.back().first, int(Messages::Invitation));
+    }
+    pass(2 * kMinute);
+    for (const std::string& accid : others) EXPECT_EQ(onlineStatusOf(*server, accid), kOffline);
+    EXPECT_GT(partyOf(*server, "me").size(), 1u);  // some have accepted
+}
+
+TEST_F(Matchmaking, SearchContinuesAfterAServerRestart) {
+    const OwnFolder folder;
+    file = folder.path + "accounts.db";
+    enum { idle = 1, searching };
+    for (const int status : {searching, idle}) {
+        server.reset();
+        server = open();
+        {
+            Visitor me(*server, Channel::game);
+            me.logIn("me");
+            ask("userInfo");
+            me.send(Messages::Matching, {{"gameModel", "rank"}});
+        }
+        // as an old server stored it
+        if (status == idle) server->shared("matching").ensure("rank").ensure("me").erase("until");
+        server.reset();
+        timers.clear();
+        server = open();
+        pass(1000);
+        Visitor me(*server, Channel::game);
+        me.logIn("me");
+        EXPECT_EQ(me.heard.back().second["state"], status);
+        if (status == idle) me.send(Messages::Matching, {{"gameModel", "rank"}});
+        pass(12'000);
+        EXPECT_THAT(me.ids(), testing::Contains(int(Messages::CreateRoom)));
+        server->account("me").erase("room");
+    }
+    server.reset();
+}
+
+// After a login, the game has no window for a search for the black hole. It shows other searches in their rooms.
+TEST_F(Matchmaking, LoginCancelsOnlySearchesForTheBlackHole) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    for (const char* model : {"devour", "rank"}) {
+        me.send(Messages::Matching, {{"gameModel", model}});
+        ask("userInfo", {{"afresh", true}});
+        EXPECT_TRUE(isSearching(*server, "me")) << model;
+        ask("userInfo");
+        EXPECT_EQ(isSearching(*server, "me"), model == std::string("rank"));
+    }
+}
+
+// The server's machine was asleep, or the player's account was deleted.
+TEST_F(Matchmaking, UnsuccessfulSearchIsGivenUp) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    me.send(Messages::Matching, {{"gameModel", "rank"}});
+    now += 5 * kMinute;
+    pass(1000);
+    EXPECT_EQ(me.heard.back().first, int(Messages::CancleMatching));
+    me.heard.clear();
+    me.send(Messages::CancleMatching, Json::object());  // the game missed that the search has ended
+    EXPECT_THAT(me.ids(), testing::ElementsAre(int(Messages::CancleMatching)));
+    {
+        Visitor stranger(*server, Channel::game);
+        stranger.logIn("stranger");
+        stranger.send(Messages::Matching, {{"gameModel", "rank"}});
+    }
+    server->deleteAccount("stranger");
+    pass(2 * kMinute);
+    EXPECT_FALSE(server->knows("stranger"));
+    EXPECT_TRUE(server->sharedRecord("matching")["rank"].empty());
+}
