@@ -193,7 +193,9 @@ TEST(Engine, AHeldReturnKeyCountsOnce) {
     Stage::run(field);
     int returns = 0;
     field->onEvent([&](TextField::Event event) {
-        if (event == TextField::Event::returned) ++returns, field->edit();
+        if (event != TextField::Event::returned) return;
+        ++returns;
+        field->edit();
     });
     auto runTicks = [&] {
         for (const uint64_t startTick = Clock::ticks(); Clock::ticks() < startTick + 2;) engine.runFrame();
@@ -319,7 +321,8 @@ TEST(Clock, FollowsTheSystemsTimeZone) {
         setenv("TZ", zone, 1);
         EXPECT_EQ(Clock::local(0).hour, hour);
     }
-    oldZone ? setenv("TZ", restoredZone.c_str(), 1) : unsetenv("TZ");
+    if (oldZone) setenv("TZ", restoredZone.c_str(), 1);
+    else unsetenv("TZ");
     Clock::useTicks(0);
 }
 
@@ -367,8 +370,10 @@ TEST(Pace, ShowsEachTick) {
         int ticks = 0, frames = 0;
         double now = 0, last = 0;  // in ticks
         while (now < 600) {
-            const int due = pace.due(now - std::exchange(last, now));
-            ticks += due, frames += due > 0;
+            const int due = pace.due(now - last);
+            last = now;
+            ticks += due;
+            frames += due > 0;
             if (due > 0) now = (std::floor(now * framesPerSecond / 60 + 1e-6) + 1) * 60 / framesPerSecond;
             now = std::max(now, last + pace.ticksUntilNext());
         }

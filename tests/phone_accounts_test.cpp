@@ -147,7 +147,8 @@ TEST(PhoneAccounts, SavesLaterWhatCouldNotBeSaved) {
     // If the file is damaged or deleted, the game continues with the accounts that it knows, and saves them again.
     for (const std::string bytes : {"{\"acc", "{}", ""}) {
         ASSERT_TRUE(bytes.empty() ? Files::removeFile(file) : Files::write(file, bytes));
-        bytes == "{}" ? one.save() : one.refresh();
+        if (bytes == "{}") one.save();
+        else one.refresh();
         EXPECT_EQ(one.current().accid, "new");
         EXPECT_EQ(PhoneAccounts(file, "").all().size(), 3u) << bytes;
     }

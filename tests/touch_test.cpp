@@ -25,7 +25,11 @@ protected:
         return node;
     }
     TouchListener listener(const std::string& name, bool claims = true, bool swallow = false) {
-        return {.began = [=, this](const Touch&) { return note(name + "+"), claims; },
+        return {.began =
+                    [=, this](const Touch&) {
+                        note(name + "+");
+                        return claims;
+                    },
                 .moved = [=, this](const Touch&) { note(name + "~"); },
                 .ended = [=, this](const Touch&) { note(name + "."); },
                 .cancelled = [=, this](const Touch&) { note(name + "!"); },
@@ -579,8 +583,9 @@ TEST_F(TouchTest, ATouchBesideATextFieldEndsTheEditingFirst) {
     Node* send = widget("send", {0, 0, 100, 100});
     send->onClick([&] { note("sent " + field->text()); });
     field->onEvent([&](TextField::Event event) {
-        if (event == TextField::Event::ended)
-            note("end"), send->setX(500);  // the screen moves when the keyboard closes
+        if (event != TextField::Event::ended) return;
+        note("end");
+        send->setX(500);  // the screen moves when the keyboard closes
     });
     field->edit();
     Input::text("你好");

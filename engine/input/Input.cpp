@@ -16,7 +16,8 @@ int cancellations = 0;  // touches that were queued before a cancellation don't 
 void pressKey(int key, bool down) {
     TextField* field = TextField::active();
     if (down && field && key != keyBack) return field->keyPressed(key);
-    if (down ? !heldKeys.insert(key).second : heldKeys.erase(key) == 0) return;
+    const bool isChange = down ? heldKeys.insert(key).second : heldKeys.erase(key) > 0;
+    if (!isChange) return;
     if (Loop::inBackground()) {  // a page of the phone covers the game
         if (!down && key == keyBack) Loop::pageBack();
         return;

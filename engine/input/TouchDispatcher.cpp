@@ -173,13 +173,17 @@ bool TouchDispatcher::isListening(Finger& finger, Target& target) {
 }
 
 void TouchDispatcher::dropTarget(Finger& finger, Target& target) {
-    if (std::exchange(target.dropped, true) || !isValid(target.node)) return;
+    if (target.dropped) return;
+    target.dropped = true;
+    if (!isValid(target.node)) return;
     if (target.role == Target::Role::widget) showPressed(target, false);
     if (target.role != Target::Role::area) return;
     bool dragged = finger.dragging == target.area;
     if (dragged) finger.dragging = nullptr;
-    guarded("touch",
-            [&] { dragged ? target.area->dragEnded(finger.touch, true) : target.area->touchUp(finger.touch); });
+    guarded("touch", [&] {
+        if (dragged) target.area->dragEnded(finger.touch, true);
+        else target.area->touchUp(finger.touch);
+    });
 }
 
 void TouchDispatcher::showPressed(Target& target, bool down) {
@@ -272,7 +276,8 @@ bool TouchDispatcher::beginFor(Finger& finger, Target& target) {
 }
 
 void TouchDispatcher::move(Finger& finger, Vec2 point) {
-    finger.touch.previous = std::exchange(finger.touch.point, point);
+    finger.touch.previous = finger.touch.point;
+    finger.touch.point = point;
     DragArea* dragged = finger.dragging;
     if (!dragged && !finger.dragKept) offerDrag(finger);
     Touch touch = finger.touch;
@@ -395,7 +400,8 @@ void TouchDispatcher::rollWheel(const std::shared_ptr<Finger>& finger) {
 }
 
 void TouchDispatcher::end(Finger& finger, bool cancelled) {
-    if (std::exchange(finger.ending, true)) return;
+    if (finger.ending) return;
+    finger.ending = true;
     taps_.begin();
     for (Target& target : finger.targets) {
         if (isListening(finger, target)) endFor(finger, target, cancelled);
