@@ -612,7 +612,7 @@ void Engine::runFrame() {
     uint64_t now = SDL_GetPerformanceCounter();
     double passed = double(now - body_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
     body_->lastFrame = now;
-    for (int due = body_->pace.due(passed); due > 0 && !quitting(); --due) Loop::tick();
+    for (int due = body_->pace.ticksDue(passed); due > 0 && !quitting(); --due) Loop::tick();
     frame();
     // Wait until the next tick, even if the display should wait by itself. So each tick gets a frame of its own.
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());

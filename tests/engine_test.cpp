@@ -338,7 +338,7 @@ TEST(Pace, FollowsTheClockEvenly) {
         constexpr int kSeconds = 60;
         for (int frame = 0; frame < int(c.framesPerSecond * kSeconds); ++frame) {
             double late = frame % 3 == 1 ? 0.08 : frame % 3 == 2 ? -0.08 : 0;  // of a tick
-            int due = pace.due(60 / c.framesPerSecond + late);
+            int due = pace.ticksDue(60 / c.framesPerSecond + late);
             EXPECT_GE(due, c.minTicks) << c.framesPerSecond;
             EXPECT_LE(due, c.maxTicks) << c.framesPerSecond;
             unevenFrames += due != 1;
@@ -349,16 +349,16 @@ TEST(Pace, FollowsTheClockEvenly) {
             << c.framesPerSecond;
     }
     Pace pace;
-    EXPECT_EQ(pace.due(600), Pace::kMaxTicks);
-    EXPECT_EQ(pace.due(1), 1);
+    EXPECT_EQ(pace.ticksDue(600), Pace::kMaxTicks);
+    EXPECT_EQ(pace.ticksDue(1), 1);
 }
 
 TEST(Pace, CatchesUpOnlyWithASlowDisplay) {
     Pace pace;
     std::vector<int> stalls, slow;
-    for (int i = 0; i < 3; ++i) pace.frameShown(1), stalls.push_back(pace.due(60));
+    for (int i = 0; i < 3; ++i) pace.frameShown(1), stalls.push_back(pace.ticksDue(60));
     for (const double displayTicks : {60, 60, 600, 1, 60})
-        pace.frameShown(displayTicks), slow.push_back(pace.due(displayTicks));
+        pace.frameShown(displayTicks), slow.push_back(pace.ticksDue(displayTicks));
     EXPECT_EQ(stalls, (std::vector<int>{4, 4, 4}));
     EXPECT_EQ(slow, (std::vector<int>{4, 60, 120, 1, 4}));
 }
@@ -370,7 +370,7 @@ TEST(Pace, ShowsEachTick) {
         int ticks = 0, frames = 0;
         double now = 0, last = 0;  // in ticks
         while (now < 600) {
-            const int due = pace.due(now - last);
+            const int due = pace.ticksDue(now - last);
             last = now;
             ticks += due;
             frames += due > 0;

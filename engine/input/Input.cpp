@@ -22,7 +22,7 @@ void pressKey(int key, bool down) {
         if (!down && key == keyBack) Loop::pageBack();
         return;
     }
-    for (const Ref<Node>& node : TouchDispatcher::instance().topmostFirst()) {
+    for (const Ref<Node>& node : TouchDispatcher::instance().nodesTopmostFirst()) {
         if (node->running() && node->touchPart()) node->touchPart()->key.call("key", key, down);
     }
 }
