@@ -389,7 +389,7 @@ const Drawing::Parts& Drawing::parts() const {
         picture.set("home", Json::list({box.x + box.width / 2, high - box.y - box.height / 2}));
         picture.set("draw", simplifier.part(group, {-box.x, -box.y}));
         if (!parts.emplace(id, Part{line, std::move(picture)}).second)
-            warn(line, "\"" + id + "\" is there twice; the first one counts");
+            warn(line, "\"" + id + "\" appears twice; the first one counts");
     }
     return parts;
 }

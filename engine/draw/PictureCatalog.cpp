@@ -224,7 +224,7 @@ void PictureCatalog::declare(const std::string& name, std::string_view value, So
         return other.second.texts == entry.texts && other.second.ranges == entry.ranges;
     });
     if (same != to) {
-        Log::warn(entry.source.where() + ": the picture \"" + name + "\" already stands in " +
+        Log::warn(entry.source.where() + ": the picture \"" + name + "\" is already declared in " +
                   same->second.source.where());
         return;
     }

@@ -371,7 +371,7 @@ void ScrollView::notifyAtRest() {
 void ScrollView::notify(Event event) {
     if (event == Event::moved && !reportsMoves()) return;
     if (notifyDepth_ == kMaxNotifyDepth)
-        return Log::warnOnce("scroll reports", "A scroll handler moves the view each time it is told of a move");
+        return Log::warnOnce("scroll reports", "A scroll handler moves the view each time it is notified of a move");
     ++notifyDepth_;
     motion_->handler.call("scroll", event);
     --notifyDepth_;
