@@ -89,8 +89,10 @@ void addPrize(std::vector<Prop>& won, const Content& content, int64_t times) {
 
 const Content& draw(Call& call, const Chest& chest) {
     int64_t roll = call.account.addTo("chestsOpened", 1)["chestsOpened"].integer() * kDrawStep % kPercent;
-    for (const Content& content : chest.contents)
-        if ((roll -= content.weight) < 0) return content;
+    for (const Content& content : chest.contents) {
+        roll -= content.weight;
+        if (roll < 0) return content;
+    }
     return chest.contents.back();
 }
 

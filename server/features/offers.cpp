@@ -158,7 +158,8 @@ struct OneYuanProgress {
     int64_t claimedDay(const char* row) const { return record[row].integer(); }
     int status(const char* row, int ofDay) const {
         enum { locked, claimable, taken };
-        return ofDay <= claimedDay(row) ? taken : ofDay <= day ? claimable : locked;
+        if (ofDay <= claimedDay(row)) return taken;
+        return ofDay <= day ? claimable : locked;
     }
     bool hasReward() const {
         return claimedDay("free") < reachedDay() || (hasPaidRow && claimedDay("paid") < reachedDay());

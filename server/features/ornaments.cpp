@@ -9,8 +9,8 @@
 #include "server/Tables.h"
 
 namespace {
-// error codes; number of blind box themes
-constexpr int kNotFound = 404, kOwned = 1, kTooFew = 2, kNotOwned = 403, kThemes = 10;
+constexpr int kNotFound = 404, kOwned = 1, kTooFew = 2, kNotOwned = 403;  // error codes
+constexpr int kBlindBoxThemes = 10;
 enum Unlock { diamonds = 1, gold, pieces };
 enum WearAction { putOn = 1, takeOff };
 
@@ -89,4 +89,4 @@ Feature ornaments("ornaments", [](Handlers& on) {
 });
 }  // namespace
 
-int Skins::boxThemeOf(int item) { return item % kThemes + 1; }
+int Skins::boxThemeOf(int item) { return item % kBlindBoxThemes + 1; }

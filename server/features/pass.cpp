@@ -21,8 +21,9 @@
 namespace {
 constexpr int kSeasonChanged = -4000, kRefused = 301;  // error codes
 constexpr const char* kNextSeason = "新赛季已开启";
-constexpr int kSeasonDays = 60, kFirstSeason = 336,  // the 60-day period of the first season, counted from day 0
-    kMaxLevel = 200, kPointsPerLevel = 100;
+constexpr int kSeasonDays = 60;
+constexpr int kFirstSeason = 336;  // the 60-day period of the first season, counted from day 0
+constexpr int kMaxLevel = 200, kPointsPerLevel = 100;
 constexpr int kKing = 251, kCoin = 45015;  // a product; an item
 constexpr int kPieces = 0;                 // stands for pieces of the season's skin, see `ofSeason`
 constexpr int kEpicPieces = 1215;          // an item; the king pass has enough of them for the whole skin
@@ -56,7 +57,9 @@ constexpr Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 0, 15, 15, 15, 10, 15, 0
 std::vector<Goods> tenLevels(const Goods& goods, std::span<const Share> shares) {
     std::vector<Goods> levels(10);
     for (const Share& share : shares) {
-        int64_t total = share.item == ItemId::gold ? goods.gold : share.item == ItemId::diamonds ? goods.diamonds : 0;
+        int64_t total = 0;
+        if (share.item == ItemId::gold) total = goods.gold;
+        else if (share.item == ItemId::diamonds) total = goods.diamonds;
         for (const Prop& prop : goods.props) total += prop.id == share.item ? prop.num : 0;
         for (size_t i = 0; i < levels.size(); ++i) {
             const int64_t part = total * share.percent[i] / 100;
@@ -142,11 +145,11 @@ Json taskRow(Call& call, const Json& task) {
     const Task& definition = kTasks[task["id"].integer() - 1];
     const int64_t done = std::clamp<int64_t>(call.account.at(definition.counter).integer() - task["from"].integer(), 0,
                                              definition.times);
+    TaskState state = done >= definition.times ? finished : unfinished;
+    if (task["state"].integer()) state = paid;
     return {{"id", definition.id},
             {"type", definition.jump},
-            {"state", task["state"].integer()    ? paid
-                      : done >= definition.times ? finished
-                                                 : unfinished},
+            {"state", state},
             {"quality", definition.quality},
             {"integral", pointsOf(call.account["pass"], definition)},
             {"content", definition.content},

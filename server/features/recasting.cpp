@@ -24,9 +24,9 @@ const Json& attribute(int64_t id) { return table("skinRecasting")[std::to_string
 
 // Returns the levels at which the skin's slots open. The table has them behind the bars: "1|1;1|3".
 std::vector<int> slotsOf(int skin) {
-    const std::string text = table("items")[std::to_string(skin)]["recasttingNum"].text();
+    const std::vector<int64_t> numbers = numbersIn(table("items")[std::to_string(skin)]["recasttingNum"].text());
     std::vector<int> levels;
-    for (size_t at = 0; (at = text.find('|', at)) != text.npos;) levels.push_back(std::atoi(text.c_str() + ++at));
+    for (size_t i = 1; i < numbers.size(); i += 2) levels.push_back(int(numbers[i]));
     return levels;
 }
 

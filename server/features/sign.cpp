@@ -63,9 +63,9 @@ Json index(Call& call) {
     const Json& claimedDays = call.account["sign"]["week"];
     Json days = Json::list();
     for (int day = 0; day < kDays; ++day) {
-        const int64_t status = day == state.today  ? state.claimed
-                               : day < state.today ? claimedDays[std::to_string(day)].integer(all)
-                                                   : int64_t(nothing);
+        int64_t status = nothing;
+        if (day == state.today) status = state.claimed;
+        else if (day < state.today) status = claimedDays[std::to_string(day)].integer(all);
         const Day dayReward = dayOf(call, state, day);
         days.push({{"num", day + 1},
                    {"today", day == state.today ? 1 : 0},
@@ -81,22 +81,27 @@ void winSkin(Call& call, const Day& day, Json& won) {
     const bool owned = hasAlready(call.account, id);
     const Goods goods{.props = {owned ? Prop{Skins::pieceItemOf(id), kPieces} : Prop{id, 1}}};
     const Json given = reward(call.account, call.server.now(), goods)["prop"][0];
-    // the player needs no more pieces, so they became gold
-    if (given["changeId"].exists()) return void(won.addTo("gold", given["changeNum"].integer()));
+    if (given["changeId"].exists()) {  // the player needs no more pieces, so they became gold
+        won.addTo("gold", given["changeNum"].integer());
+        return;
+    }
     won.ensure("skins").push({{"type", day.kind == skin ? 1 : 2},
                               {"skin_id", id},
                               {"first", owned ? 1 : 0},
                               {"reward", {{"debris", owned ? kPieces : 0}}}});
 }
 
+bool canClaim(const State& state, const Day& day, int64_t way) {
+    if (way == plain) return state.claimed == nothing;
+    if (way == multiple) return state.claimed == nothing && isMoney(day);
+    return way == again && state.claimed == once && isMoney(day);
+}
+
 Json claim(Call& call) {
     const State state = stateOf(call);
     const Day day = dayOf(call, state, state.today);
     const int64_t way = call.params["signt"].integer(-1);
-    const bool due = way == plain      ? state.claimed == nothing
-                     : way == multiple ? state.claimed == nothing && isMoney(day)
-                                       : way == again && state.claimed == once && isMoney(day);
-    if (!due) return refused(kAlreadyClaimed, "今天的奖励已经领过啦");
+    if (!canClaim(state, day, way)) return refused(kAlreadyClaimed, "今天的奖励已经领过啦");
 
     Json& sign = call.account.ensure("sign");
     if (state.claimed == nothing) sign.addTo("days", 1);
@@ -107,7 +112,10 @@ Json claim(Call& call) {
     sign.ensure("week").set(std::to_string(state.today), sign["claimed"]);
     if (day.kind == killSkin) sign.ensure("effects").push(day.value);
 
-    const int64_t amount = int64_t(day.value) * (way == multiple ? kMultiple : way == again ? kMultiple - 1 : 1);
+    int64_t factor = 1;
+    if (way == multiple) factor = kMultiple;
+    else if (way == again) factor = kMultiple - 1;
+    const int64_t amount = day.value * factor;
     Json won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
     won.set("skins", Json::list());
     if (!isMoney(day)) winSkin(call, day, won);

@@ -49,7 +49,10 @@ Json page(Call& call) {
 void give(Call& call, const Json& pack) {
     const int item = int(pack["item"].integer());
     const std::vector<int> skins = contentsOf(item);
-    if (skins.empty()) return void(grantPurchase(call, goodsIn(pack["goods"].text()), item));
+    if (skins.empty()) {
+        grantPurchase(call, goodsIn(pack["goods"].text()), item);
+        return;
+    }
     reward(call, goodsIn(pack["goods"].text()));
     for (int skin : skins) grantPurchase(call, {}, skin);
 }

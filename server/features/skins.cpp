@@ -141,7 +141,8 @@ std::vector<int> all(Kind kind) {
 
 int64_t secondsLeft(const Json& account, int64_t now, int item) {
     const int64_t end = account["skins"]["until"][std::to_string(item)].integer();
-    return end == 0 ? 0 : end > now ? std::max<int64_t>(1, (end - now) / 1000) : -1;
+    if (end == 0) return 0;
+    return end > now ? std::max<int64_t>(1, (end - now) / 1000) : -1;
 }
 
 bool canWear(Call& call, int item) {
