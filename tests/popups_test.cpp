@@ -1,5 +1,5 @@
-// The common popups as a player uses them: dialogs, loading overlays, toasts, finger guides, the question before
-// diamonds.
+// Tests the common popups: dialogs, loading overlays, toasts, finger guides, and the question before diamonds are
+// spent.
 #include "engine/base/Guard.h"
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
@@ -431,7 +431,7 @@ TEST_F(PopupsTest, GuideBubbleOpensWhereThereIsRoom) {
         Node* bubble = root->find("guideTipBg");
         const Vec2 left = bubble->worldPoint({0, 0}), right = bubble->worldPoint({bubble->width(), 0});
         EXPECT_EQ(left.x > right.x, mirrored);
-        EXPECT_GT(bubble->find("Text_tip")->toWorld().a, 0);  // its text reads from the left all the same
+        EXPECT_GT(bubble->find("Text_tip")->toWorld().a, 0);  // the text isn't mirrored
         EXPECT_TRUE(bubble->containsPoint(bubble->find("Text_tip")->worldPoint({130, 10})));
         root->removeChildren();
     }
