@@ -365,9 +365,9 @@ TEST_P(GuideTest, TakesTouchesOrLetsThemThrough) {
 
     const std::string name = testCase.tapped;
     Node* exit = root->find("Button_exit");
-    const Vec2 point = name == "target"      ? kTarget
-                       : name == "elsewhere" ? kElsewhere
-                                             : exit->worldPoint({exit->width() / 2, exit->height() / 2});
+    Vec2 point = exit->worldPoint({exit->width() / 2, exit->height() / 2});
+    if (name == "target") point = kTarget;
+    if (name == "elsewhere") point = kElsewhere;
     driver.touch(point, TouchPhase::began);
     const bool atOnce = closed;
     driver.touch(point, TouchPhase::ended);

@@ -302,11 +302,13 @@ void GameGuidePanel::listenForDrags() {
             if (auto callback = para_.*fn) callback(touch.point);
         };
     };
-    auto began = forwardTo(&GuidePara::dragOnTouchBegan), ended = forwardTo(&GuidePara::dragOnTouchEnded);
-    area->listenTouch({.began = [began](const Touch& touch) { return began(touch), true; },
-                       .moved = forwardTo(&GuidePara::dragOnTouchMoved),
-                       .ended = ended,
-                       .cancelled = ended});
+    auto ended = forwardTo(&GuidePara::dragOnTouchEnded);
+    auto began = [forward = forwardTo(&GuidePara::dragOnTouchBegan)](const Touch& touch) {
+        forward(touch);
+        return true;
+    };
+    area->listenTouch(
+        {.began = began, .moved = forwardTo(&GuidePara::dragOnTouchMoved), .ended = ended, .cancelled = ended});
 }
 
 void GameGuidePanel::closeSoon(double seconds, bool inWidget) {
