@@ -255,5 +255,6 @@ bool isOnChannel(LocalServer& server, const std::string& accid, const std::strin
 void sendChatMessage(LocalServer& server, const std::string& channel, const std::string& sender,
                      const std::string& kind, const Json& content, const std::string& to) {
     const Json message = messageOf(server, channel, sender, kind, content, server.now() / kSecond);
-    to.empty() ? deliverToChannel(server, channel, message) : sendPrivateMessage(server, sender, to, message);
+    if (to.empty()) deliverToChannel(server, channel, message);
+    else sendPrivateMessage(server, sender, to, message);
 }

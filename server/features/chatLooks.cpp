@@ -57,15 +57,15 @@ Json listOf(Call& call, const Look (&looks)[N]) {
     for (const Look& look : looks) {
         const std::string id = std::to_string(look.id);
         const bool owned = owns(call, look);
+        int64_t timeLeft = owned ? -1 : 0;  // in seconds; -1 means forever
+        if (owned && look.level == never) timeLeft = secondsLeft(call, look.id);
         list.push({{"id", look.id},
                    {"name", table("items")[id]["itemName"]},
                    {"icon", *look.icon ? std::string(look.icon) : "bubble_" + id},
                    {"getWay", howToGet(look)},
                    {"dressNum", look.dress},
                    {"owned", int(owned)},
-                   {"surplus_time", !owned                ? 0
-                                    : look.level == never ? secondsLeft(call, look.id)
-                                                          : -1}});
+                   {"surplus_time", timeLeft}});
     }
     return ok({{"list", list}});
 }

@@ -74,17 +74,17 @@ const Json& linesTo(const std::string& text, Speaker speaker) {
     searched += "\n" + withZeros;
     const bool isQuestion = speaker == Speaker::player && std::ranges::any_of(talk["asks"], has) &&
                             std::ranges::none_of(talk["tells"], has);
-    auto matches = [&](const Json& row) {
+    for (const Json& row : talk["answers"]) {
         const bool needsQuestion = row["asked"].flag(),
                    anywhere = speaker == Speaker::resident || needsQuestion || row["anywhere"].flag();
-        return (isQuestion || !needsQuestion) && std::ranges::any_of(row["heard"], [&](const Json& word) {
-                   return searched.find(word.text()) != searched.npos &&
-                          (anywhere || 4 * countLetters(word.text()) > letters);
-               });
-    };
-    const auto row = std::ranges::find_if(talk["answers"], matches);
+        if (needsQuestion && !isQuestion) continue;
+        for (const Json& word : row["heard"]) {
+            const bool isLongEnough = anywhere || 4 * countLetters(word.text()) > letters;
+            if (isLongEnough && searched.find(word.text()) != searched.npos) return row["said"];
+        }
+    }
     static const Json kNothing;
-    return row == talk["answers"].end() ? kNothing : (*row)["said"];
+    return kNothing;
 }
 
 // If there is no answer, or only the last one again, takes the next line from the list "otherwise".
@@ -172,7 +172,8 @@ void greet(Call& call) {
                isBack = !greeted && player.has("greeted");
     const int oneIn = alone && followsPlayer(who) ? kFriendOneIn : kStrangerOneIn;
     const bool speaks = (alone || friends) && (!greeted || who.pick("shy " + std::to_string(now), oneIn) == 0);
-    const char* lines = isBack ? "back" : followsPlayer(who) ? "friends" : "greetings";
+    const char* lines = followsPlayer(who) ? "friends" : "greetings";
+    if (isBack) lines = "back";
     if (speaks || isBack) call.server.account(to).set("greeted", true);
     if (speaks) sayAsResident(call.server, who.accid(), 0, kFriendsChannel, nextTalkLine(call.server, lines), to);
 }
