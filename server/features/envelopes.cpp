@@ -190,7 +190,8 @@ enum State { open, taken, allTaken, expired };
 
 State stateOf(LocalServer& server, const Json& envelope, const std::string& accid) {
     if (!envelope.exists() || isExpired(server, envelope)) return expired;
-    return isEmpty(envelope) ? allTaken : hasTaken(envelope, accid) ? taken : open;
+    if (isEmpty(envelope)) return allTaken;
+    return hasTaken(envelope, accid) ? taken : open;
 }
 
 Json states(Call& call) {
@@ -360,7 +361,10 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
         server.scheduleResident(accid, seconds, "chat_extract",
                                 {{"orderId", envelope.id}, {"sender", envelope.sender}, {"soon", soon}});
     };
-    if (!envelope.to.empty()) return Resident::byId(envelope.to) ? scheduleGrab(envelope.to, kFastGrabSeconds) : void();
+    if (!envelope.to.empty()) {
+        if (Resident::byId(envelope.to)) scheduleGrab(envelope.to, kFastGrabSeconds);
+        return;
+    }
     if (!withinRateLimit(server, "noticed envelopes", kMaxNoticed, 60 * kSecond)) return;
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
     const bool leaveOne = Resident::byId(envelope.sender) && first % kEmptiedOneIn != 0;
@@ -372,11 +376,9 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
         if (!who.isOnline(server.now()) || accid == envelope.sender || !isOnChannel(server, accid, envelope.channel))
             continue;
         const bool soon = ++count <= kFastGrabbers && record["shares"].integer() - count >= playersWaiting;
-        scheduleGrab(accid,
-                     seconds += soon                 ? kFastGrabSeconds
-                                : playersWaiting > 0 ? kMatchGrabSeconds
-                                                     : kSlowGrabSeconds,
-                     soon);
+        const int otherGrabSeconds = playersWaiting > 0 ? kMatchGrabSeconds : kSlowGrabSeconds;
+        seconds += soon ? kFastGrabSeconds : otherGrabSeconds;
+        scheduleGrab(accid, seconds, soon);
     }
 }
 

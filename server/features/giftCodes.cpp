@@ -58,6 +58,8 @@ Json preview(Call& call) {
     const GiftCode code(call, name);
     if (!code.row.exists()) return refused(kUnknown, "没有这个礼包码，检查一下吧");
     if (code.isClaimed && code.hasPage()) return refused(kAlreadyClaimed, "你已领取过礼包码，不能重复领取");
+    std::string anchorCode = code.isOfficial() ? "official" : "";
+    if (!code.isOfficial() && code.streamer()) anchorCode = code.streamer().accid();
     return ok({{"type", code.hasPage() ? "anchor" : "common"},
                {"props", itemList(code.row["goods"])},
                {"advancedprops", itemList(code.row["exclusive"])},
@@ -69,9 +71,7 @@ Json preview(Call& call) {
                {"cd", code.cooldownLeft},
                {"allremain", code.row["stock"].integer()},
                {"platform", code.isOfficial() ? kOfficial : 0},
-               {"anchorCode", code.isOfficial() ? "official"
-                              : code.streamer() ? code.streamer().accid()
-                                                : ""},
+               {"anchorCode", anchorCode},
                {"anchorName", code.streamer() ? code.streamer().nickname() : ""}});
 }
 

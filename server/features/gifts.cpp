@@ -23,12 +23,15 @@ constexpr size_t kMaxEntries = 50;
 enum History { received = 1, given };
 constexpr const char* kHistories[] = {"received", "given"};
 
+int costTypeOf(const Json& row) {
+    if (row.has("gold")) return kGold;
+    return row.has("diamonds") ? kDiamonds : kNeverSold;
+}
+
 struct Gift {
     explicit Gift(const Json& row)
         : id(int(row["id"].integer())),
-          costType(row.has("gold")       ? kGold
-                   : row.has("diamonds") ? kDiamonds
-                                         : kNeverSold),
+          costType(costTypeOf(row)),
           price(row["gold"].integer(row["diamonds"].integer())),
           charm(row["charm"].integer()),
           giverTitle(int(row["brings"].integer())) {}
@@ -130,7 +133,8 @@ Json sendGift(Call& call) {
                   cost = (num - timed - owned) * gift->price;
     if (gift->costType == kNeverSold && timed + owned < num) return refused(kTooPoor, "背包里的礼物不够了");
     Goods price{.props = {{gift->id, owned}}};
-    (gift->costType == kGold ? price.gold : price.diamonds) = cost;
+    if (gift->costType == kGold) price.gold = cost;
+    else price.diamonds = cost;
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooPoor, why);
     for (; timed > 0; --timed) useTimed(call.account, now, gift->id);
     if (gift->giverTitle && propCount(call.account, gift->giverTitle) == 0)

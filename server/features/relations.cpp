@@ -476,10 +476,11 @@ Json achievements(Call& call) {
         const Step step = stepOf(call, kind);
         storeStep(call, kind, step);
         const Json& rule = Economy::at("relations.steps")[step.number];
+        enum Status { running, done, claimable };
+        Status status = step.reached() ? claimable : running;
+        if (step.done()) status = done;
         list.push({{"lv", step.level},
-                   {"status", step.done()      ? 1
-                              : step.reached() ? 2
-                                               : 0},
+                   {"status", int(status)},
                    {"commonGet", int(step.plain)},
                    {"adGet", int(step.advert)},
                    {"commonReward", rewardOf(rule["plain"].text())},
