@@ -17,10 +17,10 @@ void sendChatMessage(LocalServer& server, const std::string& channel, const std:
 // Sends a grey line that only this player sees.
 void sendSystemTip(LocalServer& server, const std::string& accid, const std::string& channel, const std::string& text);
 
+enum class Eviction { oldest, busiestSender };  // `busiestSender` drops the oldest item of the sender who has the most
 // Adds an item to a list for a player who is offline. The list keeps the last 50 items from players whom the owner
 // follows, and the last 50 from all others. So strangers can't push out a friend's message. `sender` is the path of the
 // sender's id in an item.
-enum class Eviction { oldest, busiestSender };  // `busiestSender` drops the oldest item of the sender who has the most
 void addToInbox(Json& account, const char* list, const Json& item, const char* sender,
                 Eviction eviction = Eviction::oldest);
 constexpr int kPublicMessageLimit = 4;  // messages to everybody, or envelopes, that a player may send in ten seconds

@@ -8,4 +8,4 @@
 // Call this when the caller has given the player a gift or lit the player's heart.
 void addCloseness(Call& call, const std::string& accid, int64_t value);
 // Returns the player with whom `accid` has the closest relation of a kind, or "". Kinds: 0 拍档, 1 闺蜜, 2 死党, 3 挚友.
-std::string dearestOf(LocalServer& server, const std::string& accid, int kind);
+std::string closestRelation(LocalServer& server, const std::string& accid, int kind);

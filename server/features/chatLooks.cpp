@@ -92,7 +92,7 @@ Json titles(Call& call) {
     const int64_t worn = call.account["chatLooks"]["title"].integer();
     Json list = Json::list();
     for (const Title& title : kTitles) {
-        const std::string partner = dearestOf(call.server, call.accid, title.kind);
+        const std::string partner = closestRelation(call.server, call.accid, title.kind);
         list.push({{"id", title.id},
                    {"name", table("items")[std::to_string(title.id)]["itemName"]},
                    {"getWay", title.howToGet},
@@ -108,7 +108,7 @@ Json titles(Call& call) {
 
 Json wearTitle(Call& call) {
     const Title* title = std::ranges::find(kTitles, call.params["propId"].integer(), &Title::id);
-    if (title == std::end(kTitles) || dearestOf(call.server, call.accid, title->kind).empty())
+    if (title == std::end(kTitles) || closestRelation(call.server, call.accid, title->kind).empty())
         return refused(kNotOwned, "还没有获得这个称号");
     call.account.ensure("chatLooks").set("title", title->id);
     return ok();
@@ -141,7 +141,7 @@ Json titleOf(LocalServer& server, const Resident& who) {
     constexpr int kTitledOneIn = 3;
     const Title& title = kTitles[who.pick("title", int(std::size(kTitles)))];
     const std::string partner =
-        who && who.pick("titled", kTitledOneIn) == 0 ? dearestOf(server, who.accid(), title.kind) : "";
+        who && who.pick("titled", kTitledOneIn) == 0 ? closestRelation(server, who.accid(), title.kind) : "";
     if (partner.empty()) return Json::object();
     return {{"id", title.id}, {"friendUid", partner}, {"friendNickName", cardOf(server, partner)["nickname"]}};
 }

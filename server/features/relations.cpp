@@ -746,7 +746,7 @@ Feature feature("relations", [](Handlers& on) {
 });
 }  // namespace
 
-std::string dearestOf(LocalServer& server, const std::string& accid, int kind) {
+std::string closestRelation(LocalServer& server, const std::string& accid, int kind) {
     for (const Relation& relation : relationsOf(server, accid))
         if (relation.kind == kind) return relation.accid;
     return "";

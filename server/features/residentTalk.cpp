@@ -59,10 +59,10 @@ std::string without(std::string text, const Json& words) {
 
 // Returns the answers to a text: those of the first row in talk.json that has a word from it. Absent if there is no
 // such row.
-// - In a player's text, the word must make up more than a quarter of all letters.
-// - Rows with "anywhere", which comfort, need no such share. When a resident speaks, no row does.
-// - Rows with "asked", which explain the game, only answer a player's question that tells of nobody. So a child in need
-// is never sent back to the game.
+// - In a player's text, the word must make up more than a quarter of all letters. This doesn't hold for rows with
+//   "anywhere", which comfort, and for rows with "asked".
+// - Rows with "asked" explain the game. They only answer a player's question, and only if it mentions no people and no
+//   trouble. So a child in need is never sent back to the game.
 // - The texts in "chance" contain a word only by chance, as 其他 contains 他. They are ignored.
 // - A 0 in a word stands for any digit.
 const Json& linesTo(const std::string& text, Speaker speaker) {
