@@ -39,7 +39,8 @@ Json removePicture(Call& call) {
 // Returns the record of the file that the caller has uploaded.
 Json newUpload(Call& call) {
     const int64_t answer = call.account["review"].integer();
-    const Review state = answer == kRejected ? Review::rejected : answer == kPending ? Review::pending : Review::passed;
+    Review state = answer == kPending ? Review::pending : Review::passed;
+    if (answer == kRejected) state = Review::rejected;
     return {{"url", call.params["filePath"].text()}, {"state", int(state)}, {"since", call.server.now()}};
 }
 

@@ -17,18 +17,18 @@
 namespace {
 Json gameLogin(Call& call) {
     Json extraInfo{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"]["teamMatches"].integer()}}}}}};
-    enum { idle = 1, matching, playing };
-    enum { rankedTeams = 1, blackHole = 5 };
+    enum State { idle = 1, matching, playing };
+    enum Mode { none, rankedTeams, blackHole = 5 };
     const Json room = roomOf(call.server, call.accid);
+    Mode mode = none;
     // A player who was searching when the connection broke still is.
-    return {{"roomId", room["id"].integer()},
-            {"mode", !room.exists()              ? 0
-                     : room["model"] == "devour" ? blackHole
-                                                 : rankedTeams},
-            {"state", room.exists()                          ? playing
-                      : isSearching(call.server, call.accid) ? matching
-                                                             : idle},
-            {"jsonStr", extraInfo.dump()}};
+    State state = isSearching(call.server, call.accid) ? matching : idle;
+    if (room.exists()) {
+        mode = room["model"] == "devour" ? blackHole : rankedTeams;
+        state = playing;
+    }
+    return {
+        {"roomId", room["id"].integer()}, {"mode", int(mode)}, {"state", int(state)}, {"jsonStr", extraInfo.dump()}};
 }
 
 // Returns the channels for broadcasts, the server, friends and the family.
@@ -90,13 +90,14 @@ Feature connections("connections", [](Handlers& on) {
         sendMissedMessages(call);
     });
     on.message(Messages::CrossLogin, [](Call& call) {
-        enum { none, starting, running, gone = 4 };
+        enum State { none, starting, running, gone = 4 };
         const Matches& matches = Matches::of(call.server);
         const Json room = matches.roomOf(call.accid, false),
                    lost = call.account["room"];  // set if the server was restarted during a match
-        const int state = room.exists() ? (matches.hasBegun(room) ? running : starting) : lost.exists() ? gone : none;
+        State state = lost.exists() ? gone : none;
+        if (room.exists()) state = matches.hasBegun(room) ? running : starting;
         call.answer(Messages::CrossLogin, {{"roomId", (room.exists() ? room : lost)["id"].integer()},
-                                           {"state", state},
+                                           {"state", int(state)},
                                            {"mapid", room["mapId"].integer()},
                                            {"mapversion", room["mapVersion"].text("")}});
     });

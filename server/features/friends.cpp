@@ -43,12 +43,15 @@ std::string lastDeedOf(Call& call, const std::string& accid) {
     std::string deed;
     int64_t latest = 0;
     for (auto [list, text] : {std::pair{&guards, "守护过你"}, {&visits, "来看过你"}})
-        for (const Json& one : *list)
-            if (one["accid"].text() == accid && one["time"].integer() > latest)
-                latest = one["time"].integer(), deed = text;
+        for (const Json& one : *list) {
+            if (one["accid"].text() != accid || one["time"].integer() <= latest) continue;
+            latest = one["time"].integer();
+            deed = text;
+        }
     if (deed.empty()) return "";
     const int64_t days = gameDay(call.server.now()) - gameDay(latest);
-    return (days == 0 ? "今天" : days == 1 ? "昨天" : std::to_string(days) + "天前") + deed;
+    if (days == 0) return "今天" + deed;
+    return (days == 1 ? "昨天" : std::to_string(days) + "天前") + deed;
 }
 
 Json rowOf(Call& call, const std::string& accid) {

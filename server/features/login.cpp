@@ -77,7 +77,10 @@ Json userInfo(Call& call) {
     Json data = call.account["user"];
     if (isFirstLogin) giveGuideSkin(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
-    if (isLogin(call)) addFamilyPopup(call), cancelBlackHoleSearch(call);
+    if (isLogin(call)) {
+        addFamilyPopup(call);
+        cancelBlackHoleSearch(call);
+    }
     takeDressGain(call);           // the reply has the whole dress value
     addUserInfoParts(call, data);  // some pay rewards that were won since the last login
     data.set("gold", wallet["gold"].integer());

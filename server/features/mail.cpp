@@ -173,7 +173,10 @@ Json claimAttachments(Call& call, Json& mail) {
 
 std::vector<std::string> split(const std::string& text, char separator) {
     std::vector<std::string> parts{""};
-    for (char c : text) c == separator ? parts.emplace_back() : parts.back() += c;
+    for (char c : text) {
+        if (c == separator) parts.emplace_back();
+        else parts.back() += c;
+    }
     return parts;
 }
 int64_t number(const std::string& text) { return Json(text).integer(); }

@@ -98,15 +98,16 @@ Json profileCard(Call& call) {
     const std::string family = familyIdOf(account);
     Json card = cardOf(call.server, accid);
     for (const char* field : {"age", "location", "signature"}) card.set(field, user[field]);
+    enum Follow { self = -1, followed, notFollowed };
+    Follow follow = call.account["follows"].contains(accid) ? followed : notFollowed;
+    if (accid == call.accid) follow = self;
     card.set("vvip_lv", vipLevel(account))
         .set("totalCharm", scoreOf(call.server, accid, "charm"))
         .set("charmLev", charmLevels())
         .set("inviteCode", accid)
         .set("fockOnCount", account["follows"].size())
         .set("fansCount", fansOf(call.server, accid).size())
-        .set("followed", accid == call.accid                       ? -1
-                         : call.account["follows"].contains(accid) ? 0
-                                                                   : 1)
+        .set("followed", int(follow))
         .set("ranInfo", tierOf(call.server, accid))
         .set("blackInfoRank", blackHoleTierOf(call.server, accid))
         .set("guardList", guardsOf(call.server, account))

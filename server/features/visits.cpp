@@ -48,10 +48,15 @@ Json visitors(Call& call) {
     if (!account) return refused(kNoSuchPlayer, "该玩家不存在");
     const Json& visits = (*account)["visits"];
     const int64_t since = gameDay(call.server.now()) - visits["day"].integer();  // days since the last visit
-    return ok({{"todayTimes", since == 0 ? visits["today"].integer() : 0},
-               {"yesterdayTimes", since == 0   ? visits["yesterday"].integer()
-                                  : since == 1 ? visits["today"].integer()
-                                               : 0},
+    int64_t today = 0, yesterday = 0;
+    if (since == 0) {
+        today = visits["today"].integer();
+        yesterday = visits["yesterday"].integer();
+    } else if (since == 1) {
+        yesterday = visits["today"].integer();
+    }
+    return ok({{"todayTimes", today},
+               {"yesterdayTimes", yesterday},
                {"totalTimes", visits["total"].integer()},
                {"list", visitorRows(call, visits["list"])}});
 }
