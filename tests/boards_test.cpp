@@ -26,14 +26,8 @@ using testing::HasSubstr;
 using ScriptAction = ServerScript::Action;
 
 namespace {
-class Boards : public LoggedIn {
+class PanelTest : public LoggedIn {
 protected:
-    static Json page(int count, int length) {
-        Json rows = Json::list();
-        for (int i = 0; i < count; ++i)
-            rows.push({{"accid", std::to_string(i)}, {"nickname", "蛇" + std::to_string(i)}, {"len", length - i}});
-        return ok({{"rank", rows}, {"cur_rank", 0}, {"max_len", 5}, {"hidden_rank", 0}, {"province", "广东省"}});
-    }
     void answer(const std::string& link, Json body, double delaySeconds = 0, int times = -1) {
         house.script(link, {.action = delaySeconds > 0 ? ScriptAction::delay : ScriptAction::reply,
                             .body = std::move(body),
@@ -44,15 +38,25 @@ protected:
         Panels::open(panel, para);
         driver.wait(0.5);
     }
-    TableView& table() {
-        Node* node = driver.node("RankPanel/cell_0");
-        while (!dynamic_cast<TableView*>(node)) node = node->parent();
-        return dynamic_cast<TableView&>(*node);
-    }
     std::vector<std::string> requests(const std::string& link) {
         std::vector<std::string> lines = house.sent();
         std::erase_if(lines, [&](const std::string& line) { return !line.starts_with("link " + link + " "); });
         return lines;
+    }
+};
+
+class Boards : public PanelTest {
+protected:
+    static Json page(int count, int length) {
+        Json rows = Json::list();
+        for (int i = 0; i < count; ++i)
+            rows.push({{"accid", std::to_string(i)}, {"nickname", "蛇" + std::to_string(i)}, {"len", length - i}});
+        return ok({{"rank", rows}, {"cur_rank", 0}, {"max_len", 5}, {"hidden_rank", 0}, {"province", "广东省"}});
+    }
+    TableView& table() {
+        Node* node = driver.node("RankPanel/cell_0");
+        while (!dynamic_cast<TableView*>(node)) node = node->parent();
+        return dynamic_cast<TableView&>(*node);
     }
 };
 
@@ -62,7 +66,9 @@ TEST_F(Boards, ALargerScreenShowsMoreRows) {
     for (const Size& screen : {Stage::kDesignSize, Size{2048, 1536}}) {
         Stage::setFrame(int(screen.width), int(screen.height));
         open("RankPanel", {{"board", int(Ranks::Wujin)}});
-        EXPECT_GT(table().cells().size(), std::exchange(rows, table().cells().size()));
+        const size_t shownRows = table().cells().size();
+        EXPECT_GT(shownRows, rows);
+        rows = shownRows;
         MainScene::closeWindows();
     }
     Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
@@ -98,8 +104,11 @@ TEST_F(Boards, TheOwnAvatarIsHigherForABetterRank) {
         EXPECT_EQ(driver.shown("RankPanel/me"), rank > 3);
         driver.wait(2);
         EXPECT_EQ(driver.text("RankPanel/me"), rank > 3 ? std::to_string(rank) : "");
-        const double y = rank > 3 ? driver.node("RankPanel/me")->position().y : 1;
-        EXPECT_GT(y, rank > 3 ? std::exchange(previousY, y) : 0);
+        if (rank > 3) {
+            const double y = driver.node("RankPanel/me")->position().y;
+            EXPECT_GT(y, previousY);
+            previousY = y;
+        }
         driver.node("RankPanel")->remove();
     }
 }
@@ -151,7 +160,31 @@ TEST(BoardRows, FormatsTheValueOfEachBoard) {
         EXPECT_EQ(Ranks::Row(Ranks::boardOf(test.board), Json::parse(test.row)).value, test.value) << test.row;
 }
 
-TEST_F(Boards, LoadsTheNextPageIfAllFriendsAreHidden) {
+TEST_F(Boards, ReplacesASeasonByTheDay) {
+    open("RankPanel", {{"board", int(Ranks::Family)}, {"period", int(Ranks::CurSeason)}});
+    EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("DAILY")));
+    driver.tap("tab5");
+    driver.wait(0.5);
+    driver.tap("board_4");
+    driver.wait(0.5);
+    driver.tap("board_5");
+    driver.wait(0.5);
+    EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("SEASON")));
+    EXPECT_TRUE(driver.shown("tab1/Image_select"));
+}
+
+// A toast says how to unlock the families' board.
+TEST_F(Boards, TheLockedFamilyBoardDoesNotBlockTheOthers) {
+    open("RankPanel");
+    PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::Locked, {.tip = "再玩几局"});
+    playAll({"tap board_2", "expect text TipPanel 再玩几局", "expect text boards *魅力值*", "tap board_3",
+             "expect text boards *段位*"});
+    EXPECT_THAT(requests("familyRankList"), ElementsAre());
+}
+
+class FriendsPanelTest : public PanelTest {};
+
+TEST_F(FriendsPanelTest, LoadsTheNextPageIfAllFriendsAreHidden) {
     auto friends = [](int first, int mutual) {
         Json list = Json::list();
         for (int i = first; i < first + 10; ++i)
@@ -176,7 +209,7 @@ TEST_F(Boards, LoadsTheNextPageIfAllFriendsAreHidden) {
     }
 }
 
-TEST_F(Boards, TheReturnKeyStartsTheSearch) {
+TEST_F(FriendsPanelTest, TheReturnKeyStartsTheSearch) {
     open("FriendsPanel");
     const auto search = [this](const std::string& text) {
         driver.type("code", text);
@@ -195,7 +228,7 @@ TEST_F(Boards, TheReturnKeyStartsTheSearch) {
 }
 
 // Also if another window has changed it, such as a profile above the list.
-TEST_F(Boards, UpdatesWhenAPlayerIsFollowedOrUnfollowed) {
+TEST_F(FriendsPanelTest, UpdatesWhenAPlayerIsFollowedOrUnfollowed) {
     auto rowCount = [this] {
         driver.wait(1);
         int count = 0;
@@ -212,7 +245,9 @@ TEST_F(Boards, UpdatesWhenAPlayerIsFollowedOrUnfollowed) {
     EXPECT_EQ(rowCount(), 3);
 }
 
-TEST_F(Boards, CountsInvitedFriendsAndRewardsThemOnce) {
+class SmallScreens : public PanelTest {};
+
+TEST_F(SmallScreens, CountsInvitedFriendsAndRewardsThemOnce) {
     constexpr int kDay = 86'400;
     for (int day = 0; day < 5; ++day) {
         for (int time : {1, 2})
@@ -235,7 +270,7 @@ TEST_F(Boards, CountsInvitedFriendsAndRewardsThemOnce) {
     EXPECT_LE(std::ranges::count_if(mails, [](const Json& mail) { return mail["title"] == "邀请好友奖励"; }), 1);
 }
 
-TEST_F(Boards, TheServerRefusesAnAvatarThatIsNotOwned) {
+TEST_F(SmallScreens, TheServerRefusesAnAvatarThatIsNotOwned) {
     const std::string before = PD::user.headUrl;
     SocketClient::sendData({.key = Messages::ChangeUserParams,
                             .value = {{"headUrl", "http://elsewhere/x.png"}, {"nickname", "新名字"}},
@@ -246,29 +281,7 @@ TEST_F(Boards, TheServerRefusesAnAvatarThatIsNotOwned) {
     EXPECT_NE(user["figure_url"], "http://elsewhere/x.png");
 }
 
-TEST_F(Boards, ReplacesASeasonByTheDay) {
-    open("RankPanel", {{"board", int(Ranks::Family)}, {"period", int(Ranks::CurSeason)}});
-    EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("DAILY")));
-    driver.tap("tab5");
-    driver.wait(0.5);
-    driver.tap("board_4");
-    driver.wait(0.5);
-    driver.tap("board_5");
-    driver.wait(0.5);
-    EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("SEASON")));
-    EXPECT_TRUE(driver.shown("tab1/Image_select"));
-}
-
-// A toast says how to unlock the families' board.
-TEST_F(Boards, TheLockedFamilyBoardDoesNotBlockTheOthers) {
-    open("RankPanel");
-    PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::Locked, {.tip = "再玩几局"});
-    playAll({"tap board_2", "expect text TipPanel 再玩几局", "expect text boards *魅力值*", "tap board_3",
-             "expect text boards *段位*"});
-    EXPECT_THAT(requests("familyRankList"), ElementsAre());
-}
-
-TEST_F(Boards, ClosingWhileLoadingRemovesTheOverlay) {
+TEST_F(SmallScreens, ClosingWhileLoadingRemovesTheOverlay) {
     for (const char* panel : {"RankPanel", "FriendsPanel"}) {
         for (const char* link : {"meili_shouhu_rank", "friendAttentionList", "friendFansList"}) answer(link, ok(), 1);
         Panels::open(panel, {{"tab", 1}});
@@ -279,7 +292,7 @@ TEST_F(Boards, ClosingWhileLoadingRemovesTheOverlay) {
     }
 }
 
-TEST_F(Boards, ShowsWhyLoadingHasFailed) {
+TEST_F(SmallScreens, ShowsWhyLoadingHasFailed) {
     const struct {
         const char* panel;
         Json para;
@@ -313,7 +326,7 @@ TEST_F(Boards, ShowsWhyLoadingHasFailed) {
     EXPECT_FALSE(driver.shown("InvitePanel"));
 }
 
-TEST_F(Boards, OnlyAGameOpensTheStore) {
+TEST_F(SmallScreens, OnlyAGameOpensTheStore) {
     PD::setMoreGameData(Json::parse(R"({"show_status":"1","games":[{"name":"a","icon":")" + SET::host +
                                     R"(/avatar/2.png","url":"http://a","show_type":2}]})"));
     open("MoreGamePanel");
@@ -323,7 +336,10 @@ TEST_F(Boards, OnlyAGameOpensTheStore) {
                                     [](const Ref<Node>& part) { return dynamic_cast<Skeleton*>(part.get()); });
     }));
     house.sent();
-    for (int x : {200, 500, 800}) driver.tapAt({double(x), 380}), driver.wait(0.3);
+    for (int x : {200, 500, 800}) {
+        driver.tapAt({double(x), 380});
+        driver.wait(0.3);
+    }
     int opened = 0;
     for (const std::string& line : house.sent())
         opened += line.starts_with("phone openDownloadPage") && line.find("http://a") != line.npos;
@@ -331,7 +347,7 @@ TEST_F(Boards, OnlyAGameOpensTheStore) {
 }
 
 // A late answer to the system's own question doesn't close the reminder.
-TEST_F(Boards, TheTrackingReminderStaysUntilItIsAnswered) {
+TEST_F(SmallScreens, TheTrackingReminderStaysUntilItIsAnswered) {
     open("trackingHintPanel");
     Events::dispatch(TM::UPDATE_TRACK_STATUS);
     driver.wait(0.5);

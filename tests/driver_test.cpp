@@ -81,7 +81,7 @@ TEST_F(DriverTest, ATapThatCannotWorkSaysWhy) {
                              {"btn_far", "outside the screen"},
                              {"btn_under", "'ShopPanel/cover' covers it"},
                              {"btn_buj", "similar: btn_buy"},
-                             {"title", "it takes no touches"}}) {
+                             {"title", "it accepts no touches"}}) {
         EXPECT_FALSE(driver.tap(name)) << name;
         EXPECT_THAT(driver.why(), HasSubstr(why)) << name;
     }
@@ -112,13 +112,13 @@ TEST_F(DriverTest, AScriptStopsAtItsFirstFailureAndNamesIt) {
 
 TEST_F(DriverTest, AHiddenTextCountsAsNotWritten) {
     shop->find("title")->setVisible(false);
-    EXPECT_THAT(play("expect text title 购买等级"), HasSubstr("'title' is there, but hidden"));
+    EXPECT_THAT(play("expect text title 购买等级"), HasSubstr("'title' is hidden"));
 }
 
 TEST_F(DriverTest, WhatWasReadIsToldAlsoWhenItHasGone) {
     Node* title = shop->find("title");
     shop->after(1, [title] { title->remove(); });
-    EXPECT_EQ(play("expect text title 背包"), "expected \"背包\", seen \"购买等级\", which has gone by now");
+    EXPECT_EQ(play("expect text title 背包"), "expected \"背包\", seen \"购买等级\", which has disappeared");
 }
 
 TEST_F(DriverTest, ALineWaitsForWhatIsAboutToCome) {

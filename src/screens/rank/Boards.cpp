@@ -63,6 +63,11 @@ int analyticsCodeOf(const Choice& choice) {
     return choice.board == Baping && PM.baping_mode == 1 ? kDomination : boardOf(choice.board).analyticsCode;
 }
 
+int listTypeOf(int board) {
+    if (board == MeiLi) return 1;
+    return board == ShouHu ? 2 : 3;
+}
+
 Request requestOf(const Choice& choice, int page) {
     const int province = choice.regional;
     const int periodIndex = std::clamp(choice.period, int(Day), int(Total)) - 1;
@@ -78,9 +83,7 @@ Request requestOf(const Choice& choice, int page) {
         case Survive:
             return {"meili_shouhu_rank",
                     {{"page_num", page},
-                     {"list_type", choice.board == MeiLi    ? 1
-                                   : choice.board == ShouHu ? 2
-                                                            : 3},
+                     {"list_type", listTypeOf(choice.board)},
                      {"rank_type", kPeriodNames[periodIndex]},
                      {"is_province", province}}};
         case Family:
@@ -99,9 +102,9 @@ Request requestOf(const Choice& choice, int page) {
             return {"baping_fight_rankInfo",
                     {{"page", page}, {"type", kMatchPeriods[periodIndex]}, {"model", LG::baping::mode[choice.mode]}}};
         default: {
-            const char* link = choice.board == Team        ? "team_national_rank"
-                               : choice.board == SoulSnake ? "rank_snake_feed"
-                                                           : "dress_up_rank";
+            const char* link = "dress_up_rank";
+            if (choice.board == Team) link = "team_national_rank";
+            if (choice.board == SoulSnake) link = "rank_snake_feed";
             return {link, {{"page_num", page}, {"page_size", kPageSize}, {"is_province", province}}};
         }
     }
@@ -143,6 +146,7 @@ std::optional<Row> ownRow(const Board& board, const Json& data) {
              {"nickname", PD::user.nick},
              {"figure_url", PD::user.headUrl},
              {"picFrameId", PD::user.picFrameId}};
+    // Each field of a reply about the player, and the field of a row with the same meaning.
     constexpr std::pair<const char*, const char*> kFields[] = {
         {"max_len", "len"},           {"max_val", "val"},
         {"cur_gameTime", "gameTime"}, {"cur_reward", "reward"},
@@ -188,9 +192,9 @@ void setColors(const ByName& row, bool own) {
         if (auto label = row.maybe<Text>(text)) label->setColor(own ? kOwnTextColor : kTextColor);
     if (auto card = row.maybe<Image>("bg"); card && own) card->setPicture("rank/cell_me.png");
 }
-void showGlow(const ByName& row, int64_t place) {
-    row.setVisible("glow", place >= 1 && place <= 3);
-    if (place >= 1 && place <= 3) row.setPicture("glow", "rank/glow-" + std::to_string(place));
+void showGlow(const ByName& row, int64_t rank) {
+    row.setVisible("glow", rank >= 1 && rank <= 3);
+    if (rank >= 1 && rank <= 3) row.setPicture("glow", "rank/glow-" + std::to_string(rank));
 }
 }  // namespace
 
@@ -202,8 +206,12 @@ void showRow(const ByName& row, const Board& board, const Row& record, const Row
     setColors(row, context.own);
     showGlow(row, context.own ? 0 : record.rank.value_or(0));
     row.setVisible("Panel_center", true);
-    for (const char* name : {"txt_length", "txt_zhuangban"})
-        if (Node* text = row.maybe(name)) row.setText(name, record.value), text->setVisible(true);
+    for (const char* name : {"txt_length", "txt_zhuangban"}) {
+        Node* text = row.maybe(name);
+        if (!text) continue;
+        row.setText(name, record.value);
+        text->setVisible(true);
+    }
     if (board.rowKind == Board::pet) showPet(row, record, context, screen);
     if (board.rowKind == Board::family) {
         auto badge = row.node("familyIcon");

@@ -24,11 +24,11 @@ struct RankRange {
     int64_t first, last;
     std::vector<AM::RewardItem> rewards;
 
-    std::string places() const {
-        const std::string before = LG::rankData::jiangciTip[0], after = LG::rankData::jiangciTip[1];
-        if (first == last) return before + std::to_string(first) + after;
-        if (last == kOpenEnd) return before + std::to_string(first) + after + "+";
-        return before + std::to_string(first) + "-" + std::to_string(last) + after;
+    std::string rankText() const {
+        const std::string prefix = LG::rankData::jiangciTip[0], suffix = LG::rankData::jiangciTip[1];
+        if (first == last) return prefix + std::to_string(first) + suffix;
+        if (last == kOpenEnd) return prefix + std::to_string(first) + suffix + "+";
+        return prefix + std::to_string(first) + "-" + std::to_string(last) + suffix;
     }
 };
 
@@ -65,7 +65,7 @@ private:
             case Ranks::ShouHu:
             case Ranks::Survive:
                 link = "meili_shouhu_reward";
-                params.set("list_type", board == Ranks::MeiLi ? 1 : board == Ranks::ShouHu ? 2 : 3);
+                params.set("list_type", Ranks::listTypeOf(board));
                 addPeriod("rank_type");
                 break;
             case Ranks::Team:
@@ -89,12 +89,8 @@ private:
         auto onReply = [this, board](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             const std::string type = para_["type"].text(), config = type == "daily" ? "dayConfig" : type + "Config";
-            const Json& data = reply.data();
-            const Json& rows = board == Ranks::Dld      ? data[config]
-                               : board == Ranks::Baping ? data["conf"]["rank"][config]
-                                                        : data["reward_config"];
             std::vector<RankRange> ranges;
-            for (const Json& row : rows) ranges.emplace_back(row);
+            for (const Json& row : rowsOf(reply.data(), board, config)) ranges.emplace_back(row);
             setVisible("nothing", ranges.empty());
             ranges_.show(std::move(ranges));
         };
@@ -102,9 +98,15 @@ private:
                       [=, this] { Machine::requestMsg(link, params, ifValid(this, onReply), {.withAnimi = false}); });
     }
 
+    static const Json& rowsOf(const Json& data, int board, const std::string& config) {
+        if (board == Ranks::Dld) return data[config];
+        if (board == Ranks::Baping) return data["conf"]["rank"][config];
+        return data["reward_config"];
+    }
+
     // The rewards are aligned to the right.
     void show(ListCell& cell, const RankRange& range) {
-        cell.setText("Text_level", range.places());
+        cell.setText("Text_level", range.rankText());
         auto strip = cell.node("strip");
         auto sample = cell.node("Image_iconBase");
         strip->removeChildren();

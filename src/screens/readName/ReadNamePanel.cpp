@@ -100,7 +100,8 @@ private:
 
     // The phone may report the result more than once.
     void claim() {
-        if (std::exchange(claiming_, true)) return;
+        if (claiming_) return;
+        claiming_ = true;
         auto onReply = [form = Weak<Node>(this)](const Reply& reply) {
             std::vector<RewardRow> rows;
             if (reply.ok()) {

@@ -142,7 +142,7 @@ Panels::Entry reward("Reward", popupFactory([](const Json& para) {
                                            .gotoFaimily = para["gotoFaimily"].flag()};
                          if (para.has("button"))
                              reward.addBtnData = {para["button"].text(), logCallback("reward: second button")};
-                         // The only mode with an invitation to a family.
+                         // Only after an endless match, the popup invites to a family.
                          if (reward.settleData.exists()) PM.fightMode = fightMode_dj;
                          RewardMg::showReward(rows(para), std::move(reward));
                      }));
@@ -155,9 +155,8 @@ Panels::Entry award("Award", popupFactory([](const Json& para) {
 
 Panels::Entry newSkin("RewardSkin", popupFactory([](const Json& para) {
                           RewardMg::showNewSkin(rows(para), [](std::optional<bool> isUsed) {
-                              Log::info(!isUsed   ? "new skin: confirmed"
-                                        : *isUsed ? "new skin: in use"
-                                                  : "new skin: refused");
+                              if (!isUsed) Log::info("new skin: confirmed");
+                              else Log::info(*isUsed ? "new skin: in use" : "new skin: refused");
                           });
                       }));
 

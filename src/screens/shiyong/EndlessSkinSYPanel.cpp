@@ -170,7 +170,9 @@ private:
                 pressed_ = true;
                 AM::playSpine(pressEffect_, {.loop = false});
             } else if (phase == TouchPhase::ended || phase == TouchPhase::cancelled) {
-                if (!isInSlot_ && std::exchange(pressed_, false)) change();
+                if (isInSlot_ || !pressed_) return;
+                pressed_ = false;
+                change();
             }
         });
     }

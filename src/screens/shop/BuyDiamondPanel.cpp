@@ -20,8 +20,7 @@
 namespace {
 constexpr int kPictures = 8;
 
-// If a screen opened it with Panels::openForDecision, the decision is always `true` and tells that the window has
-// closed.
+// Closing it counts as a decision, for callers of Panels::openForDecision.
 class BuyDiamondPanel : public BaseGame {
 public:
     explicit BuyDiamondPanel(const Json& para) : need_(para["need"].number()) {}
@@ -64,8 +63,12 @@ private:
         PMG::buy(this, pack_->goods,
                  [sum = pack_->sum(), need = std::max(1.0, std::ceil(need_)),
                   isColourful = PM.isColor](BuyDiamondPanel* screen) {
-                     if (isColourful) PM.colorfulDiamonds += sum, exchange(std::min(need, sum));
-                     else PD::setDiamond(sum, true);
+                     if (isColourful) {
+                         PM.colorfulDiamonds += sum;
+                         exchange(std::min(need, sum));
+                     } else {
+                         PD::setDiamond(sum, true);
+                     }
                      AM::checkEvaluateSave(PD::evaluateType::recharge1);
                      if (screen) TipMg::showTip(LG::buySuccess);
                  },

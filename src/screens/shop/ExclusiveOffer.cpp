@@ -71,8 +71,10 @@ public:
 
 private:
     void request() {
-        AM::getSpecialGiftBag(
-            ifValid(this, [this](bool offered) { offered ? show(PD::specialGiftBagData) : leave(); }));
+        AM::getSpecialGiftBag(ifValid(this, [this](bool offered) {
+            if (offered) show(PD::specialGiftBagData);
+            else leave();
+        }));
     }
 
     void leave() {

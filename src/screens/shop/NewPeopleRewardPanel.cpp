@@ -80,15 +80,19 @@ private:
 
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("new_user_bag", {}, ifValid(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    packs_ = reply.data()["list"];
-                                    for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
-                                        show(i);
-                                        if (!packs_[i]["canBuy"].flag() && !std::exchange(hatched_[i], true)) hatch(i);
-                                    }
-                                }));
+            Machine::requestMsg("new_user_bag", {}, ifValid(this, [this](const Reply& reply) { onLoaded(reply); }));
         });
+    }
+
+    void onLoaded(const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        packs_ = reply.data()["list"];
+        for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
+            show(i);
+            if (packs_[i]["canBuy"].flag() || hatched_[i]) continue;
+            hatched_[i] = true;
+            hatch(i);
+        }
     }
 
     // The egg of a bought pack hatches.
@@ -150,7 +154,8 @@ private:
             auto onRewardClosed = [screen, isLastPack] {
                 UpDressMg::askAfterPayment();
                 AM::checkEvaluateSave(PD::evaluateType::recharge3);
-                isLastPack ? screen->close() : screen->request();
+                if (isLastPack) screen->close();
+                else screen->request();
             };
             if (screen) {
                 screen->packs_.item(index).set("canBuy", false);

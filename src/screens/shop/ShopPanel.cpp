@@ -59,7 +59,13 @@ public:
         showBalance();
         if (PD::shopListData["list"].size() > 0) return showPacks();
         loadWithRetry(
-            this, [this] { AM::getShopList(ifValid(this, [this](const Reply&) { showBalance(), showPacks(); })); },
+            this,
+            [this] {
+                AM::getShopList(ifValid(this, [this](const Reply&) {
+                    showBalance();
+                    showPacks();
+                }));
+            },
             "packs");
     }
     void onExit() override {
@@ -181,7 +187,9 @@ private:
         if (step == paid) trackMatchClick(pack, kMatchPaid);
         if (type == Purchase::channel) return;
         if (step == paid) Machine::trackPage(page, GPD::TYPE_CLOSE);
-        const int result = step == paid ? kPaid : step == failed ? kFailed : 0;
+        int result = 0;
+        if (step == paid) result = kPaid;
+        if (step == failed) result = kFailed;
         Machine::trackPage(page, GPD::TYPE_CLICK,
                            std::to_string((type == Purchase::weChat ? kWeChatClicks : kOtherPayClicks) + result));
     }

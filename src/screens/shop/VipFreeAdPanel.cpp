@@ -379,11 +379,10 @@ private:
             if (subscribed) ByName(subscription).setText("Text_cost", LG::vipData::dingyue);
             const bool narrow =
                 pair == weekly && shown.subscription && shown.once;  // two buttons in the small suitcase
+            double width = pair == monthly ? kMonthButtonWidth : kWeekButtonWidth;
+            if (narrow) width = kNarrowWidth;
             for (auto button : {subscription, once}) {
-                button->setSize({pair == monthly ? kMonthButtonWidth
-                                 : narrow        ? kNarrowWidth
-                                                 : kWeekButtonWidth,
-                                 button->height()});
+                button->setSize({width, button->height()});
                 Layouts::refresh(*button);
                 const ByName view(button);
                 if (!view.node("Text_yuanjia")->visible()) view.node("Text_cost")->setY(button->height() / 2);

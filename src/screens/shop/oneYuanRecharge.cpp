@@ -68,7 +68,10 @@ public:
             AM::showNextPop();
         });
         setVisible("btn_lq/Image_526", false);
-        onTap("btn_lq", [this] { claimable_ ? claim() : TipMg::showTip(LG::oneYuanRecharge::lqTip); });
+        onTap("btn_lq", [this] {
+            if (claimable_) claim();
+            else TipMg::showTip(LG::oneYuanRecharge::lqTip);
+        });
         onTap("btn_cz", [this] { buy(); });
         auto train = node("xbg2");  // reaches the right edge also on wide screens
         const double extraWidth = AM::getGapSize().width;
@@ -85,21 +88,23 @@ public:
 private:
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("yi_yuan_index", {}, ifValid(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    const Json& data = reply.data();
-                                    day_ = int(data["day"].integer(1));
-                                    unlocked_ = data["isUnlock"].flag();
-                                    worth_ = data["diamondsValue"].text();
-                                    goods_ = Purchase::of(data["goods"][0]);
-                                    std::vector<Day> days;
-                                    for (const Json& day : data["rewards"]) days.emplace_back(day);
-                                    claimable_ = std::ranges::any_of(days, &Day::hasUnclaimedReward);
-                                    days_.show(std::move(days));
-                                    setVisible("coin", !unlocked_);
-                                    showTrack();
-                                }));
+            Machine::requestMsg("yi_yuan_index", {}, ifValid(this, [this](const Reply& reply) { onLoaded(reply); }));
         });
+    }
+
+    void onLoaded(const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        const Json& data = reply.data();
+        day_ = int(data["day"].integer(1));
+        unlocked_ = data["isUnlock"].flag();
+        worth_ = data["diamondsValue"].text();
+        goods_ = Purchase::of(data["goods"][0]);
+        std::vector<Day> days;
+        for (const Json& day : data["rewards"]) days.emplace_back(day);
+        claimable_ = std::ranges::any_of(days, &Day::hasUnclaimedReward);
+        days_.show(std::move(days));
+        setVisible("coin", !unlocked_);
+        showTrack();
     }
 
     void showTrack() {
