@@ -22,6 +22,15 @@ protected:
         driver.wait(1.5);
     }
     Node* find(const std::string& name) { return MainScene::root()->find(name); }
+    void confirmRewards(double seconds = 1) {
+        while (driver.shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(seconds);
+        }
+    }
+    static void removePanels() {
+        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+    }
     Json wallet() { return account()["wallet"]; }
 };
 
@@ -51,7 +60,7 @@ TEST_F(OffersTest, PurchasesAreCreditedEvenIfTheScreenCloses) {
         EXPECT_GT(PD::user.diamond, before);
         EXPECT_EQ(PD::user.diamond, wallet()["diamonds"].number());
         EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        confirmRewards();
         driver.wait(6);  // the game celebrates a new dress level
         while (Node* window = find(testCase.node)) window->remove();
         closesEarly = !closesEarly;
@@ -69,7 +78,7 @@ TEST_F(OffersTest, AnOfferOpensByItselfOnceOnItsDay) {
             account.set("posters", poster).ensure("posterTurns").set("asked", false);
         });
         for (bool first : {true, false}) {
-            while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+            removePanels();
             HallPanel::current()->refushHall();
             driver.wait(2);
             EXPECT_EQ(find(window) != nullptr, first);
@@ -89,7 +98,7 @@ TEST_F(OffersTest, OneYuanUnlocksTheSecondRowAndOneTapClaimsAll) {
     driver.wait(2);
     EXPECT_GT(PD::user.coin, before);
     EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    confirmRewards();
     EXPECT_FALSE(find("btn_lq")->enabled());
     tap("oneYuanRecharge/btn_close");
     EXPECT_FALSE(driver.shown("btn_oneYuan/redpoint"));
@@ -131,7 +140,7 @@ TEST_F(OffersTest, ReloadingDoesntDuplicateRows) {
         EXPECT_TRUE(driver.waitUntil([this] { return house.takeSent("link *"); }, 60)) << panel;
         driver.wait(1);
         EXPECT_EQ(driver.text(panel), before);
-        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        removePanels();
     }
 }
 
@@ -169,7 +178,7 @@ TEST_F(OffersTest, ATapOnAnItemShowsWhatItIs) {
         }
         EXPECT_EQ(play(std::string("tap ") + testCase.item), "");
         EXPECT_EQ(play(std::string("expect text awardDetail ") + testCase.name), "");
-        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        removePanels();
         if (driver.shown("awardDetail")) tap("awardDetail/touch");
         driver.wait(0.5);
     }
@@ -182,7 +191,7 @@ TEST_F(OffersTest, AVipLevelGivesEachGiftOnce) {
     for (const char* gift : {"Button_mrLingqu", "Button_levLingqu"}) {
         tap(gift);
         driver.wait(1.5);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        confirmRewards();
         EXPECT_FALSE(driver.shown(gift));
     }
     EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
@@ -350,7 +359,7 @@ TEST_F(OffersTest, ThePhoneAndTheMatchLearnHowTheAdFreeScreenClosed) {
             driver.wait(2);
             EXPECT_TRUE(house.takeSent(testCase.opened == afterAd ? "phone pay*\"fromAdv\":true"
                                                                   : "phone pay*\"fromAdv\":false"));
-            while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+            confirmRewards();
         }
         if (testCase.opened == afterAd) tap("VipFreeAdPanel/Button_close");
         driver.wait(0.5);
@@ -388,7 +397,7 @@ TEST_F(OffersTest, WeChatSellsNoSubscriptions) {
         tap(button);
         driver.wait(3);
         EXPECT_EQ(account()["recharge"]["total"], yuan += 25);  // the price on the button
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        confirmRewards();
         EXPECT_EQ(find("Button_buy30Day")->enabled(), canBuyAgain);
         EXPECT_EQ(account()["vip"]["subscribed"].empty(), canBuyAgain);
     }
@@ -418,7 +427,7 @@ TEST_F(OffersTest, AnExpiredSubscriptionCanBeBoughtAgain) {
         open("VipFreeAdPanel");
         tap("Button_buy7Day");
         driver.wait(3);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        confirmRewards();
         driver.wait(5);
         if (Node* window = find("VipFreeAdPanel")) window->remove();
         EXPECT_GT(account()["vip"]["until"].integer(), 1);
@@ -524,7 +533,7 @@ TEST_F(OffersTest, TheFirstRechargeCantBePaidAgainBeforeTheReply) {
         server.script("first_gift_callback", {ServerScript::Action::delay, {}, 3, 1});
     });
     house.sent();
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(0.5);
+    confirmRewards(0.5);
     driver.tap("btn_cz");
     driver.wait(1);
     EXPECT_FALSE(house.takeSent("phone pay"));
@@ -540,7 +549,7 @@ TEST_F(OffersTest, ABoughtPackStaysSoldIfReloadingFails) {
         SCOPED_TRACE(nest);
         tap(nest + std::string("/canBuyBtn"));
         driver.wait(2);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        confirmRewards();
         driver.wait(6);
         EXPECT_FALSE(driver.shown(nest + std::string("/canBuyBtn")));
     }
@@ -562,7 +571,7 @@ TEST_F(OffersTest, APurchaseWithoutAReplyIsNotSoldAgain) {
         if (panel == std::string("VipFreeAdPanel")) EXPECT_TRUE(PD::user.isVip);
         else EXPECT_FALSE(driver.shown(buyButton));
         EXPECT_EQ(PD::user.diamond, wallet()["diamonds"].number());
-        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        removePanels();
     }
 }
 
