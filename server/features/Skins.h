@@ -9,10 +9,10 @@
 #include "server/Owned.h"
 
 namespace Skins {
-// A bonus in matches.
+// A bonus in matches. `value` is in hundredths of a percent, except for lengths and times.
 struct Attribute {
-    int id = 0;         // number in the game's table `Attribute`: 1 the first length, 3 gold ...
-    int64_t value = 0;  // hundredths of a percent, or a plain number for lengths and times
+    int id = 0;  // number in the game's table `Attribute`: 1 the first length, 3 gold ...
+    int64_t value = 0;
 };
 
 // If a reward record has a new skin, lets the game present it on a stage, with a button to put it on.
@@ -52,7 +52,7 @@ std::vector<Attribute> slotBonuses(Call& call, int skin);  // from the attribute
 Json matchBonuses(const std::vector<BonusSource>& sources);
 Json matchBonuses(const std::vector<Attribute>& attributes);
 // The bonuses that the server applies to rewards, by their attributes. `bonusOf` returns the sum of all sources, in
-// hundredths of a percent.
+// hundredths of a percent. `withBonus` returns the amount plus the bonus.
 enum class BonusKind { gold = 3, kills, survivalScore = 10 };
 int64_t bonusOf(Call& call, BonusKind kind);
 int64_t withBonus(Call& call, BonusKind kind, int64_t amount);

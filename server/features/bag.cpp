@@ -13,7 +13,7 @@
 namespace {
 constexpr int kWrongChoice = 1, kNotEnough = 402;  // error codes
 constexpr int64_t kHourSeconds = 3600;
-// `draw` takes its chance from the number of opened chests, so the same account always gets the same items.
+// `draw` derives its chance from the number of opened chests, so a play script always gets the same items.
 constexpr int kPercent = 100, kDrawStep = 37;
 
 struct Content {

@@ -452,7 +452,7 @@ Json accept(Call& call) {
     if (acceptedTask(call)) throw Refusal{"已有进行中的任务"};
     Json& task = taskOf(call, call.params["uniqueId"]);
     if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) {
-        // the game still shows the task as open
+        // The game still shows the task as open.
         call.answer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));
         throw Refusal{"这个任务已经有人在做了"};
     }

@@ -233,7 +233,7 @@ HallPart coinRide("yi_yuan", [](Call& call) {
                 {"surplus", std::max<int64_t>(0, daysLeft * kDaySeconds - secondsOfDay)}};
 });
 
-// Refuses a product that the player has bought before.
+// Returns a function for `refusalReason` that refuses a product if the player has bought it before.
 std::function<std::string(Call&)> refuseIfBought(int id) {
     return [id](Call& call) { return timesBought(call.account, id) ? "已经买过啦" : ""; };
 }

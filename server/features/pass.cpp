@@ -299,13 +299,11 @@ Json levels(Call& call) {
 }
 
 Json claimLevels(Call& call) {
-    enum Rows { both, base, royal };
+    enum Rows { both, base, royal };  // the rewards to claim
     Json& pass = passOf(call);
     const int64_t rows = call.params["getType"].integer();
     Goods won;
-    const std::string text = call.params["lvStr"].text() + ",";
-    for (size_t at = 0, end; (end = text.find(',', at)) != std::string::npos; at = end + 1) {
-        const int64_t level = Json(text.substr(at, end - at)).integer();
+    for (const int64_t level : numbersIn(call.params["lvStr"].text())) {
         for (bool king : {false, true}) {
             if (rows == (king ? base : royal) || level < 1 || statusOf(pass, king, level) != claimable) continue;
             won += rewardOf(pass["season"].integer(), king, level);

@@ -8,10 +8,10 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kRepeatedSubscription = -3, kNoSuchProduct = 404;
-// a list of the shop; the first products of two kinds
-constexpr int kMainShop = 1, kFirstPack = 1, kFirstColourful = 101;
-constexpr int kColourful = 52, kColourfulGift = 53;                        // items
+constexpr int kRepeatedSubscription = -3, kNoSuchProduct = 404;  // error codes
+// `kMainShop`: number of the shop's list with the diamond packs; the others: ids of the first products
+constexpr int kMainShop = 1, kFirstPack = 1, kFirstColorful = 101;
+constexpr int kColorful = 52, kColorfulGift = 53;                          // items
 constexpr size_t kOrdersKept = 100, kDaysKept = 100, kLongestOrder = 200;  // limits for an account's record of payments
 
 const int64_t kDiamondsAYuan = Economy::amount("diamondsAYuan");
@@ -46,19 +46,19 @@ ProductCatalogue& catalogue() {
     return all;
 }
 
-Json packs(Call& call, bool colourful) {
+Json packs(Call& call, bool colorful) {
     Json list = Json::list();
     int index = 0;
     for (const Pack& pack : packList()) {
-        Json row{{"id", (colourful ? kFirstColourful : kFirstPack) + index},
-                 {"name", std::to_string(pack.diamonds) + (colourful ? "彩钻" : "钻石")},
+        Json row{{"id", (colorful ? kFirstColorful : kFirstPack) + index},
+                 {"name", std::to_string(pack.diamonds) + (colorful ? "彩钻" : "钻石")},
                  {"price", std::to_string(pack.price)},
                  {"diamonds", pack.diamonds},
                  {"giveDiamonds", pack.gift},
                  {"index", index}};
-        if (colourful)
-            row.set("prop", Json::list({{{"id", kColourful}, {"num", pack.diamonds}},
-                                        {{"id", kColourfulGift}, {"num", pack.gift}}}));
+        if (colorful)
+            row.set("prop", Json::list({{{"id", kColorful}, {"num", pack.diamonds}},
+                                        {{"id", kColorfulGift}, {"num", pack.gift}}}));
         list.push(std::move(row));
         ++index;
     }
@@ -72,7 +72,7 @@ void sellPacks() {
         sell({.id = kFirstPack + index, .name = "钻石", .price = pack.price, .give = [total](Call& call) {
                   reward(call, {.diamonds = total});
               }});
-        sell({.id = kFirstColourful + index, .name = "彩钻", .price = pack.price, .give = [total](Call& call) {
+        sell({.id = kFirstColorful + index, .name = "彩钻", .price = pack.price, .give = [total](Call& call) {
                   Json& wallet = call.account.ensure("wallet");
                   wallet.addTo("colorful", total);
               }});

@@ -58,13 +58,13 @@ Json levelRow(int level) {
 Json vipLevels(const Json& account, int64_t now) {
     const int ownLevel = vipLevel(account);
     Json config = Json::list(), dailyGifts = Json::list(), levelGifts = Json::list();
-    bool tips = false;
+    bool hasGift = false;
     for (int level = 1; level <= levels(); ++level) {
-        const Status today = dailyStatus(account, level, now), ever = levelStatus(account, level);
-        tips |= today == claimable || ever == claimable;
+        const Status dailyState = dailyStatus(account, level, now), levelState = levelStatus(account, level);
+        hasGift |= dailyState == claimable || levelState == claimable;
         config.push(levelRow(level));
-        dailyGifts.push({{"lv", level}, {"status", int(today)}});
-        levelGifts.push({{"lv", level}, {"status", int(ever)}});
+        dailyGifts.push({{"lv", level}, {"status", int(dailyState)}});
+        levelGifts.push({{"lv", level}, {"status", int(levelState)}});
     }
     return {{"lv", ownLevel},
             {"amount", account["recharge"]["total"].integer()},
@@ -73,7 +73,7 @@ Json vipLevels(const Json& account, int64_t now) {
             {"dailyRewardLvs", std::move(dailyGifts)},
             {"lvRewardStatus", std::move(levelGifts)},
             {"redPackageNum", envelopesToday(account, now)},
-            {"tips", tips}};
+            {"tips", hasGift}};
 }
 
 Json claimDaily(Call& call) {
