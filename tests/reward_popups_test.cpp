@@ -129,7 +129,7 @@ TEST_F(RewardPopups, GridOmitsEmptyRows) {
     showGrid({row({TM::HEART_COIN, 0}), row({TM::PENDANT_TYPE, pendant}), row({TM::PROP_TYPE, chest, 0})});
     EXPECT_EQ(popups(), 0);
     EXPECT_EQ(popupsAtCallback, "");
-    // The caller must go on by itself.
+    // The callback isn't called, so the caller must check the result.
     EXPECT_FALSE(RewardMg::showReward({row({TM::HEART_COIN, 0})}, {.frame = RewardMg::grid}));
 }
 

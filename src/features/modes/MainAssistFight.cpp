@@ -100,8 +100,8 @@ void onLoggedIn(const Json& room) {
     fetchMap(room, kMapTries);
 }
 
-// Logs in to the match server. For the black-hole mode, first requests the map configurations that are still missing.
-void GetDevourConf() {
+// For the black-hole mode, requests the next map configuration that is missing. If there is none, logs in.
+void continueLogin() {
     if (PM.fightMode == fightMode_devour) {
         for (const auto& [type, arrived] : PM.fight_DevConf) {
             if (arrived) continue;
@@ -116,7 +116,7 @@ void GetDevourConf() {
 void onConfiguration(const Json& reply) {
     const int type = int(reply["getType"].integer());
     PM.fight_DevConf[PM.fight_DevConf.contains(type) ? type : requestedType] = true;
-    GetDevourConf();
+    continueLogin();
 }
 
 MainAssist::Service service("MainAssistFight", [] {
@@ -127,5 +127,5 @@ MainAssist::Service service("MainAssistFight", [] {
     registerHandlers({{Messages::GetDataInfo, onConfiguration, "请求战斗配置表"},
                       {Messages::CrossLogin, onLoggedIn, "战斗登录响应"}});
 });
-MainAssist::OnFightConnected connected(GetDevourConf);
+MainAssist::OnFightConnected connected(continueLogin);
 }  // namespace

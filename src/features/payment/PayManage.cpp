@@ -146,7 +146,7 @@ void onChoice(Node* chooser, const char* button, std::function<void()> callback)
 namespace PMG {
 void init() { lastPayment = {}; }
 
-// The screen of the purchase may have closed.
+// Reloads everything that a purchase can change, because its screen may have closed.
 void handleLatePayment() {
     BD::scheduleReload();
     AM::getShopList([](const Reply&) { Events::dispatch(kPaidLateEvent); });

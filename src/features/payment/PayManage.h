@@ -28,8 +28,8 @@ struct BuyPara {
     std::function<void(PayStep step, Purchase::PayType payType)> onStep;
     // Called with the order's id after the payment, while the screen is open.
     std::function<void(const std::string& id)> onOrdered = {};
-    // Called if the payment got no answer or was refused. The purchase may have been made all the same, so load again
-    // what the player can buy.
+    // Called if the payment got no answer or was refused. The player may still have bought the goods, so load the
+    // offers again.
     std::function<void()> onUncertain = {};
     const char* failure = LG::chargeFailed;  // toast after a failure
 };

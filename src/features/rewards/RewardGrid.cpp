@@ -41,6 +41,7 @@ struct GridPlan {
     double pitch;
 };
 
+// Adds the cells to the list, one with each call of `next`.
 class Reveal {
 public:
     Reveal(BaseGame* panel, ScrollView* list, Node* sample, std::vector<RewardRow> rows, const RewardScan& scan,

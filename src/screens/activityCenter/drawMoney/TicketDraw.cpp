@@ -222,7 +222,7 @@ private:
             drawRequested_ = false;
             if (!checkReply(reply)) {
                 drawnAt_ = 0;
-                if (reply.unanswered()) request();  // the server may have taken the ticket in spite of that
+                if (reply.unanswered()) request();  // the server may still have taken the ticket
                 return;
             }
             trackClick(drawn);
@@ -256,7 +256,7 @@ private:
         for (int i = 0; i < kSlots; ++i) ByName(slot(i)).setVisible("lit", slot(i)->tag() == index);
     }
 
-    // --- The winners: one line after the other, over and over again
+    // --- The winners: one line after the other, repeated without end
 
     void showNews(const Json& lines) {
         if (lines.size() == 0) return;
