@@ -100,7 +100,7 @@ private:
     bool justAdmitted_ = false;
     Json firstJoinRewards_ = Json::list();
 
-    bool firstInvitePage_ = false;
+    bool awaitsFirstInvitePage_ = false;
     std::set<std::string> beingInvited_;
     std::vector<ItemVO> inviteCost_;  // of the pending invitation
 };

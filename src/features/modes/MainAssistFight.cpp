@@ -60,7 +60,8 @@ void rejoin(const Json& room) {
 }
 
 int requestedType = 0;  // type of the configuration that was requested last
-int loginNumber = 0;    // number of the last login; a map that loads for an earlier one is ignored
+// number of the last login to the match server; a map that loads for an earlier one is ignored
+int matchLoginNumber = 0;
 
 bool isInMatch() { return MainScene::status == MainScene::skip || MainScene::status == MainScene::fight; }
 
@@ -73,18 +74,18 @@ void fetchMap(const Json& room, int tries) {
     const std::string version = room["mapversion"].text(), file = "map" + room["mapid"].text() + ".json";
     AM::loadFile(
         SET::host + "/app/resource/" + version + "/" + file, "resource/" + version + "/", file,
-        [room, number = loginNumber](bool present) {
-            if (present && number == loginNumber) enterRoom(room);
+        [room, number = matchLoginNumber](bool present) {
+            if (present && number == matchLoginNumber) enterRoom(room);
         },
-        [room, tries, number = loginNumber] {
-            if (number != loginNumber || !isInMatch()) return;
+        [room, tries, number = matchLoginNumber] {
+            if (number != matchLoginNumber || !isInMatch()) return;
             if (tries > 1) fetchMap(room, tries - 1);
             else backToHall(kNoMap);
         });
 }
 
 void onLoggedIn(const Json& room) {
-    ++loginNumber;
+    ++matchLoginNumber;
     SocketFightClient::startHeartPing();
     const Json &version = room["mapversion"], &map = room["mapid"];
     PM.devMapId = map.text();

@@ -209,7 +209,7 @@ private:
     // of the last draw is shown at once.
     void drawLot() {
         if (!loaded_ || drawRequested_ || PD::getServerTime() < drawnAt_ + kMinDrawMillis) return;
-        if (onReelStopped_) std::exchange(onReelStopped_, {})();
+        if (onWheelStopped_) std::exchange(onWheelStopped_, {})();
         drawnAt_ = PD::getServerTime();
         drawRequested_ = true;
         trackClick(drawTapped);
@@ -234,7 +234,7 @@ private:
     void spin(int index, const std::function<bool()>& showAward) {
         Node* wheel = node("wheel");
         showAward_ = showAward;
-        onReelStopped_ = [this, wheel, index] {
+        onWheelStopped_ = [this, wheel, index] {
             wheel->stopActions();
             drawnAt_ = 0;
             highlightSlot(index);
@@ -248,7 +248,7 @@ private:
                           .ease = Ease::inOutExponential,
                           .upright = true,
                           .stopped = [this] {
-                              if (onReelStopped_) std::exchange(onReelStopped_, {})();
+                              if (onWheelStopped_) std::exchange(onWheelStopped_, {})();
                           }});
     }
 
@@ -337,10 +337,10 @@ private:
     Json info_, news_;
     Task task_;
     bool loaded_ = false, drawRequested_ = false;
-    int returnCheckTimer_ = 0;             // runs while the list of friends is open
-    int64_t drawnAt_ = 0;                  // server time at which the running draw began, or 0
-    std::function<bool()> showAward_;      // shows the reward of the running draw
-    std::function<void()> onReelStopped_;  // shows the result of the running draw; empty if no wheel is turning
+    int returnCheckTimer_ = 0;              // runs while the list of friends is open
+    int64_t drawnAt_ = 0;                   // server time at which the running draw began, or 0
+    std::function<bool()> showAward_;       // shows the reward of the running draw
+    std::function<void()> onWheelStopped_;  // shows the result of the running draw; empty if no wheel is turning
 };
 
 Panels::Entry entry("playGameAndAttentionToPlane", [](const Json& para) { return make<TicketDraw>(para); });
