@@ -45,7 +45,7 @@ protected:
         driver.wait(0.3);
     }
     void showGrid(Rows rows, RewardPara para = {}) {
-        para.frame = 3;
+        para.frame = RewardMg::grid;
         show(std::move(rows), std::move(para));
     }
     int popups() {  // without the loading overlay and toasts
