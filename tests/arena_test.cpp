@@ -660,7 +660,8 @@ TEST_F(ArenaTest, ShowsNewsBeforeTheNextKill) {
         me.length = 300;  // the longest of all
         me.deathless = true;
         field.playedTicks = (match.mode().matchSeconds - 20) * arena::kTicksPerSecond;
-        messages.clear(), messageTicks.clear();
+        messages.clear();
+        messageTicks.clear();
         recordMessages(5);
         std::string lastName;
         for (size_t index : {20, 21}) {
@@ -766,7 +767,8 @@ TEST_F(ArenaTest, ShowsFiguresKillsAndDeaths) {
     EXPECT_EQ(text("rank_6/name"), "小明");  // the last row shows a player who is further behind
     EXPECT_EQ(text("rank_6/place"), std::to_string(match.rank()));
     EXPECT_GT(match.rank(), 6);
-    me.length = 5000, other.length = 6000;
+    me.length = 5000;
+    other.length = 6000;
     const std::string name = other.name;
     EXPECT_NE(name, "");
     ticks(15);
@@ -951,7 +953,9 @@ TEST_F(ArenaTest, DrawsSnakesFoodAndEffects) {
     for (arena::Snake& snake : world.snakes()) snake.alive = false;
     arena::Snake &me = ownSnake(match), &other = world.snakes().back(),
                  &longest = world.snakes()[world.snakes().size() - 2];
-    me.length = 100, other.length = 150, longest.length = 900;
+    me.length = 100;
+    other.length = 150;
+    longest.length = 900;
     world.place(me, {}, 0);
     world.place(other, {130, 80}, 0);
     world.place(longest, {-1500, 0}, 0);

@@ -63,8 +63,11 @@ TEST_F(Match, ReportsTheStartAndEndOfAnEndlessMatch) {
 }
 
 TEST_F(Match, SendsThePlayerAndTheirBonusesToTheArena) {
-    PD::user.pendantID = 7, PD::user.fightSkin = 8;
-    PD::gameHelmetNum = 2, PD::gameFireBallNum = 3, PD::gameBombNum = 4;
+    PD::user.pendantID = 7;
+    PD::user.fightSkin = 8;
+    PD::gameHelmetNum = 2;
+    PD::gameFireBallNum = 3;
+    PD::gameBombNum = 4;
     PD::gameSkinAdd = Json::list({{{"id", 2}, {"val", 500}}});
     PD::gameThemeAdd = Json::list({{{"id", 2}, {"val", 300}}});
     PD::gamePotentialAdd = Json::list({{{"id", 1}, {"val", 5}}});
@@ -72,7 +75,8 @@ TEST_F(Match, SendsThePlayerAndTheirBonusesToTheArena) {
         cost->data = {{"times", 3}, {"vip_video_times", 1}};
     PD::endlessTodayBestData = {{"len", 5000}};
     // Each mode looks at its own record to see who is a beginner.
-    PD::user.topScoreInDJ = 9000, PD::user.topScoreInSC = 250;
+    PD::user.topScoreInDJ = 9000;
+    PD::user.topScoreInSC = 250;
     EXPECT_EQ(fightStartFields(fightMode_dj, false)["beginner"], 0);
     EXPECT_EQ(fightStartFields(fightMode_survival, false)["beginner"], 1);
     EXPECT_EQ(fightStartFields(fightMode_dj, false)["toadyBest"]["len"], 5000);
