@@ -72,6 +72,7 @@ public:
     void add(const std::string& file, std::string_view text) {
         Unit& unit = units_[fs::path(file).replace_extension().string()];
         for (SourceCall& call : callsIn(text)) {
+            calledFunctions_.insert(call.function);
             for (const auto& literal : call.literals) {
                 if (isLayout(call, literal) && Layouts::exists(literal.text)) unit.layouts.insert(literal.text);
             }
@@ -79,6 +80,19 @@ public:
                 ownNames_.insert(created->text);
             unit.calls.push_back({file, std::move(call)});
         }
+    }
+
+    // Returns functions from the tables below that the sources don't call. They may have been renamed, and the check would
+    // no longer find their calls.
+    std::vector<std::string> unusedFunctions() const {
+        std::vector<std::string> unused;
+        const auto check = [&](const std::string& function) {
+            const auto isThis = [&](const std::string& called) { return called.ends_with(function); };
+            if (std::ranges::none_of(calledFunctions_, isThis)) unused.push_back(function);
+        };
+        for (const Rule& rule : kNodes) check(rule.function);
+        for (const auto& [function, argument] : kLinks) check(function);
+        return unused;
     }
 
     void run() {
@@ -97,6 +111,19 @@ private:
         std::vector<std::pair<std::string, SourceCall>> calls;
     };
     using Literal = SourceCall::Literal;
+
+    struct Rule {
+        const char* function;
+        int argument;
+        bool onNode;  // only if it is called on a pointer, because texts also have a `find`
+    };
+    // Functions that take the name of a node or a link, and the index of that argument.
+    static constexpr Rule kNodes[] = {{"onTap", 0, false},      {"node", 0, false},        {"setText", 0, false},
+                                      {"setVisible", 0, false}, {"AM::getNode", 1, false}, {"find", 0, true},
+                                      {"child", 0, true}};
+    static constexpr std::pair<const char*, int> kLinks[] = {
+        {"requestMsg", 0}, {"requestEvent", 0}, {"sendUntilAnswered", 0}, {"loadData", 0},
+        {"loadPage", 1},   {"claim", 1},        {"claimAward", 1}};
 
     static bool isLayout(const SourceCall& call, const Literal& literal) {
         if (!literal.whole) return false;
@@ -137,14 +164,6 @@ private:
     }
 
     void checkCall(const Unit& unit, const SourceCall& call) {
-        struct Rule {
-            const char* function;
-            int argument;
-            bool onNode;  // only if it is called on a pointer, because texts also have a `find`
-        };
-        constexpr Rule kNodes[] = {{"onTap", 0, false},      {"node", 0, false},        {"setText", 0, false},
-                                   {"setVisible", 0, false}, {"AM::getNode", 1, false}, {"Layouts::find", 1, false},
-                                   {"find", 0, true},        {"child", 0, true}};
         for (const Rule& rule : kNodes) {
             if (call.function != rule.function || (rule.onNode && !call.onPointer)) continue;
             bool namesNode = call.function != "setText" || call.arguments == 2;  // the panel's function, not the text's
@@ -162,9 +181,6 @@ private:
             if (literal && literal->text.find('/') != std::string::npos)
                 expect(Pictures::exists(literal->text), literal, "picture");
         }
-        constexpr std::pair<const char*, int> kLinks[] = {
-            {"requestMsg", 0}, {"requestEvent", 0}, {"sendUntilAnswered", 0}, {"loadData", 0},
-            {"loadPage", 1},   {"claim", 1},        {"claimAward", 1}};
         for (auto [function, argument] : kLinks) {
             const Literal* literal = call.function.ends_with(function) ? call.literal(argument) : nullptr;
             if (literal) expect(links_["links"].has(literal->text), literal, "link");
@@ -200,6 +216,7 @@ private:
     }
 
     std::map<std::string, Unit> units_;
+    std::set<std::string> calledFunctions_;
     std::set<std::string> ownNames_;  // of nodes that the code creates
     std::map<std::string, std::set<std::string>> paths_;
     Json links_ = Files::readJson("tables/links.json");
@@ -211,6 +228,7 @@ class FieldCheck {
 public:
     void add(const std::string& file, std::string_view text) {
         for (const SourceCall& call : callsIn(text)) {
+            calledFunctions_.insert(call.function);
             for (const SourceCall::Literal& literal : call.literals) {
                 const std::string place = file + ":" + std::to_string(literal.line);
                 const bool isFirst = literal.argument == 0,
@@ -246,10 +264,19 @@ public:
         return lines;
     }
 
+    // Returns functions from the lists below that the sources don't call. They may have been renamed, and the check would no
+    // longer find their calls.
+    std::vector<std::string> unusedFunctions() const {
+        std::vector<std::string> unused;
+        for (const auto& functions : {kReaders, kWriters})
+            std::ranges::set_difference(functions, calledFunctions_, std::back_inserter(unused));
+        return unused;
+    }
+
 private:
     // Functions whose first argument is the name of a field that they read.
-    inline static const std::set<std::string> kReaders{"config",   "costOf", "field",  "figures",
-                                                       "contains", "has",    "ladder", "number"};
+    inline static const std::set<std::string> kReaders{"config", "costOf", "field", "figures",
+                                                       "has",    "ladder", "number"};
     // Fields that are read but not written in this project.
     inline static const std::set<std::string> kFromElsewhere{
         // from other servers, the app store, or a phone's own arena
@@ -298,6 +325,7 @@ private:
         }
     }
 
+    std::set<std::string> calledFunctions_;
     std::map<std::string, std::string> read_, set_;  // with the place of the first use
     std::set<std::string> written_;
     std::map<std::string, int> mentions_;  // how often each word occurs
@@ -419,6 +447,7 @@ TEST_F(Content, AllNamesInTheCodeExist) {
     for (const auto& [file, text] : filesIn({"src"})) check.add(file, text);
     check.run();
     EXPECT_EQ(joined(check.wrong), "");
+    EXPECT_EQ(joined(check.unusedFunctions()), "");
 }
 
 // A misspelt field reads as nothing, so the mistake is easily overlooked.
@@ -428,9 +457,11 @@ TEST(ContentOfTheSources, ReadsAndWritesTheSameFields) {
         check.add(file, text);
     for (const auto& [file, text] : filesIn({"res", "server"}, {".json", ".xml"})) check.addContent(text);
     EXPECT_EQ(joined(check.wrong()), "");
+    EXPECT_EQ(joined(check.unusedFunctions()), "");
 }
 
-// Checks the table of folders and the layers in docs/architecture.md.
+// Checks the table of folders and the layers in docs/architecture.md. src/Game.cpp and src/main.cpp may include all
+// folders.
 TEST(ContentOfTheSources, IncludesFollowTheLayers) {
     struct Rule {
         const char *from, *to;  // regular expressions for the beginnings of paths
@@ -564,7 +595,7 @@ TEST(ContentOfTheEconomy, MatchesWhatTheGameShows) {
         const bool isFound = std::regex_search(text, found, std::regex(number));
         const auto line = 1 + std::count(text.begin(), isFound ? found[0].first : text.begin(), '\n');
         if (isFound) compare(path, Economy::amount(path), file + (":" + std::to_string(line)), found[1]);
-        else if (isRequired) wrong.push_back(file + std::string(" has no ") + number + "");
+        else if (isRequired) wrong.push_back(file + std::string(" has no ") + number);
     }
     for (const auto& [id, row] : table("skinRecasting").members())
         compare("recast.cost", Economy::ofQuality("recast.cost", int(row["type"].integer())),

@@ -18,7 +18,7 @@ const std::set<std::string> kPayingFunctions{"reward",   "charge",       "grantP
 // Links that pay what is due when the player opens a screen. However often that happens, each reward is paid once.
 const std::set<std::string> kNeedNoNumber{"center_vip_info", "invite_activity", "pig_getInfo"};
 // How the game sends requests.
-const char* const kRequestCalls[] = {"requestMsg(\"", "requestEvent(\"", "loadData(\"", "loadPage(\""};
+const char* const kRequestCalls[] = {"requestMsg(\"", "requestEvent(\"", "loadData(\""};
 
 bool inName(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
 
@@ -33,6 +33,13 @@ std::vector<std::string> sourcesIn(const char* folder) {
         texts.push_back(text);
     }
     return texts;
+}
+
+// Whether a source in the folder contains this text. If not, the function may have been renamed, and this test would no
+// longer find its calls.
+bool isCalledIn(const char* folder, const std::string& call) {
+    return std::ranges::any_of(sourcesIn(folder),
+                               [&call](const std::string& text) { return text.find(call) != std::string::npos; });
 }
 
 // Returns the text from the bracket at `at` to its partner.
@@ -112,6 +119,8 @@ TEST(PayingRequests, CarryANumber) {
     for (const std::string& source : sourcesIn("server")) ServerSource(source).findPaying(paying);
     for (const char* known : {"sign_reward", "buy_prop", "superBox", "upgrade"})
         EXPECT_TRUE(paying.contains(known)) << known;
+    for (const std::string& function : kPayingFunctions) EXPECT_TRUE(isCalledIn("server", function + "(")) << function;
+    for (const char* call : kRequestCalls) EXPECT_TRUE(isCalledIn("src", call)) << call;
 
     std::string linksWithoutNumber;
     for (const std::string& source : sourcesIn("src")) {
