@@ -263,7 +263,7 @@ TEST_F(ShopTest, OpensIfThePlayerCannotPayForMissingItems) {
     PD::setDiamond(-1, true);
     tap("sureBtn");
     driver.wait(0.2);
-    tap("closeBtn");  // without the shop
+    tap("closeBtn");  // the shop doesn't open
     driver.wait(1);
     EXPECT_EQ(closed, 1);
     EXPECT_FALSE(shop());

@@ -1,6 +1,7 @@
 #pragma once
-// The one source of time and chance. The game never asks the machine itself, so a test or a play script can set both.
-// In a window the clock is the device's; headless it starts at a fixed moment and moves with the ticks.
+// Provides the time and random numbers. All code uses them instead of the system's, so that tests and play scripts can
+// control both.
+// In a window, the time is the system's. Headless, it starts at a fixed moment and advances with the ticks.
 
 #include <cstdint>
 #include <string>
@@ -13,24 +14,25 @@ struct LocalTime {
 namespace Clock {
 inline constexpr int kTicksPerSecond = 60;
 
-uint64_t ticks();  // ticks since start; stands still in the background
-double now();      // seconds since 1970, with fractions
-double uptime();   // seconds since start, whatever the clock was set to; counts on in the background
-int64_t seconds();
-int64_t millis();
+uint64_t ticks();   // number of ticks since the start; there are none while the game is in the background
+double now();       // seconds since 1970, with fractions
+double uptime();    // seconds since the start, also those in the background; `set` doesn't change it
+int64_t seconds();  // like `now`, in whole seconds
+int64_t millis();   // like `now`, in whole milliseconds
 
-LocalTime local(int64_t seconds);                         // any moment as local date and time
-LocalTime local();                                        // now
-LocalTime inZone(int64_t seconds, int minutesEastOfUtc);  // as it is read elsewhere
-int64_t fromLocal(const LocalTime&);                      // and back
+LocalTime local(int64_t seconds);                         // converts a moment to local date and time
+LocalTime local();                                        // the current local date and time
+LocalTime inZone(int64_t seconds, int minutesEastOfUtc);  // converts a moment to the time of another zone
+int64_t fromLocal(const LocalTime&);                      // converts local date and time to seconds since 1970
 
-// Tests and the driver:
-void useDevice();                    // follow the machine's clock and zone
-void useTicks(double startSeconds);  // move with the ticks only; the zone is UTC+8
+// For tests and the driver:
+void useDevice();                    // uses the system's clock and time zone
+void useTicks(double startSeconds);  // time advances with the ticks only; the time zone is UTC+8
 void setZone(int minutesEastOfUtc);
-bool set(const std::string& localDateAndTime);  // "2026-12-22 23:59:58"; false when it cannot be read
-void advance(double seconds);                   // time passes without a tick (the app was away)
-void countTick(double seconds);                 // by the loop only
+// "2026-12-22 23:59:58" or only the date; returns false if the text is not valid
+bool set(const std::string& localDateAndTime);
+void advance(double seconds);    // lets time pass without a tick, as if the app was in the background
+void countTick(double seconds);  // called by the game loop for each tick
 }  // namespace Clock
 
 namespace Random {

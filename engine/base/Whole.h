@@ -1,5 +1,6 @@
 #pragma once
-// Saturating whole numbers: they stop at their limit where others run over. Some amounts of the game grow without end.
+// Adds and multiplies whole numbers without overflow: a result beyond the range of int64_t becomes its limit. Some
+// amounts in the game grow without end.
 
 #include <cstdint>
 

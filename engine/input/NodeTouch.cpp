@@ -1,4 +1,4 @@
-// Node's side of touches and keys.
+// Implements the functions of Node for touches and keys.
 
 #include <algorithm>
 

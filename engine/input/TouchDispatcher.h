@@ -1,6 +1,7 @@
 #pragma once
-// Brings each touch to those it concerns: listeners, widgets and drag areas, topmost first. Who they are is settled
-// when the touch begins; each hears it until it ends, or a list takes it over, or the hearer itself goes.
+// Sends each touch to its targets: listeners, widgets and drag areas, topmost first. The targets are chosen when the
+// touch begins. A target gets the touch until it ends, until a drag area takes it over, or until the target's node is
+// removed.
 
 #include <memory>
 #include <unordered_map>
@@ -23,12 +24,13 @@ public:
 
     void addDragArea(DragArea* area);
     void removeDragArea(DragArea* area);
-    void releaseTouches(Node& node, bool removed);  // it hears nothing more of the touches that are down
+    void releaseTouches(Node& node, bool removed);  // the node gets nothing more of the touches that are down
 
-    bool touchable(const Node& node) const;  // its own switch; what has a handler or scrolls is on by itself
+    // The node's own switch. If that isn't set, true for a drag area or a node with a handler.
+    bool touchable(const Node& node) const;
     std::vector<Node*> widgetsAt(Vec2 point) const;
     TapRule& taps() { return taps_; }
-    // The running scene's nodes that may hear touches or keys, hidden ones too.
+    // Returns the nodes of the running scene that have handlers for touches or keys, also hidden ones.
     std::vector<Ref<Node>> topmostFirst() const;
 
 private:
@@ -37,31 +39,33 @@ private:
 
     bool acceptsTouch(const Node& node) const;
     bool hit(const Node& node, Vec2 point) const { return acceptsTouch(node) && node.containsPoint(point); }
-    bool isNear(const Node& node, Vec2 point) const;  // from beside a small thing that can be tapped
+    // True if the node can be clicked, and is so small that a finger at this point covers it.
+    bool isNear(const Node& node, Vec2 point) const;
     bool isOnOrNear(const Node& node, Vec2 point) const { return hit(node, point) || isNear(node, point); }
-    const Node* besideFinger(const std::vector<Ref<Node>>& nodes, Vec2 point) const;
+    // Returns the small node that the player probably means with a touch beside it, or null.
+    const Node* smallNodeAt(const std::vector<Ref<Node>>& nodes, Vec2 point) const;
     DragArea* areaOf(const Node& node) const;
     bool isInUse(const DragArea* area) const;
     void collect(Node& node, std::vector<Ref<Node>>& out) const;
     std::vector<Target> targetsAt(Vec2 point) const;
 
-    std::shared_ptr<Finger> fingerOf(int id) const;  // null when it isn't down
+    std::shared_ptr<Finger> fingerOf(int id) const;  // null if this finger is not down
     void begin(int id, Vec2 point);
-    bool beginFor(Finger& finger, Target& hearer);
+    bool beginFor(Finger& finger, Target& target);
     void move(Finger& finger, Vec2 point);
     void end(Finger& finger, bool cancelled);
-    void endFor(Finger& finger, Target& hearer, bool cancelled);
+    void endFor(Finger& finger, Target& target, bool cancelled);
     void offerDrag(Finger& finger);
     void takeDrag(Finger& finger, size_t index);
     void turnWheel(const Target& scrolled, Vec2 point, Vec2 notches);
     void rollWheel(const std::shared_ptr<Finger>& finger);
 
-    bool isListening(Finger& finger, Target& hearer);
-    void dropTarget(Finger& finger, Target& hearer);
-    void showPressed(Target& hearer, bool down);
-    void notify(const Finger& finger, const Target& hearer, TouchPhase phase);
+    bool isListening(Finger& finger, Target& target);
+    void dropTarget(Finger& finger, Target& target);
+    void showPressed(Target& target, bool down);
+    void notify(const Finger& finger, const Target& target, TouchPhase phase);
 
-    std::vector<std::shared_ptr<Finger>> fingers_;  // those that are down
+    std::vector<std::shared_ptr<Finger>> fingers_;  // the fingers that are down
     std::unordered_map<const Node*, DragArea*> areas_;
     TapRule taps_;
     bool multiTouch_ = false;

@@ -1,6 +1,7 @@
 #pragma once
-// Protocol-buffer messages described by a schema text that is read at run time, seen as JSON: fields under their schema names,
-// enumerations as numbers, 64-bit numbers as texts, bytes in base64. Fields that a message does not carry are absent.
+// Converts protocol-buffer messages to JSON and back. The schema is a text that is read at run time. In JSON, fields
+// have the names of the schema, enumerations are numbers, 64-bit numbers are texts, and bytes are base64. Fields that a
+// message doesn't contain are absent.
 
 #include <memory>
 #include <string>
@@ -10,10 +11,12 @@
 
 class Schema {
 public:
-    static std::shared_ptr<Schema> parse(std::string_view text, std::string* error = nullptr);  // null when malformed
+    // Returns null if the text is malformed.
+    static std::shared_ptr<Schema> parse(std::string_view text, std::string* error = nullptr);
     ~Schema();
     Json enums() const;  // {"MsgId": {"NAME": 1, ...}, ...}, in the order of the schema
-    Json decode(const std::string& message, std::string_view bytes) const;  // absent when it does not decode
+    Json decode(const std::string& message, std::string_view bytes) const;  // absent if the message is malformed
+    // Returns false if the schema has no such message, or if `value` doesn't fit it.
     bool encode(const std::string& message, const Json& value, std::string& bytes) const;
 
 private:

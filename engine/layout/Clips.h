@@ -1,5 +1,6 @@
 #pragma once
-// The clips of a layout file: which node moves how, key by key. Timelines plays them.
+// The animations of a layout file. A clip has one track for each node and property that it changes, with keys for its
+// values. Timelines plays the clips.
 
 #include <functional>
 #include <memory>
@@ -16,19 +17,19 @@ struct ClipTrack {
     enum class Property : uint8_t { move, scale, rotate, opacity, tint, visible, picture };
     struct Key {
         int frame = 0;
-        Ease ease = Ease::linear;  // on the way to this key
+        Ease ease = Ease::linear;  // from the previous key to this one
         Place place;
         double x = 0, y = 0;
         Color color;
         std::string text;
     };
 
-    std::string node;  // empty: the root
+    std::string node;  // empty for the root
     Property property = Property::move;
     std::vector<Key> keys;  // at least one
     pugi::xml_node at;
 
-    void show(Node& node, double frame) const;
+    void show(Node& node, double frame) const;  // gives the node the value of this track at this frame
 };
 
 struct ClipData {
@@ -38,6 +39,6 @@ struct ClipData {
     std::vector<ClipTrack> tracks;
 };
 
-// `warn` is told what is wrong, and where.
+// Called for each fault in a clip, with the element and a description.
 using ClipWarning = std::function<void(pugi::xml_node at, const std::string& what)>;
 std::vector<std::shared_ptr<const ClipData>> readClips(pugi::xml_node layout, const ClipWarning& warn);

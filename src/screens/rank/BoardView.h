@@ -25,7 +25,7 @@ public:
     bool dirty() const { return dirty_; }  // the rows for the current tabs haven't been loaded yet
     bool loading() const { return loading_; }
     const std::vector<Ranks::Row>& rows() { return rows_.records(); }
-    const std::optional<Ranks::Row>& own() const { return own_; }
+    const std::optional<Ranks::Row>& own() const { return own_; }  // the player's own row
 
 private:
     void requestPage();

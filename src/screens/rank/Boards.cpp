@@ -146,6 +146,7 @@ std::optional<Row> ownRow(const Board& board, const Json& data) {
              {"nickname", PD::user.nick},
              {"figure_url", PD::user.headUrl},
              {"picFrameId", PD::user.picFrameId}};
+    // Each field of a reply about the player, and the field of a row with the same meaning.
     constexpr std::pair<const char*, const char*> kFields[] = {
         {"max_len", "len"},           {"max_val", "val"},
         {"cur_gameTime", "gameTime"}, {"cur_reward", "reward"},
@@ -191,9 +192,9 @@ void setColors(const ByName& row, bool own) {
         if (auto label = row.maybe<Text>(text)) label->setColor(own ? kOwnTextColor : kTextColor);
     if (auto card = row.maybe<Image>("bg"); card && own) card->setPicture("rank/cell_me.png");
 }
-void showGlow(const ByName& row, int64_t place) {
-    row.setVisible("glow", place >= 1 && place <= 3);
-    if (place >= 1 && place <= 3) row.setPicture("glow", "rank/glow-" + std::to_string(place));
+void showGlow(const ByName& row, int64_t rank) {
+    row.setVisible("glow", rank >= 1 && rank <= 3);
+    if (rank >= 1 && rank <= 3) row.setPicture("glow", "rank/glow-" + std::to_string(rank));
 }
 }  // namespace
 

@@ -27,7 +27,7 @@ struct Choice {
 
 struct Board {
     enum RowKind { value, tier, blackHole, pet, dress, family } rowKind;
-    const char* picture;     // of its menu entry: "rank/...png" when chosen, else "rank/...2.png"
+    const char* picture;     // of its menu entry; a 2 follows the name while another board is chosen
     const char* title;       // of the column with the value
     int analyticsCode;       // of a tap on its menu entry
     const char* periods;     // the offered ones as digits, such as "12"; empty for boards without periods
@@ -63,6 +63,6 @@ struct RowContext {
     double maxPetLength = 0;  // the length at which a pet's bar is full
     Json ownPet;
 };
-void showRow(const ByName& row, const Board& board, const Row& record, const RowContext& look, BaseGame* screen);
+void showRow(const ByName& row, const Board& board, const Row& record, const RowContext& context, BaseGame* screen);
 void showWithoutFamily(const ByName& row);
 }  // namespace Ranks

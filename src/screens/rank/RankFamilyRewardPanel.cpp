@@ -84,18 +84,18 @@ private:
     void showOwn() {
         const MySelfFamilyVo* family = FM::FamilyModel.getMyFamilyVo();
         if (PD::ownFamily() && !family) return;  // the family's data haven't arrived yet
-        const int64_t place = family ? family->family.rankId : 0;
+        const int64_t rank = family ? family->family.rankId : 0;
         setVisible("Image_item_my", true);
         const ByName own(node("Image_item_my"));
-        own.setVisible("Panel_left", place > 0);
-        own.setVisible("myRankLeftText", place < 1);
-        own.setVisible("myRankRightText", place < 1);
+        own.setVisible("Panel_left", rank > 0);
+        own.setVisible("myRankLeftText", rank < 1);
+        own.setVisible("myRankRightText", rank < 1);
         own.setText("myRankLeftText", PD::ownFamily() ? LG::familyNotRanked : LG::noFamily);
         own.setText("myRankRightText", PD::ownFamily() ? LG::familyMustRank : LG::joinAFamily);
         Json rewards = Json::list();
         for (const RankRange& range : ranges_.records())
-            if (place >= range.first && place <= range.last) rewards = range.rewards;
-        if (place > 0) AM::showBoardRank(ByName(own.node("Panel_left")), place);
+            if (rank >= range.first && rank <= range.last) rewards = range.rewards;
+        if (rank > 0) AM::showBoardRank(ByName(own.node("Panel_left")), rank);
         showRewards(own.node("RewardNode"), rewards);
     }
 

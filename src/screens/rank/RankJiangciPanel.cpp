@@ -24,11 +24,11 @@ struct RankRange {
     int64_t first, last;
     std::vector<AM::RewardItem> rewards;
 
-    std::string places() const {
-        const std::string before = LG::rankData::jiangciTip[0], after = LG::rankData::jiangciTip[1];
-        if (first == last) return before + std::to_string(first) + after;
-        if (last == kOpenEnd) return before + std::to_string(first) + after + "+";
-        return before + std::to_string(first) + "-" + std::to_string(last) + after;
+    std::string rankText() const {
+        const std::string prefix = LG::rankData::jiangciTip[0], suffix = LG::rankData::jiangciTip[1];
+        if (first == last) return prefix + std::to_string(first) + suffix;
+        if (last == kOpenEnd) return prefix + std::to_string(first) + suffix + "+";
+        return prefix + std::to_string(first) + "-" + std::to_string(last) + suffix;
     }
 };
 
@@ -106,7 +106,7 @@ private:
 
     // The rewards are aligned to the right.
     void show(ListCell& cell, const RankRange& range) {
-        cell.setText("Text_level", range.places());
+        cell.setText("Text_level", range.rankText());
         auto strip = cell.node("strip");
         auto sample = cell.node("Image_iconBase");
         strip->removeChildren();

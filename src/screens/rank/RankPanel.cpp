@@ -211,11 +211,12 @@ private:
 
     void correctPeriod() {
         const int period = choice_.period, board = choice_.board;
-        const bool wrong = (board == Dld && period > Week) ||
-                           ((board == Devour || board == Baping) && period == Month) ||
-                           // Also when the window opens with a season.
-                           (previousBoard_ == Family && period >= CurSeason) || (board == Family && period == Total);
-        if (wrong) setPeriod(Day);
+        // Only the families' board has seasons. The window can't open with a season either.
+        const bool isLeavingSeasons = previousBoard_ == Family && period >= CurSeason;
+        const bool isMissing = (board == Dld && period > Week) ||
+                               ((board == Devour || board == Baping) && period == Month) ||
+                               (board == Family && period == Total);
+        if (isLeavingSeasons || isMissing) setPeriod(Day);
     }
 
     // --- Tabs. A change resets the rows of all boards.
@@ -297,12 +298,12 @@ private:
     }
 
     void showClimbers(BoardView& board) {
-        for (int place = 1; place <= 3; ++place) {
-            auto climber = node("climber_" + std::to_string(place));
-            const bool isTaken = choice_.board != Family && board.rows().size() >= size_t(place);
+        for (int rank = 1; rank <= 3; ++rank) {
+            auto climber = node("climber_" + std::to_string(rank));
+            const bool isTaken = choice_.board != Family && board.rows().size() >= size_t(rank);
             climber->setVisible(isTaken);
             if (!isTaken) continue;
-            AM::PlayerCard player = board.rows()[size_t(place) - 1].player;
+            AM::PlayerCard player = board.rows()[size_t(rank) - 1].player;
             player.accid.clear();  // no profile on tap, because the rows lie above the avatars
             AM::showHead(ByName(climber).node("head"), player);
         }
@@ -311,16 +312,16 @@ private:
 
     void moveOwnClimber(BoardView& board) {
         auto me = node("me");
-        const int64_t place = board.own() ? board.own()->rank.value_or(0) : 0;
-        me->setVisible(choice_.board != Family && place > 3);
+        const int64_t rank = board.own() ? board.own()->rank.value_or(0) : 0;
+        me->setVisible(choice_.board != Family && rank > 3);
         if (!me->visible()) return;
         AM::PlayerCard own;
         own.headUrl = PD::user.headUrl;
         own.picFrameId = PD::user.picFrameId;
         AM::showHead(ByName(me).node("head"), own);
-        ByName(me).setText("place", std::to_string(place));
+        ByName(me).setText("place", std::to_string(rank));
         int spot = 0;
-        while (spot + 1 < int(std::size(kMountainPath)) && place <= kMountainPath[spot + 1].maxRank) ++spot;
+        while (spot + 1 < int(std::size(kMountainPath)) && rank <= kMountainPath[spot + 1].maxRank) ++spot;
         std::vector<Ref<Action>> hops;
         for (int passed = std::min(spot, spot_); passed <= spot; ++passed)
             hops.push_back(Act::ease(Ease::backOut, Act::moveTo(kHopSeconds, kMountainPath[passed].at)));

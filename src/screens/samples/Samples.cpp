@@ -142,7 +142,7 @@ Panels::Entry reward("Reward", popupFactory([](const Json& para) {
                                            .gotoFaimily = para["gotoFaimily"].flag()};
                          if (para.has("button"))
                              reward.addBtnData = {para["button"].text(), logCallback("reward: second button")};
-                         // The only mode with an invitation to a family.
+                         // Only after an endless match, the popup invites to a family.
                          if (reward.settleData.exists()) PM.fightMode = fightMode_dj;
                          RewardMg::showReward(rows(para), std::move(reward));
                      }));

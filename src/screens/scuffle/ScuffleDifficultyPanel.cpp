@@ -139,7 +139,7 @@ private:
         view.setPicture("title", title + (isUnlocked ? "" : "_lock"));
         view.setPicture("bg", background + (hasLockedPicture ? "_lock" : ""));
         view.node("bg")->setGrey(!isUnlocked && !hasLockedPicture);
-        // The frames of some panels are slanted.
+        // The frames of some panels are slanted, so their pictures are shifted.
         view.node("bg")->setX(view.node("bg")->x() + (*row)["aside"].number());
         view.setVisible("img_lock", !isUnlocked);
         view.setVisible("lock", !isUnlocked);

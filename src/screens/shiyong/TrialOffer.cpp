@@ -18,8 +18,8 @@
 
 namespace {
 constexpr double kCloseFadeSeconds = 0.5;
-constexpr double kFaceSize = 246, kNeckScale = 1.15, kNeckStepY = 44,
-                 kNeckStepX = 12;  // large enough to fill its place
+// The head and the neck fill their place.
+constexpr double kFaceSize = 246, kNeckScale = 1.15, kNeckStepY = 44, kNeckStepX = 12;
 constexpr int kNeckSegments = 4, kUprightDegrees = -90;
 const std::vector<Vec2> kRoof{{1158, 700}, {1130, 664}, {1080, 640}, {1010, 648},
                               {950, 660},  {880, 652},  {800, 650},  {700, 660}};

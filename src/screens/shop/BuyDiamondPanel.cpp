@@ -20,8 +20,7 @@
 namespace {
 constexpr int kPictures = 8;
 
-// If a screen opened it with Panels::openForDecision, the decision is always `true` and tells that the window has
-// closed.
+// Closing it counts as a decision, for callers of Panels::openForDecision.
 class BuyDiamondPanel : public BaseGame {
 public:
     explicit BuyDiamondPanel(const Json& para) : need_(para["need"].number()) {}

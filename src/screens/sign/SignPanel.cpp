@@ -59,7 +59,7 @@ constexpr int kCountSteps = 10;
 
 struct ClaimOption {
     const char* button;
-    int signt;       // field of the request
+    int signt;       // the server's number for it
     const char* ad;  // placement; empty without an ad
     // Analytics get this number plus the day. After the ad, they also get ten times the sum plus 1, or plus 2 for a VIP,
     // who needs no ad.

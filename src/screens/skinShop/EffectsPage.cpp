@@ -1,5 +1,4 @@
-// The tab for kill effects, which play in a match when the player kills another snake. The page keeps playing the worn
-// effect.
+// The tab for kill effects, which play in a match when the player kills another snake.
 
 #include <numbers>
 
@@ -25,7 +24,7 @@
 
 namespace {
 constexpr int kPage = 1200103, kKillEffect = 2, kFirstEffect = 2001;
-constexpr int kInnerPetals = 12, kOuterPetals = 14;  // numbers of petals in the two rings
+constexpr int kInnerPetals = 12, kOuterPetals = 14;
 constexpr double kInnerRadius = 152, kOuterRadius = 206, kOpenSeconds = 0.45, kStaySeconds = 4.5, kSinkSeconds = 1.2;
 constexpr int kBodySegments = 8, kColumns = 3;
 constexpr double kCardWidth = 254, kMargin = 60;
@@ -148,7 +147,7 @@ private:
                             },
                         .others = node("list")});
     }
-    // In the list, the newly worn effect changes places with the one that was worn before.
+    // The newly worn effect takes the old one's place in the list.
     void swapWorn(int64_t id) {
         auto& effects = effects_.records();
         const auto newRow = std::ranges::find(effects, id, &SkinHouse::Ornament::id),
@@ -160,7 +159,7 @@ private:
         playEffect();
     }
 
-    // Plays the worn effect again and again: the beaten snake pops up, and two rings of petals open and sink.
+    // Repeats the worn effect: the beaten snake pops up, and two rings of petals open and sink.
     void playEffect() {
         const Item* item = GD::items[worn_];
         setText("worn", item ? AM::plainName(item->itemName) : "");
@@ -193,7 +192,6 @@ private:
         }
     }
 
-    // Shows the player's own snake, which crawls away with sunglasses on.
     void showWinner() {
         auto place = node("winner");
         place->removeChildren();

@@ -1,4 +1,4 @@
-// The tab where the player evolves the skins that he owns, and recasts the attributes in their slots.
+// The tab where the player evolves his skins, and recasts the attributes in their slots.
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -37,10 +37,10 @@
 
 namespace {
 // kRolled and kSaved are added to the skin's id in analytics.
-constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kFirstSkin = 1, kRolled = 10000,
-              kSaved = 20000;
+constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegendaryQuality = 4, kFirstSkin = 1,
+              kRolled = 10000, kSaved = 20000;
 constexpr double kSnakeScale = 1.6, kHeadScale = 1.15, kLengthScale = 1.15, kSlotStep = 56, kFirstSlot = 502,
-                 kPopSeconds = 0.25, kUnderEdge = 40;
+                 kPopSeconds = 0.25, kLeftMargin = 40;
 constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
 enum StoneSource { ad = 1, blackMarket, shop };
@@ -50,7 +50,6 @@ Color paler(Color color) {
     return {half(color.r), half(color.g), half(color.b)};
 }
 
-// A skin that the player owns, as the link `fight_list` sends it.
 struct FightSkin {
     explicit FightSkin(const Json& row)
         : id(row["id"].integer()),
@@ -76,15 +75,15 @@ struct FightSkin {
         return !isFullyEvolved() && pieces.held >= pieces.need && PD::user.coin >= double(gold) &&
                PD::user.diamond >= double(diamonds);
     }
-    // `shownId` is the form that a themed skin has reached. For other skins, it is the same as `id`.
+    // `shownId` is the form that a themed skin has reached, otherwise the same as `id`.
     int64_t id, shownId, gold, diamonds, endTime;
     int level, maxLevel;
     bool themed;
     SkinHouse::Pieces pieces;
     ThemedSkin::Attributes attributes, nextAttributes;
-    Json slots;  // by slot number, as Recast::Slot::entry
+    Json slots;  // by slot number
     double recastLevel, maxRecastLevel;
-    bool outdated = false;  // has evolved since the list was loaded, so its price is no longer right
+    bool outdated = false;  // has evolved since, so its price is no longer right
 };
 
 class EvolvePage : public HousePage {
@@ -96,7 +95,7 @@ public:
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
         SkinHouse::stretchList(node("list"));
-        SkinHouse::avoidNotch(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
+        SkinHouse::avoidNotch(node("side"), node("list"), Stage::safeArea().x - kLeftMargin);
         attribute_ = node("attribute")->detach();
         slot_ = node("slot")->detach();
         skins_.build({.host = node("list"),
@@ -182,7 +181,7 @@ private:
         choose(chosen_);
     }
 
-    // After a failure, loads the skins again, because the page may be outdated.
+    // Loads the skins again, because the page may be outdated.
     void handleRefusal(const Reply& reply) {
         TipMg::showTip(reply.message());
         request(true);
@@ -292,7 +291,7 @@ private:
                      if (!reply.ok()) return;
                      PD::setCoin(-double(evolvedSkin.gold), true);
                      PD::setDiamond(-double(evolvedSkin.diamonds), true);
-                     // Stores the dress value. An evolution shows no popup about it.
+                     // An evolution shows no popup about the dress value.
                      UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                  },
              .show =
@@ -386,7 +385,7 @@ private:
         const PlainRow *current = attributeOf(entry["id"]), *offered = attributeOf(entry["upgradeId"]);
         showBox("cur", current, entry["picture"]);
         showBox("new", offered, entry["upgradePicture"]);
-        const bool isLegendary = offered && (*offered)["type"].integer() == kLegend;  // has a dark background
+        const bool isLegendary = offered && (*offered)["type"].integer() == kLegendaryQuality;  // has a dark background
         setPicture("new", isLegendary ? "lotus/then" : "lotus/then-plain");
         for (const char* text : {"newTitle", "newDvalue"})
             node<Text>(text)->setColor(isLegendary ? Color{255, 233, 192} : Color{11, 90, 85});
@@ -408,7 +407,7 @@ private:
                              Json(cost.back().value_or(0)).text());
     }
 
-    // Asks first if the roll would replace a better attribute that the player hasn't saved.
+    // Asks first if the roll would discard a better attribute.
     void askToRoll() {
         Machine::trackPage(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
         if (skin().endTime > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
@@ -423,13 +422,13 @@ private:
                                                          .cofirmText = LG::skinHouse::replace,
                                                          .cancelText = LG::skinHouse::continueRolling});
     }
-    // Stores a slot from a reply. The player may have chosen another skin or slot since the request.
+    // The player may have chosen another skin or slot since the request.
     void storeSlot(int64_t id, int number, const Json& entry) {
         auto& all = skins_.records();
         if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())
             found->slots.set(std::to_string(number), entry);
     }
-    // Returns the parameters for a request about the chosen slot, with the rolled attribute that the player sees.
+    // The rolled attribute is included, so that the server can refuse a tap on an outdated page.
     Json slotRequest() const {
         const Json entry = slot() ? slot()->entry : Json();
         return {{"skinId", chosen_},
@@ -492,11 +491,11 @@ private:
 
     ListOf<FightSkin> skins_;
     int64_t chosen_ = 0;
-    int64_t nextChosen_ = 0;           // the skin to choose when the list has been loaded; 0: the same as before
-    int64_t slotSkin_ = 0;             // the skin to which slotNumber_ belongs
-    std::vector<Recast::Slot> slots_;  // of the chosen skin
-    int slotNumber_ = 1;               // the chosen slot
-    int onlySource_ = 0;               // the StoneSource, if there is only one; otherwise 0
+    int64_t nextChosen_ = 0;  // the skin to choose when the list is loaded; 0: chosen_ stays
+    int64_t slotSkin_ = 0;    // the skin to which slotNumber_ belongs
+    std::vector<Recast::Slot> slots_;
+    int slotNumber_ = 1;
+    int onlySource_ = 0;  // a StoneSource, if there is only one; otherwise 0
     Ref<Node> attribute_, slot_;
 };
 }  // namespace

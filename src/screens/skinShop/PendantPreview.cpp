@@ -15,8 +15,8 @@
 
 namespace {
 constexpr int kGroups = 10;  // the snake's length, in repetitions of the skin's segments
-constexpr double kStepSeconds = 0.02, kPointGap = 2, kTurnAStep = 5;
-constexpr int kPointsAStep = 3;
+constexpr double kStepSeconds = 0.02, kPointGap = 2, kTurnPerStep = 5;
+constexpr int kPointsPerStep = 3;
 constexpr double kLeft = 180, kDownLeft = 135, kUpLeft = 225;
 constexpr double kLegSeconds = 1.3, kLastLegSeconds = 3;
 constexpr double kScale = 2;  // of snake and pendant
@@ -30,8 +30,8 @@ struct PathPoint {
 // Returns `angle` after one step towards `to`, the shorter way round. Half a turn goes clockwise.
 double turnTowards(double angle, double to) {
     const double difference = AM::getRAngle(to - angle);
-    if (difference < kTurnAStep || difference > 360 - kTurnAStep) return to;
-    return AM::getRAngle(angle + (difference <= 180 ? kTurnAStep : -kTurnAStep));
+    if (difference < kTurnPerStep || difference > 360 - kTurnPerStep) return to;
+    return AM::getRAngle(angle + (difference <= 180 ? kTurnPerStep : -kTurnPerStep));
 }
 
 class PendantPreview : public BaseGame {
@@ -113,7 +113,7 @@ private:
 
     void swim() {
         angle_ = turnTowards(angle_, targetAngle_);
-        for (int i = 0; i < kPointsAStep; ++i)
+        for (int i = 0; i < kPointsPerStep; ++i)
             path_.push_back({AM::getPointMove(path_.back().at, angle_, kPointGap), angle_});
         const int apart = int(skin_->bodyGap * kScale / kPointGap);
         for (size_t i = 0; i < snake_.size(); ++i) {

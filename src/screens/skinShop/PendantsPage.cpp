@@ -1,4 +1,4 @@
-// The tab for pendants. At the left is a list of them, and at the right a snake that tries them on in any skin.
+// The tab for pendants: a list of them, and a snake that tries them on in any skin.
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
@@ -51,7 +51,7 @@ std::string timeLeft(int64_t seconds) {
     return std::to_string(std::max<int64_t>(1, seconds / kMinute)) + fenzhong;
 }
 
-// A skin in which the player can try pendants on. For a themed skin, `id` is the form that he has reached.
+// For a themed skin, `id` is the form that the player has reached.
 struct SkinOption {
     int64_t id;
     bool own, themed;
@@ -59,8 +59,8 @@ struct SkinOption {
 };
 struct Set {
     std::string name;
-    int64_t theme;       // 0 if the set is a themed skin
-    int64_t themedSkin;  // the first form of the themed skin, otherwise 0
+    int64_t theme;       // 0 for a themed skin
+    int64_t themedSkin;  // its first form, otherwise 0
     std::vector<SkinOption> skins;
 };
 std::vector<Set> allSets() {
@@ -165,7 +165,7 @@ public:
     }
 
 private:
-    static void swing(Node* charm) {  // the charms begin one after the other, from left to right
+    static void swing(Node* charm) {  // charms further to the right begin later
         const double x = charm->x() / 1334;
         charm->run(Act::sequence(
             {Act::wait(3 * x), Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(1.1, 9)),
@@ -195,7 +195,7 @@ private:
         std::vector<SkinHouse::Ornament> pendants;
         for (const Json& row : list) pendants.emplace_back(row);
         PD::skinTips.pendant = std::ranges::any_of(pendants, &SkinHouse::Ornament::isMakeable);
-        // A pendant on loan comes off when the loan has expired.
+        // A pendant comes off when its loan has expired.
         if (std::ranges::any_of(
                 pendants, [](const auto& pendant) { return !pendant.own && pendant.wornId == PD::user.pendantID; }))
             setWornPendant(0);
@@ -292,7 +292,7 @@ private:
                         .others = node("list")});
     }
 
-    // --- The skin in which the snake tries pendants on
+    // --- The snake's skin
     void requestSkins() {
         AM::getSkinThemeList(ifValid(this, [this] { SkinHouse::loadThemed(this, [this] { applySkins(); }); }));
     }
@@ -338,14 +338,14 @@ private:
             view.setPicture("tou", "skin_head_" + std::to_string(set.skins[size_t(i)].id) + ".png");
             view.setVisible("tou", true);
             view.setVisible("chosen", i == skin_);
-            tile->onClick([this, index, i] {  // endTryOn may have reset set_ since the tile was made
+            tile->onClick([this, index, i] {  // endTryOn may have reset set_ since
                 if (i == skin_ && index == set_) return;
                 after(0, [this, index, i] { showSet(std::min(index, int(sets_.size()) - 1), i); });
             });
         }
         showSkin();
     }
-    // Adds an empty tile to a row of `count` tiles. Returns null if the layout is missing.
+    // Returns null if the layout is missing.
     Ref<Node> addTile(int index, double count) {
         Ref<Node> tile = Layouts::load("skinshop/csb/jh_unlockCell.csb");
         if (!tile) return tile;

@@ -1,6 +1,5 @@
 #pragma once
-// Recasting: each slot of a skin holds an attribute. The player rolls another attribute for the slot, and then saves it
-// or rolls again. EvolvePage shows all that.
+// Recasting: each slot of a skin holds an attribute. The player rolls another one, and saves it or rolls again.
 
 #include <cstdint>
 #include <functional>
@@ -21,12 +20,12 @@ struct Quality {
 const Quality& quality(const PlainRow& attribute);
 std::string value(const PlainRow& attribute, const Json& amount);  // for example "+2.5%"
 
-// `entry` has the attribute in the slot (`id`) and its amount (`picture`). After a roll, it also has the new attribute
-// (`upgradeId`) and its amount (`upgradePicture`).
+// `entry` has the slot's attribute (`id`) and its amount (`picture`), and after a roll the new ones (`upgradeId`,
+// `upgradePicture`).
 struct Slot {
     int number = 0;           // from 1
-    int64_t unlockLevel = 0;  // the skin's level at which the slot opens
-    Json entry;               // as the server sends it; absent while the slot is closed
+    int64_t unlockLevel = 0;  // the skin's level that opens the slot
+    Json entry;               // absent while the slot is closed
     bool open() const { return entry.isObject(); }
 };
 std::vector<Slot> slotsOf(int64_t skin, const Json& entries);

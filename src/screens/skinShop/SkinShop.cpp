@@ -30,11 +30,10 @@ bool isThemed(int64_t id) {
     return !skin || skin->isNi;
 }
 
-// Returns the tab that opens first: the one where the worn skin can be evolved or, if it is a themed skin, advanced.
+// An ordinary skin can be evolved, a themed one advanced.
 int tabOfWorn() { return isThemed(PD::user.skinID) ? SkinHouse::themed : SkinHouse::evolve; }
 
-// Returns the player's very first skin, to present it. After a restart, lockShinId is no longer known. The newest skin
-// that he owns but doesn't wear is then the best guess.
+// After a restart, lockShinId is lost. Then the newest skin that the player doesn't wear is the best guess.
 int64_t firstSkinWon() {
     if (PD::lockShinId) return PD::lockShinId;
     int64_t newest = 0;
@@ -131,8 +130,7 @@ public:
     }
 
 private:
-    // Returns the page of a tab, and creates it if necessary. The chosen page is created at once, the others one each
-    // tick.
+    // The chosen page is created at once, the others one each tick.
     HousePage& page(int tab) {
         Ref<HousePage>& page = pages_[tab - 1];
         if (page) return *page;
@@ -161,17 +159,17 @@ private:
     }
     void show(int tab) {
         tab_ = tab;
-        const bool isPond = tab == SkinHouse::evolve || tab == SkinHouse::themed,
+        const bool hasPond = tab == SkinHouse::evolve || tab == SkinHouse::themed,
                    showsStones = tab == SkinHouse::themed;
-        setVisible("awning", !isPond);
-        setVisible("pond", isPond);
+        setVisible("awning", !hasPond);
+        setVisible("pond", hasPond);
         setVisible("coin", !showsStones);
         setVisible("diamond", !showsStones);
         setVisible("coin_1", showsStones);
         setVisible("coin_2", showsStones);
         tabs_.choose(tab);
         for (int i = 1; i <= kTabs; ++i) {
-            node<Button>("tab_" + std::to_string(i))->setPicture(isPond ? "lotus/tab-off" : "skinhouse/tab-off");
+            node<Button>("tab_" + std::to_string(i))->setPicture(hasPond ? "lotus/tab-off" : "skinhouse/tab-off");
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
         const Ref<HousePage>& pendants = pages_[SkinHouse::pendants - 1];
@@ -189,10 +187,10 @@ private:
         for (int i = 0; i < kTabs; ++i) tabs_[i + 1].setVisible("dot", dots[i]);
     }
 
-    int tab_;                  // 0: tabOfWorn chooses it
-    int64_t firstSkin_;        // the skin that the skins tab shows first; 0: the worn one
-    bool needsGuide_ = false;  // the skins tab shows how to put on a new skin
-    int createTimer_ = 0;      // creates the other pages
+    int tab_;            // 0: tabOfWorn chooses it
+    int64_t firstSkin_;  // shown first in the skins tab; 0: the worn one
+    bool needsGuide_ = false;
+    int createTimer_ = 0;  // creates the other pages
     TabRow tabs_;
     Ref<HousePage> pages_[kTabs];
 };

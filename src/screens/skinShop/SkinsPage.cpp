@@ -276,7 +276,7 @@ void SkinsPage::choose(int index, bool keepsSkin) {
     const auto& skins = theme().skins;
     auto indexOf = [&](int64_t id) { return int(std::ranges::find(skins, id, &HouseSkin::id) - skins.begin()); };
     const int count = int(skins.size());
-    int middle = 3;
+    int middle = 3;  // index of the skin in the middle; by default, there are three skins at its left
     if (keepsSkin && firstSkin_ && indexOf(firstSkin_) < count) middle = indexOf(firstSkin_);
     else if (keepsSkin && !firstSkin_ && skin_ >= 0) middle = skin_;
     else if (count <= 4) middle = count <= 2 ? 0 : 1;

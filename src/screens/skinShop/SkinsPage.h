@@ -1,6 +1,5 @@
 #pragma once
-// The first tab of the skin house: a wheel of themes, and a carousel with the skins of the chosen theme. The player
-// puts skins on here, and makes them from their pieces.
+// The tab for skins: a wheel of themes, and a carousel with the skins of the chosen one.
 
 #include <map>
 #include <vector>
@@ -11,11 +10,11 @@
 struct HouseSkin {
     explicit HouseSkin(const Json& row);
     bool isMakeable() const { return !own && pieces.enough(); }
-    int64_t id, dress, endTime;  // endTime: when a loan ends, by the server's clock; 0: not on loan
+    int64_t id, dress, endTime;  // endTime: when a loan ends; 0: not on loan
     SkinHouse::Pieces pieces;
     bool own;
 };
-struct SkinStep {  // a bonus for owning a number of a theme's skins
+struct SkinStep {  // a bonus for owning `need` skins of a theme
     enum State { notReached, active, ready };
     explicit SkinStep(const Json& row);
     int64_t need;
@@ -24,8 +23,8 @@ struct SkinStep {  // a bonus for owning a number of a theme's skins
 };
 struct HouseTheme {
     explicit HouseTheme(const Json& row);
-    int owned() const;    // number of skins that the player owns permanently
-    bool hasDot() const;  // whether a skin can be made or a bonus activated
+    int owned() const;    // number of skins, without those on loan
+    bool hasDot() const;  // a skin can be made or a bonus activated
     int64_t id;
     std::string name;
     std::vector<HouseSkin> skins;
@@ -41,17 +40,18 @@ public:
 private:
     void request();
     void showThemes();
-    void choose(int theme, bool keepsSkin);  // keepsSkin: the same skin stays in the middle, or firstSkin_ comes there
+    // With `keepsSkin`, firstSkin_ or the previous skin is in the middle.
+    void choose(int theme, bool keepsSkin);
     void showTheme();
-    void drawSnakes();                                           // the middle one at once, then another one each tick
-    void drawSnake(int skin, bool still, Node* host = nullptr);  // host: by default, the skin's cell in the carousel
+    void drawSnakes();                                           // the middle one now, the others one each tick
+    void drawSnake(int skin, bool still, Node* host = nullptr);  // host: by default, the skin's cell
     void centre(int skin);
     void showMarks();
     void showButtons();
     void showCollection();
     void showTotals();
     void guide();
-    void fold();  // moves the wheel off the screen, or back
+    void fold();  // hides or shows the wheel
     void drag(Vec2 to);
     void wear();
     void makeSkin();
@@ -60,15 +60,15 @@ private:
     const HouseTheme& theme() const { return themes_[size_t(theme_)]; }
     const HouseSkin& skin() const { return theme().skins[size_t(skin_)]; }
 
-    Json list_;  // the rows of PD::skinThemeData from which themes_ was made
+    Json list_;  // the rows from which themes_ was made
     std::vector<HouseTheme> themes_;
     SlotStrip wheel_, carousel_;
     std::vector<Node*> booths_, cells_;  // the themes on the wheel, the skins on the carousel
     Ref<Node> skinCell_, themeCell_, headCell_, stepCell_, totalCell_;
     int theme_ = -1, skin_ = -1;  // indexes of the chosen theme and of the skin in the middle
     int settleTimer_ = 0, drawTimer_ = 0;
-    std::map<int64_t, bool> chests_;  // by theme: whether the player has mail with a chest of its skins
-    int64_t firstSkin_;               // the skin to begin with; 0: the worn one
+    std::map<int64_t, bool> chests_;  // by theme: whether the player's mail has a chest of it
+    int64_t firstSkin_;               // in the middle at first; 0: the worn one
     bool needsGuide_, opening_ = true, dragged_ = false, folded_ = false;
     Vec2 finger_;
 };

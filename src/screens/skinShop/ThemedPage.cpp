@@ -1,5 +1,4 @@
-// The tab for themed skins, where the player unlocks, advances and awakens them. Also a panel that shows all forms of a
-// skin, and one that presents the form to which it has awoken.
+// The tab for themed skins, where the player unlocks, advances and awakens them. Also two panels about their forms.
 
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
@@ -33,7 +32,6 @@
 
 namespace {
 constexpr int kPage = 1602300, kThemedNames = 10000, kPetals = 5, kFirstQuality = 6;
-constexpr int kGold = 6, kStepStone = 45023, kAwakeningStone = 45024;
 constexpr size_t kSourceButtons = 2;
 constexpr double kSnakeScale = 1.6, kHeadScale = 1.1, kLengthScale = 1.05, kShadowScale = 1.9, kOpenSeconds = 0.5;
 constexpr int64_t kThousand = 1000;
@@ -78,7 +76,7 @@ ThemedSkin::ThemedSkin(const Json& row)
     name = names ? (*names)["name"].text() : "";
 }
 
-// A skin on loan counts as locked: the player can still unlock it for good.
+// A skin on loan can still be unlocked for good.
 ThemedSkin::State ThemedSkin::state() const {
     if (!own || endTime > 0) return locked;
     if (next.attributes.empty()) return complete;
@@ -278,7 +276,7 @@ private:
                      {.playName = "animation_shengji", .pos = Vec2{}, .loop = false, .autoRemove = true});
     }
 
-    // Shows the form with this index. For a form that the player hasn't reached, shows the bonuses that it will bring.
+    // If the player hasn't reached the form, shows the bonuses that it will bring.
     void show(size_t form) {
         form_ = form;
         const ThemedSkin& themedSkin = skin();
@@ -320,7 +318,7 @@ private:
             setPicture("petal_" + std::to_string(i), isOpen ? "lotus/petal" : "lotus/bud");
         }
 
-        setVisible("rule", !isFuture);  // the longer heading leaves no room for it
+        setVisible("rule", !isFuture);  // no room beside the longer heading
         if (isFuture)
             setText("heading",
                     std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(shownForm().quality) + ")");
@@ -348,14 +346,14 @@ private:
             if (need <= 0) return;
             Ref<Node> cell = cost_->clone();
             const ByName view(cell.get());
-            view.node<Button>("tap")->setPicture(item == kGold ? "lotus/gold-cell" : "lotus/cell");
+            view.node<Button>("tap")->setPicture(item == TM::ID_GOLD ? "lotus/gold-cell" : "lotus/cell");
             if (auto icon = AM::getItemIcon(item)) {
                 view.setPicture("icon", icon->icon);
                 view.node("icon")->setSize({54, 54});
             }
             const std::string needText =
-                item != kGold && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
-            const bool isGold = item == kGold, enough = held >= double(need);
+                item != TM::ID_GOLD && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
+            const bool isGold = item == TM::ID_GOLD, enough = held >= double(need);
             view.setText("held", isGold ? "" : Json(held).text());
             view.setText("need", isGold ? needText : "/" + needText);
             auto amountText = view.node<Text>(isGold ? "need" : "held");
@@ -368,9 +366,9 @@ private:
         if (state == ThemedSkin::locked)
             add(themedSkin.pieces.item, double(themedSkin.pieces.held), themedSkin.pieces.need);
         if (state == ThemedSkin::advanceNext || state == ThemedSkin::awakenNext) {
-            add(kStepStone, PD::packet.stepstone, themedSkin.current.stepStones);
-            add(kAwakeningStone, PD::packet.awaken, themedSkin.current.awakeningStones);
-            add(kGold, PD::user.coin, themedSkin.current.gold);
+            add(TM::ID_STEPSTONE, PD::packet.stepstone, themedSkin.current.stepStones);
+            add(TM::ID_AWAKEN, PD::packet.awaken, themedSkin.current.awakeningStones);
+            add(TM::ID_GOLD, PD::user.coin, themedSkin.current.gold);
         }
         setVisible("btn_act", state != ThemedSkin::complete);
         setVisible("done", state == ThemedSkin::complete);
@@ -414,7 +412,7 @@ private:
         if (!themedSkin.isAffordable()) return TipMg::showTip(LG::skinHouse::propBuzu);
         const bool unlocks = state == ThemedSkin::locked;
         auto showDressGain = std::make_shared<std::function<void()>>();
-        std::function<void()> onPopupsClosed;  // called when the popups about the dress value have closed
+        std::function<void()> onPopupsClosed;  // the popups about the dress value
         if (state == ThemedSkin::awakenNext)
             onPopupsClosed =
                 ifValid(this, [this, data = themedRow(themedSkin.id)] { Panels::open("qualityUp", data, parent()); });
@@ -471,8 +469,8 @@ private:
 
     ListOf<ThemedSkin> skins_;
     int64_t chosen_ = 0;
-    bool jumpToWorn_ = true;  // the next list scrolls to the worn skin and chooses it
-    size_t form_ = 0;         // index of the form that is shown
+    bool jumpToWorn_ = true;  // scrolls to the worn skin when the list is loaded
+    size_t form_ = 0;         // index of the shown form
     Ref<Node> cost_, attribute_;
 };
 
@@ -481,7 +479,7 @@ void showForm(const ByName& view, int64_t id, double scale) {
         {.parent = view.node("skin"), .skinID = id, .scale = scale, .headScale = kHeadScale, .swingStateLoop = true});
 }
 
-// Shows all forms of a themed skin side by side.
+// Shows all forms side by side.
 class QualityPreview : public BaseGame {
 public:
     explicit QualityPreview(const Json& para) : forms_(para["forms"]) {}
@@ -505,7 +503,7 @@ private:
     Json forms_;
 };
 
-// Presents a new form after an awakening. `before` is the skin's row from before it, so `before.next` is the new step.
+// Presents a new form. `before` is the skin's row from before the awakening, so `before.next` is the new step.
 class QualityUp : public BaseGame {
 public:
     explicit QualityUp(const Json& before) : before_(before) {}

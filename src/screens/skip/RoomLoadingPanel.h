@@ -12,7 +12,7 @@ public:
 protected:
     static constexpr int kPage = 1130006;
 
-    virtual void onRoomReady() = 0;  // the room's data have been stored (modes/NextMatch.h)
+    virtual void onRoomReady() = 0;  // called when the room's data have been stored (modes/NextMatch.h)
     // Returns true if another screen has already stored the room. Otherwise, requests a room.
     bool ensureRoom();
     void gotoFight();
@@ -25,7 +25,7 @@ private:
     void apply(const std::string& text);
     void preload();
     void connect();
-    void offerRetry(const std::string& why, std::function<void()> retry);
+    void offerRetry(const std::string& reason, std::function<void()> retry);
 
     const FightMode mode_;
     bool hasRoom_ = false;

@@ -76,7 +76,7 @@ Json difficultyRecord(const Json& gears, int64_t difficulty) {
     return hasNumbers ? Json() : gears[int(difficulty)];
 }
 
-// Loading screen of the modes that are played on the device.
+// The loading screen of the solo modes.
 class SoloLoadingPanel : public BaseGame {
 public:
     explicit SoloLoadingPanel(const Mode& mode) : mode_(mode) { setName("SkipPanel_" + std::to_string(mode.mode)); }

@@ -1,5 +1,5 @@
 #pragma once
-// The window of the carnival, with six tabs. Its pages tell it by events how many coins, wishes and tasks there are.
+// The window of the carnival, with six tabs. Its pages report coins, wishes and tasks to it by events.
 
 #include <deque>
 
@@ -7,14 +7,14 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace TM {
-// `value`: the number of carnival coins or, with `add`, its change
+// `value` is the number of coins or, with `add`, its change.
 inline constexpr const char* UPDATE_HAPPY_COIN = "UPDATE_HAPPY_COIN";
 inline constexpr const char* UPDATE_HAPPY_ORDER = "UPDATE_HAPPY_ORDER";  // an order is new or has changed
-inline constexpr const char* UPDATE_WISH_COUNT = "UPDATE_WISH_COUNT";    // number of wishes that are left today
-inline constexpr const char* UPDATE_TASK_COUNT = "UPDATE_TASK_COUNT";    // number of tasks whose points can be claimed
+inline constexpr const char* UPDATE_WISH_COUNT = "UPDATE_WISH_COUNT";    // wishes left today
+inline constexpr const char* UPDATE_TASK_COUNT = "UPDATE_TASK_COUNT";    // tasks whose points can be claimed
 }  // namespace TM
 
-// A page of the window. `loadData` shows the data each time they have been loaded.
+// `loadData` shows the data each time they have been loaded.
 class CarnivalPage : public BaseGame {
 public:
     virtual void loadData(const Json& data) = 0;
@@ -23,14 +23,14 @@ public:
 class SnakeCarnival : public BaseGame {
 public:
     enum Tab { home = 1, rank, shop, task, wish, orders };
-    static CheckedPtr<SnakeCarnival> of(Node* node);  // returns the window that contains `node`, or null
+    static CheckedPtr<SnakeCarnival> of(Node* node);  // the window that contains `node`
 
     void onEnter() override;
     void changeTab(int tab);
     double happyCoin() const { return happyCoin_; }
-    void reloadCoins();      // asks the server for the number of coins, when it is uncertain whether something was paid
-    void loadPage(int tab);  // loads the page's data and shows them; creates the page if necessary
-    Node* popPanel() const { return popPanel_; }  // the layer for popups, above all tabs
+    void reloadCoins();                           // called when it is uncertain whether something was paid
+    void loadPage(int tab);                       // loads the page's data, and creates the page if necessary
+    Node* popPanel() const { return popPanel_; }  // parent of the popups, above all tabs
 
 private:
     struct Notice {
@@ -47,12 +47,12 @@ private:
     void addPage(int tab, const Ref<BaseGame>& page);
     void updateRedDots();
 
-    // state_: PD::carnival.state when the window was last updated
+    // state_: PD::carnival.state at the last update
     int tab_ = home, wishesLeft_ = 0, claimableTasks_ = 0, state_ = -1;
     TabRow tabs_;
     double happyCoin_ = 0;
     bool noticeRunning_ = false;
-    std::deque<Notice> notices_;  // notices that haven't been shown yet
+    std::deque<Notice> notices_;  // shown in turn; a notice that was shown goes to the end
     Node* popPanel_ = nullptr;
 };
 

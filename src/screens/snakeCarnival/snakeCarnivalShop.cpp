@@ -1,5 +1,4 @@
-// The shop of the carnival, where the player pays with diamonds, gold or carnival coins. Items of the game are credited
-// at once. Real goods are sent to an address.
+// The shop of the carnival. Items of the game are credited at once. Real goods are sent to an address.
 
 #include <set>
 
@@ -27,7 +26,7 @@
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {
-// The cells are drums in four colours; each row begins with another one.
+// Each row begins with a drum of another colour.
 constexpr int kColumns = 4, kDrums = 4, kNextRow = 2;
 constexpr double kGap = 14, kMargin = 10;
 constexpr double kRedirectDelay = 1;  // gives the player time to read the toast
@@ -68,8 +67,8 @@ struct Offer {
                 return nullptr;
         }
     }
-    // Subtracts what the server has charged, even if the shop has been closed since. Only the carnival's window shows
-    // the carnival coins. If it has been opened again, it has already loaded their new number.
+    // Subtracts the price, even if the shop has closed since. Carnival coins are then left alone, because a new window
+    // loads their number itself.
     void charge(double cost, bool shopExists) const {
         if (buyType == diamonds) PD::setDiamond(-cost, true);
         if (buyType == gold) PD::setCoin(-cost, true);
@@ -94,8 +93,8 @@ public:
         list->setSize({list->width(), list->height() + 2 * gapHeight});
     }
 
-    // An offer whose exchange got no answer stays in the list, even if the server no longer sends it. The player's next
-    // tap repeats the request, and brings the goods if they were already paid for.
+    // An offer whose exchange got no answer stays in the list. The player's next tap repeats the request, and brings
+    // the goods if they were already paid for.
     void loadData(const Json& data) override {
         const std::vector<Offer> oldOffers = std::exchange(offers_, {});
         for (const Json& row : data["list"]) offers_.emplace_back(row);
@@ -139,7 +138,7 @@ private:
         });
     }
 
-    // Throws a hoop around the prize that was tapped, and takes it off the previous one.
+    // Throws a hoop around the tapped prize, and takes it off the previous one.
     void throwHoop(Node* cell) {
         for (Node* each : {hooped_.get(), cell}) {
             if (!each) continue;
@@ -196,7 +195,6 @@ private:
         }
     }
 
-    // Opens a screen where the player can get more of the currency.
     void openMoneySource(const Offer& offer) {
         auto window = SnakeCarnival::of(this);
         if (offer.buyType == Offer::diamonds)
@@ -228,7 +226,8 @@ private:
                 return;
             }
             TipMg::showTip(reply.message());
-            if (!reply.unanswered()) return;  // the goods may have been exchanged nevertheless
+            if (!reply.unanswered()) return;
+            // The goods may have been exchanged nevertheless.
             SnakeCarnival::of(this)->reloadCoins();
             if (isShipped) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
@@ -237,10 +236,10 @@ private:
     }
 
     std::vector<Offer> offers_;
-    std::set<std::string> unanswered_;  // ids of offers whose exchange got no answer
+    std::set<std::string> unanswered_;  // ids of offers whose exchange has got no answer yet
     OneByOne cells_;
-    Weak<Node> hooped_;                          // the cell with the hoop
-    std::map<std::string, Vec2> hoopPositions_;  // where the two halves of the hoop lie in a cell, by name
+    Weak<Node> hooped_;
+    std::map<std::string, Vec2> hoopPositions_;  // of the hoop's two halves in a cell, by their names
 };
 }  // namespace
 

@@ -1,6 +1,5 @@
-// Windows that ask the player for permissions. Two of them ask for the consent to tracking by ads: the first offers a
-// reward, the second reminds the player later. A third one explains why the game needs the album or the microphone,
-// after the player has refused the phone's question.
+// Windows that ask for permissions: to track the player for ads (first with a reward, later as a reminder), and to use
+// the album or the microphone, after the player has refused the phone's own question.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"

@@ -81,9 +81,9 @@ struct Card {
     int64_t picFrameId = 0, charm = 0;
     int vip = 0, dressLv = 0, age = 0, sex = 0;
     int64_t followCount = 0, fanCount = 0;
-    int followed = -1;  // 0: the viewer follows this player, 1: doesn't follow, -1: is this player
-    int tier = 0, stars = 0;
-    int64_t blackHoleTier = 0, blackHoleStars = 0;  // of the black hole mode
+    int followed = -1;        // 0: the viewer follows this player, 1: doesn't follow, -1: is this player
+    int tier = 0, stars = 0;  // of the team mode
+    int64_t blackHoleTier = 0, blackHoleStars = 0;
     std::string blackHoleTierName;
     int64_t skin = 1;
     std::vector<int64_t> charmLevels;
@@ -249,7 +249,7 @@ private:
         DialogMg::showDialog(LG::userinfoTip::addBlackTip[1], {.showType = DialogMg::custom, .func = onConfirmed});
     }
 
-    ChatPlayer partner() const {
+    ChatPlayer chatPartner() const {
         ChatPlayer partner;
         partner.accid = accid_;
         partner.nickname = card_.nickname;
@@ -267,7 +267,7 @@ private:
         if (card_.dressLv < needed) return showTooLow(LG::userinfoTip::otherZbNotEnough);
         if (PD::user.dressLv < needed) return showTooLow(LG::userinfoTip::selfZbNotEnough);
         if (!Panels::has("ChatPanel")) return TipMg::showTip(LG::willCome);
-        AM::chatWith(partner());
+        AM::chatWith(chatPartner());
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
     }
 
@@ -357,7 +357,7 @@ private:
         const auto level =
             std::find_if(levels.begin(), end, [this](int64_t maxCharm) { return card_.charm <= maxCharm; });
         const auto icon = level == end ? kCharmLevels : level - levels.begin();
-        if (loaded_) gifts_.setPlayer(partner(), card_.skin);
+        if (loaded_) gifts_.setPlayer(chatPartner(), card_.skin);
         setText("charmText", std::to_string(card_.charm));
         setVisible("charmIcon", icon > 0);
         if (icon > 0) setPicture("charmIcon", "hp_charmIcon" + std::to_string(icon) + ".png");

@@ -88,7 +88,7 @@ Season teamSeason(const Json& record) {
     return {seasonName(record["stage"]), tier.name, tier.icon_name,
             rank == 0 ? LG::notInRank : AM::formatText(LG::rankWithNum, {rank}), record["star"].integer()};
 }
-Season holeSeason(const Json& record) {
+Season blackHoleSeason(const Json& record) {
     const PlainRow* tier = GD::hd_rank[record["id"].integer()];
     if (!tier) return {.name = seasonName(record["season"])};
     return {.name = seasonName(record["season"]),
@@ -109,7 +109,7 @@ public:
         buildLists(blackHole, blackHoleMedals);
         honorChangeTab(blackHole);
         showTeam({});
-        showHole({});
+        showBlackHole({});
         showEndless({});
         showSurvival({});
         ProfileWindow* window = ProfileWindow::of(this);
@@ -120,7 +120,7 @@ public:
                         kSnakePath);
         });
         window->whenLoaded(this, "team_pattern", [this](const Json& record) { showTeam(record); });
-        window->whenLoaded(this, "devour_pattern", [this](const Json& record) { showHole(record); });
+        window->whenLoaded(this, "devour_pattern", [this](const Json& record) { showBlackHole(record); });
         window->whenLoaded(this, "endless_pattern", [this](const Json& record) { showEndless(record); });
         window->whenLoaded(this, "survival_pattern", [this](const Json& record) { showSurvival(record); });
         loadWithRetry(this, [window] { window->requestRecords(); });
@@ -216,11 +216,11 @@ private:
                    std::move(seasons));
     }
 
-    void showHole(const Json& record) {
+    void showBlackHole(const Json& record) {
         const Json& info = record["matchInfo"];
         const PlainRow* best = GD::hd_rank[record["highestMatch"]["id"].integer()];
         std::vector<Season> seasons;
-        for (const Json& season : record["historySeason"]) seasons.push_back(holeSeason(season));
+        for (const Json& season : record["historySeason"]) seasons.push_back(blackHoleSeason(season));
         showLadder(
             blackHole,
             info["icon"].isSet() ? TierShown{info["name"].text(), "dw_" + info["icon"].text() + ".png"} : TierShown(),

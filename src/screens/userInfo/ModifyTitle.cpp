@@ -1,5 +1,5 @@
-// The window for the player's titles and gongs. On the first tab, players choose up to eight titles for the sign of the
-// theatre, and sort them by dragging. On the second tab, they choose the gong that announces them to others.
+// The window for titles and gongs. Players choose up to eight titles for the theatre's sign, and sort them by dragging.
+// A gong announces the player to others.
 
 #include <algorithm>
 #include <array>

@@ -1,5 +1,5 @@
-// The profile's page with a player's album. The chosen photo is on the screen, where a large one moves slowly to and
-// fro. All photos are on the film strip. The owner can add and delete photos here.
+// The profile's page with a player's album: the chosen photo on the screen, where a large one drifts, and all photos on
+// a film strip. The owner can add and delete photos.
 
 #include <algorithm>
 

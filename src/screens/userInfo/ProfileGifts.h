@@ -29,9 +29,9 @@ private:
     std::optional<ChatPlayer> player_;
     int64_t skin_ = 0;
     GiftSender sender_;
-    Json received_ = Json::list(), given_ = Json::list();  // by the profile's player, the latest first
+    Json received_ = Json::list(), given_ = Json::list();  // gifts of the profile's player, the latest first
     std::optional<GiftChoice> combo_;
     int comboCount_ = 0, playingEffects_ = 0;  // gifts in the combo; effects that are playing
-    ProfileStrip places_;                      // show the received gifts
+    ProfileStrip places_;                      // of the received gifts
     bool reopensPicker_ = true;  // whether the picker opens after the combo; not if the player's money was short
 };

@@ -1,6 +1,5 @@
 #pragma once
-// The players who guard a player, on the profile's first page. They have sent gifts to the player or lit the heart
-// here.
+// The guards on a profile's first page: players who have sent gifts to the profile's player, or lit the heart here.
 
 #include "src/screens/userInfo/ProfileStrip.h"
 

@@ -12,7 +12,7 @@ public:
         BaseGame* page = nullptr;
         std::string card, placePrefix;  // names in the layout
         int minPlaces = 0, maxPlaces = 0;
-        double widthPerPlace = 0;        // one more place for each so many points that the screen is wider
+        double widthPerPlace = 0;        // extra width of the screen that adds one place
         double left = 0, cardWidth = 0;  // where the places begin, and their width in the layout
     };
     void build(Para para);

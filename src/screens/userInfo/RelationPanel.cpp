@@ -29,8 +29,8 @@ constexpr int kClearOffset = 100;  // added to a place's number in the analytics
 constexpr int kNameWidth = 10;
 constexpr double kTapGapSeconds = 0.5, kRowGap = 5;
 constexpr Color kKindColors[] = {{194, 42, 92}, {106, 50, 192}, {27, 98, 170}, {15, 107, 84}};
-constexpr const char* kFriends = "ucenter_friends";
-constexpr const char* kMap = "spine/userinfo/renwuguanxi";
+constexpr const char* kFriendsLink = "ucenter_friends";
+constexpr const char* kEffects = "spine/userinfo/renwuguanxi";
 
 // The path of the player's snake around the portrait, from tail to head.
 const std::vector<Vec2> kSnakePath{{-6, 60},   {2, 38},    {8, 27},    {18, 21},  {34, 19},  {50, 21},   {60, 27},
@@ -107,14 +107,14 @@ public:
             node(nameOf(place))->onClick([this, place] { onPlaceTapped(place); });
         for (int place = 1; place <= kPlaces; ++place)
             at(place).node("Button_cancel")->onClick([this, place] { clear(place); });
-        if (const Json friends = cachedReply(kFriends); friends.exists()) applyFriends(friends);
+        if (const Json friends = cachedReply(kFriendsLink); friends.exists()) applyFriends(friends);
         else {
             showAll();
             loadShown();
         }
         loadCandidates({});
-        AM::addSpine(node("Node_eff1"), kMap, {.playName = "aixing", .pos = Vec2{}});
-        AM::addSpine(node("Node_eff2"), kMap, {.playName = "shandian", .pos = Vec2{}});
+        AM::addSpine(node("Node_eff1"), kEffects, {.playName = "aixing", .pos = Vec2{}});
+        AM::addSpine(node("Node_eff2"), kEffects, {.playName = "shandian", .pos = Vec2{}});
     }
 
 private:
@@ -137,11 +137,13 @@ private:
         auto onReply = [this, number = ++requestNumber_](const Reply& reply) {
             if (number != requestNumber_) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            if (window_) window_->storeReply(kFriends, reply.data());
+            if (window_) window_->storeReply(kFriendsLink, reply.data());
             applyFriends(reply.data());
         };
-        auto request = [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, ifValid(this, onReply)); };
-        loadWithRetry(this, request, {}, [this] { return cachedReply(kFriends).exists(); });
+        auto request = [=, this] {
+            Machine::requestMsg(kFriendsLink, {{"other_accid", accid_}}, ifValid(this, onReply));
+        };
+        loadWithRetry(this, request, {}, [this] { return cachedReply(kFriendsLink).exists(); });
     }
     // With `then`, a loading overlay is shown until the relations have come, and `then` is called.
     void loadCandidates(std::function<void()> then) {

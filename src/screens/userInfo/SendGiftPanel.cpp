@@ -227,9 +227,7 @@ private:
         showRare();
     }
 
-    // What is chosen stands in the spotlight; a rare gift plays there, and a banner says what it brings.
-    // Shows the chosen gift in the spotlight: a rare one with its animation and a banner about the item that comes with
-    // it, any other one as a picture.
+    // Shows the chosen gift in the spotlight. A rare gift is animated, and a banner names the item that comes with it.
     void showRare() {
         const Gift* gift = chosen();
         const Item* item = gift ? GD::items[gift->id] : nullptr;
@@ -275,7 +273,7 @@ private:
     Page pages_[2];
     ListOf<Gift> list_;
     CountStepper count_;
-    bool canBack_ = true;
+    bool canBack_ = true;  // false while the player types a number
 };
 Panels::Entry entry("SendGiftPanel", [](const Json& para) { return make<SendGiftPanel>(para); });
 }  // namespace

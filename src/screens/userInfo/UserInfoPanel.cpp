@@ -87,8 +87,8 @@ public:
     }
 
     void requestRecords() override {
-        for (const char* record : kRecordLinks)
-            if (!cachedReply(record).exists()) requestData(record, "_accid");
+        for (const char* link : kRecordLinks)
+            if (!cachedReply(link).exists()) requestData(link, "_accid");
     }
 
 private:

@@ -1,5 +1,4 @@
-// Two windows: the visitors of a profile, and the players who have guarded its owner. The owner can light their hearts
-// in return.
+// Two windows: the visitors of a profile, and the players who have guarded its owner, whose hearts can be lit in return.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"

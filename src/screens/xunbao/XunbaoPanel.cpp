@@ -80,7 +80,7 @@ public:
             Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
             drawLot();
         });
-        listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // the hall has received a hunt
+        listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // there may be another hunt
             if (PD::treasureData.data["activity_id"] != PD::treasureData.baseData["activity_id"]) loadHunt();
         });
         startPulsing();
@@ -173,7 +173,7 @@ private:
     }
 
     void request() {
-        // The prize and the price are credited at once. The popup opens when the wheel has stopped.
+        // The prize is credited and the price is charged at once. The popup opens when the wheel has stopped.
         auto showAward = std::make_shared<std::function<bool()>>();
         auto showResult = ifValid(this, [this, showAward](const Reply& reply) {
             requesting_ = false;
