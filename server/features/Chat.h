@@ -24,7 +24,7 @@ enum class Eviction { oldest, busiestSender };  // `busiestSender` drops the old
 void addToInbox(Json& account, const char* list, const Json& item, const char* sender,
                 Eviction eviction = Eviction::oldest);
 constexpr int kPublicMessageLimit = 4;  // messages to everybody, or envelopes, that a player may send in ten seconds
-constexpr int64_t kTenSeconds = 10'000;
+constexpr int64_t kTenSecondsMillis = 10'000;
 
 int64_t bubbleOf(Call& call);         // the caller's bubble; the usual one if the chosen one has expired
 void sendMissedMessages(Call& call);  // sends what friends wrote while the caller was offline

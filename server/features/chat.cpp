@@ -114,9 +114,10 @@ void sendPrivateMessage(LocalServer& server, const std::string& sender, const st
 
 bool canSendMessage(Call& call, const std::string& channel, bool paid) {
     if (paid) return true;
-    if (channel == kFriendsChannel) return withinRateLimit(call, "chat with friends", kFriendMessageLimit, kTenSeconds);
-    return withinRateLimit(call, "chat", kMessageLimit, kTenSeconds) &&
-           (!isForEverybody(channel) || withinRateLimit(call, "aloud", kPublicMessageLimit, kTenSeconds));
+    if (channel == kFriendsChannel)
+        return withinRateLimit(call, "chat with friends", kFriendMessageLimit, kTenSecondsMillis);
+    return withinRateLimit(call, "chat", kMessageLimit, kTenSecondsMillis) &&
+           (!isForEverybody(channel) || withinRateLimit(call, "aloud", kPublicMessageLimit, kTenSecondsMillis));
 }
 
 // Sends the text back to a player who has written too much, because the game has already cleared the input field.

@@ -256,7 +256,7 @@ std::string purchaseProblem(Call& call) {
     const bool isNewId = !id.empty() && id.size() <= kMaxIdBytes && !id.starts_with("red") && !id.starts_with("vip") &&
                          !readEnvelope(call.server, id).exists();
     const bool canBuy = isNewId && reachesSomebody && options["bagSplitNum"].integer() > 0;
-    return canBuy && withinRateLimit(call, "envelopes", kPublicMessageLimit, kTenSeconds) ? "" : "红包没有发出去";
+    return canBuy && withinRateLimit(call, "envelopes", kPublicMessageLimit, kTenSecondsMillis) ? "" : "红包没有发出去";
 }
 
 void sellEnvelopes() {

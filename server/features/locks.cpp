@@ -14,7 +14,7 @@
 namespace {
 enum State { locked, toGuide, open = 4 };  // `toGuide`: unlocked, but the game has not shown its guide yet
 constexpr int kTeams = 2, kBlackHole = 27;
-const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // the player gets a skin at the end of the guide
+const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // a skin, for finishing the guide
 constexpr int kOpenedByGame[] = {11, 21};  // when the player wins the first skin, the game unlocks the skin house
 constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // have no button in the hall that a guide could show
 
