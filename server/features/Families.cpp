@@ -118,7 +118,7 @@ struct AllFamilies {
             }
         }
     }
-    const MetricRanking& orderFor(LocalServer& server, const FamilyMetric& metric, int64_t number) {
+    const MetricRanking& rankingFor(LocalServer& server, const FamilyMetric& metric, int64_t number) {
         constexpr int64_t kPastPeriods = 1;  // number of past periods whose rankings are kept
         const auto [found, isNew] = rankings.try_emplace({metric.name, number}, MetricRanking{&metric, {}, {}});
         if (isNew) {
@@ -144,8 +144,8 @@ Feature families("residents' families", [](Handlers& on) {
     on.enterLists([](const Json& account, const EnterList& enter) {
         const std::string id = familyIdOf(account);
         if (id.empty() || Resident::byId(account["accid"].text())) return;
-        for (const auto& [period, done] : account["scores"]["activity"].members())
-            enter("family " + id + " " + period + " " + done[0].text(), done[1].integer());
+        for (const auto& [period, entry] : account["scores"]["activity"].members())
+            enter("family " + id + " " + period + " " + entry[0].text(), entry[1].integer());
     });
     on.newResident([](Json& account, const Resident& who) {
         if (const int family = initialFamilyOf(who)) account.set("familyId", std::to_string(family));
@@ -238,7 +238,7 @@ std::vector<FamilyScore> familiesByActivity(LocalServer& server, Period period, 
 
 std::vector<FamilyScore> familiesByMetric(LocalServer& server, const FamilyMetric& metric, int64_t number,
                                           const std::vector<int64_t>& residentValues) {
-    const AllFamilies::MetricRanking& ranking = allFamilies(server).orderFor(server, metric, number);
+    const AllFamilies::MetricRanking& ranking = allFamilies(server).rankingFor(server, metric, number);
     std::vector<FamilyScore> withResidents, all;
     for (const auto& [id, ofPlayers] : ranking.ofPlayers) {
         FamilyScore& family = withResidents.emplace_back(FamilyScore{id, ofPlayers});

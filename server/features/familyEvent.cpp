@@ -406,7 +406,7 @@ Json milestones(Call& call) {
 
 Json claimMilestone(Call& call) {
     if (const std::string why = whyExcluded(call); !why.empty()) throw Refusal{why};
-    // -1 stands for all levels
+    // A level of -1 stands for all.
     const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();
     const Json all = milestones(call)["milestones"];
     Json won = Json::list();
@@ -452,7 +452,7 @@ Json accept(Call& call) {
     if (acceptedTask(call)) throw Refusal{"已有进行中的任务"};
     Json& task = taskOf(call, call.params["uniqueId"]);
     if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) {
-        // the game still shows the task as open
+        // The game still shows the task as open.
         call.answer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));
         throw Refusal{"这个任务已经有人在做了"};
     }
@@ -546,7 +546,7 @@ OnMatch played([](Call& call, const MatchResult& match) {
 });
 
 // Lets a resident do common tasks for a family with players. Some tasks are left to the players.
-void helpOut(Call& call) {
+void helpWithCommonTasks(Call& call) {
     constexpr int kTasksForPlayers = 3, kSteps = 4;
     if (familyIdOf(call.account).empty() || !isRunning(call.server.now())) return;
     const Json& family = ownFamily(call);
@@ -661,7 +661,7 @@ Feature event("familyEvent", [](Handlers& on) {
         for (auto [week, score] : {std::pair{"week", "score"}, {"lastWeek", "lastScore"}})
             if (own[score].integer() > 0) enter(kScoreList + own[week].text(), own[score].integer());
     });
-    on.residentHabit(40, helpOut);
+    on.residentHabit(40, helpWithCommonTasks);
     using namespace Messages;
     const std::pair<int, Json (*)(Call&)> replies[] = {{FAMILY_ACTIVITY_BASE_INFO, base},
                                                        {FAMILY_ACTIVITY_INFO, info},

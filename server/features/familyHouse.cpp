@@ -75,7 +75,7 @@ void storeWeek(LocalServer& server, int64_t last) {
 }
 const OnSharedPeriodEnd sharedEnding("families", "boxWeek", Period::week, storeWeek);
 
-// Sends the goods of all boxes that the player could open by mail.
+// Mails the player the goods of all boxes that could be opened and were not.
 void sendOpenBoxes(Call& call, Json& claims, int64_t activity) {
     Goods goods;
     const Json boxes = boxesOf(call.account, claims, activity);
@@ -142,7 +142,7 @@ FamilyScore weeklyScoreOf(Call& call) {
 
 Json ownFamilyInfo(Call& call) {
     const std::string id = familyIdOf(call.account);
-    if (id.empty() && call.account["family"]["joined"].flag())  // the family was left while the game was offline
+    if (id.empty() && call.account["family"]["joined"].flag())  // the game may not know this yet
         return {{"familyInfo", {{"dissolution", true}}}};
     const FamilyScore week = weeklyScoreOf(call);
     const std::vector<FamilyScore> season = familiesBySeasonWork(call.server, call.server.now());

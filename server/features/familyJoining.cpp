@@ -54,7 +54,7 @@ void sendFamilyCard(Call& call, const std::string& channel, const std::string& k
                     Json::list({isNew ? "新家开张" : "家族邀请", text, styles.dump(), id, family["name"]}), to);
 }
 
-// --- Finding one
+// --- Finding a family
 
 Json firstJoinGoods(Call& call) {
     const bool newcomer = !call.account["family"]["joined"].flag();
@@ -169,7 +169,7 @@ Json fastApply(Call& call) {
     return {{"nextAvailableTs", next}};
 }
 
-// --- Founding one
+// --- Founding a family
 
 Json precheck(Call& call) {
     const std::string why = familyNameProblem(call, requestedFamilyName(call));
@@ -210,8 +210,8 @@ Json& invitedToday(Call& call) {
 
 // Returns players and residents who can be invited, those who are online first. Pages may overlap when players come and
 // go, so each page begins with the last row of the page before.
-Json guests(Call& call, const Json& asked) {
-    const int64_t page = asked["batchNo"].text().empty() ? 0 : asked["batchNo"].integer();
+Json guests(Call& call, const Json& request) {
+    const int64_t page = request["batchNo"].text().empty() ? 0 : request["batchNo"].integer();
     std::vector<std::string> candidates;
     for (const std::string& accid : call.server.connectedPlayers())
         if (accid != call.accid && familyIdOf(call.server.readAccount(accid)).empty()) candidates.push_back(accid);
@@ -255,13 +255,13 @@ void inviteOne(Call& call, const std::string& accid) {
     sendFamilyCard(call, kFriendsChannel, kInvitation, accid);
 }
 
-Json invite(Call& call, const Json& asked) {
+Json invite(Call& call, const Json& request) {
     enum Kind { all = 1, selected };
     Json& family = ownFamily(call);
     if (isFull(family)) throw Refusal{"家族已经满员"};
-    if (asked["type"].integer() == selected) {
+    if (request["type"].integer() == selected) {
         size_t left = kMaxInvited;
-        for (const Json& one : asked["userIds"]) {
+        for (const Json& one : request["userIds"]) {
             if (left-- == 0) break;
             if (invitedToday(call).contains(one.text())) continue;
             inviteOne(call, one.text());
@@ -300,12 +300,12 @@ std::string playersFamily(Call& call) {
 
 // A resident invites a player without a family by sending a card to the server's channel.
 void invitePlayer(Call& call) {
-    constexpr int kOneIn = 8;  // one in so many times
+    constexpr int kInvitesOneIn = 8;  // one in so many residents does it
     const std::string player = pickOnlinePlayer(call);
     if (player.empty() || !familyIdOf(call.server.readAccount(player)).empty() || familyIdOf(call.account).empty())
         return;
     if (isFull(ownFamily(call)) ||
-        Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kOneIn))
+        Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kInvitesOneIn))
         return;
     sendFamilyCard(call, kServerChannel, kInvitation);
 }

@@ -12,7 +12,8 @@
 
 namespace {
 enum Status { unfinished = 1, finished, rewarded };
-enum Advert { adOpen, adTaken };
+enum Advert { adRewardOpen, adRewardClaimed };
+// Anchors of red dots, and the link that begins a match.
 constexpr int kFirstDot = 100308, kAllTasksDot = 100305, kPlay = 6;
 constexpr const char* kKinds[] = {"day", "week", "achievement"};
 
@@ -77,7 +78,7 @@ Json taskRow(Call& call, const Json& task) {
             {"target", task["need"]},
             {"rewards", messageItems(goodsOf(task, "task"))},
             {"advertisementRewards", messageItems(goodsOf(task, "advert"))},
-            {"advancedRecvStatus", int(done["adverts"].contains(task["id"]) ? adTaken : adOpen)}};
+            {"advancedRecvStatus", int(done["adverts"].contains(task["id"]) ? adRewardClaimed : adRewardOpen)}};
 }
 
 Json list(Call& call) {
