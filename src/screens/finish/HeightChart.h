@@ -9,7 +9,8 @@
 class Node;
 class SnakeLine;
 
-// returns the distance between two marks: the smallest round number with which the ruler has room for `length`
+// Returns by how much the length grows from one mark to the next: the smallest round number with which the ruler has
+// room for `length`.
 double scaleFor(double length);
 
 struct ClimbPara {
