@@ -51,7 +51,7 @@ Json changeAddress(Call& call) {
     Json* order = orderOf(call);
     if (!order) return noOrder();
     if (stateOf(call, *order) != reviewed) return refused(203, "这个订单不能再修改了");
-    if (!takeAddress(*order, call.params)) return refused(101, "收货信息不完整");
+    if (!copyAddress(*order, call.params)) return refused(101, "收货信息不完整");
     order->set("time", secondsNow(call));
     return ok();
 }
@@ -110,7 +110,7 @@ Feature parcels("parcels", [](Handlers& on) {
 });
 }  // namespace
 
-bool takeAddress(Json& order, const Json& params) {
+bool copyAddress(Json& order, const Json& params) {
     constexpr std::pair<const char*, size_t> kFields[] = {{"real_name", 80}, {"mobile", 20}, {"address", 300}};
     for (auto [field, maxBytes] : kFields)
         if (!isValidLine(params[field], maxBytes)) return false;

@@ -7,7 +7,7 @@
 
 // Copies the delivery address from a request to the order. Returns false and changes nothing if a field is missing or
 // invalid.
-bool takeAddress(Json& order, const Json& params);
+bool copyAddress(Json& order, const Json& params);
 // Returns the page of a list that the request asks for, as a reply. `rows`: the oldest first. The reply begins with the
 // latest.
 Json pageOf(Call& call, const Json& rows, int64_t rowsPerPage);

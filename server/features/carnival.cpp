@@ -22,8 +22,11 @@
 
 namespace {
 constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kChinaOffsetSeconds = 8 * kHourSeconds;
-constexpr int kCoin = 45009, kFirstMonth = 2025 * 12 + 9, kShopDays = 5, kListed = 50;
-constexpr size_t kNotices = 10;
+constexpr int kCoin = 45009;
+constexpr int kFirstMonth = 2025 * 12 + 9;  // number of the month with the first carnival
+constexpr int kShopDays = 5;                // at the end of a month, when only the shop is open
+constexpr int kListed = 50;                 // players on the page of the board
+constexpr size_t kNotices = 10;             // latest exchanges that everybody sees
 constexpr int kMostWalletRows = 200;
 std::string pictureOf(const std::string& name) { return "{host}/packs/carnival/" + name + ".png"; }
 enum Phase { closed, running, exchanging };
@@ -264,22 +267,22 @@ struct ShopItem {
     std::string name;
 };
 const std::vector<ShopItem>& goods() {
-    static const std::vector<ShopItem> all = [] {
+    static const std::vector<ShopItem> instance = [] {
         std::vector<ShopItem> list;
         for (const Json& row : Economy::at("carnival.goods")) list.emplace_back(row);
         return list;
     }();
-    return all;
+    return instance;
 }
 // Returns the goods that are items of the game. Residents exchange only these, because they have no address.
 const std::vector<const ShopItem*>& inGameGoods() {
-    static const std::vector<const ShopItem*> all = [] {
+    static const std::vector<const ShopItem*> instance = [] {
         std::vector<const ShopItem*> list;
         for (const ShopItem& good : goods())
             if (!good.isShipped) list.push_back(&good);
         return list;
     }();
-    return all;
+    return instance;
 }
 
 // Lists the goods that the player can still get.
@@ -323,10 +326,10 @@ Json exchange(Call& call) {
     if (good->isShipped) {
         if (carnival["bought"].contains(good->id)) return refused(303, "这件好物本期已经兑换过啦");
         order = {{"tradeName", good->name}, {"picUrl", good->picture()}, {"time", secondsNow(call)}};
-        if (!takeAddress(order, call.params)) return refused(101, "收货信息不完整");
+        if (!copyAddress(order, call.params)) return refused(101, "收货信息不完整");
     }
-    if (std::string why = charge(call.account, good->cost()); !why.empty())
-        return refused(402, good->buyType == ShopItem::coins ? "欢乐币不足" : why);
+    if (std::string reason = charge(call.account, good->cost()); !reason.empty())
+        return refused(402, good->buyType == ShopItem::coins ? "欢乐币不足" : reason);
     if (good->buyType == ShopItem::coins) recordCoins(call, -good->price, "兑换" + good->name);
     if (good->isShipped) {
         carnival.ensure("bought").push(good->id);

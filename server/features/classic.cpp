@@ -40,8 +40,8 @@ const Json& stageOf(const Json& account, int64_t stage) { return account["classi
 
 Status statusOf(const Json& account, int64_t stage) {
     if (stageOf(account, stage)["passed"].flag()) return passed;
-    const int64_t before = stageRow(stage)["unlockType"].integer();
-    return before == 0 || stageOf(account, before)["passed"].flag() ? open : locked;
+    const int64_t previousStage = stageRow(stage)["unlockType"].integer();
+    return previousStage == 0 || stageOf(account, previousStage)["passed"].flag() ? open : locked;
 }
 
 // --- Stamina. It regenerates up to its limit. Bought and free stamina may exceed the limit.
@@ -113,7 +113,8 @@ Json buyPower(Call& call) {
     if (times >= rules[0]) return refused(notDue, "今日次数已用完");
     const int64_t price = powerPrice(times);
     if (!call.isUpToDate("price", price)) return outOfDate();
-    if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
+    if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
+        return refused(tooLittle, reason);
     recordOf(call.account).set("bought", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
     return ok({{"spend", price},
                {"power", powerOf(call).addTo("now", rules[1])["now"]},
@@ -206,12 +207,13 @@ Json stageRecord(Call& call, int64_t stage) {
 
 const Json& chapterRow(int64_t chapter) { return table("classicChapter")[std::to_string(chapter)]; }
 
-int rewardStatus(const Json& account, int64_t chapter) {
-    enum { ahead, claimable, claimed };
+enum RewardStatus { unmet, claimable, claimed };
+RewardStatus rewardStatus(const Json& account, int64_t chapter) {
     if (account["classic"]["chapters"].contains(chapter)) return claimed;
     const auto stages = numbersIn(chapterRow(chapter)["stage"].text());
-    return std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; }) ? claimable
-                                                                                                          : ahead;
+    const bool allPassed =
+        std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; });
+    return allPassed ? claimable : unmet;
 }
 
 int64_t wornOf(const Json& account) { return account["classic"]["worn"].integer(kFirstSkin); }
@@ -228,7 +230,7 @@ Json index(Call& call) {
     return ok({{"power", powerInfo(call)},
                {"fighting", wornOf(call.account)},
                {"chapterReward",
-                {{"status", rewardStatus(call.account, chapter)},
+                {{"status", int(rewardStatus(call.account, chapter))},
                  {"video", numbersIn(pram)[0]},
                  {"reward", pram.substr(pram.find('|') + 1)}}},
                {"stageIds", ids},
@@ -237,7 +239,7 @@ Json index(Call& call) {
 
 Json chapterReward(Call& call) {
     const int64_t chapter = call.params["chapter"].integer();
-    if (!chapterRow(chapter).exists() || rewardStatus(call.account, chapter) != 1)
+    if (!chapterRow(chapter).exists() || rewardStatus(call.account, chapter) != claimable)
         return refused(notDue, "现在还不能领取");
     const std::string pram = chapterRow(chapter)["chapterPram"].text();
     recordOf(call.account).ensure("chapters").push(chapter);
@@ -333,9 +335,9 @@ Json start(Call& call) {
 // If the game repeats the request because the reply got lost, it gets the same reply and pays nothing.
 Json revive(Call& call) {
     enum { byDiamonds, byAd };
-    const Json& before = call.params["gameId"];
-    if (const Json* known = before.isSet() ? runsOf(call.account).find("before", before) : nullptr)
-        return ok({{"gameId", (*known)["id"]}, {"spend", 0}});
+    const Json& oldId = call.params["gameId"];
+    if (const Json* revivedRun = oldId.isSet() ? runsOf(call.account).find("before", oldId) : nullptr)
+        return ok({{"gameId", (*revivedRun)["id"]}, {"spend", 0}});
     Json* run = runOf(call);
     if (!run) return refuseEndedRun();
     const int64_t used = (*run)["revived"].integer();
@@ -343,9 +345,10 @@ Json revive(Call& call) {
     const int64_t price =
         call.params["type"].integer() == byAd ? 0 : numberAt(numbersIn(config("diaPram").text()), used);
     snapshotSpending(call);
-    if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
+    if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
+        return refused(tooLittle, reason);
     const std::string id = newRunId(call);
-    run->set("before", before)
+    run->set("before", oldId)
         .set("id", id)
         .set("fell", plausibleScore(call, *run))
         .set("revived", used + 1)
@@ -438,8 +441,8 @@ Json buySkin(Call& call) {
     const Json& row = table("classicSkin")[std::to_string(id)];
     if (!row.exists()) return refused(noSuchStage, "没有找到皮肤");
     if (ownsSkin(call.account, id)) return refused(notDue, "已拥有该皮肤");
-    if (std::string why = charge(call.account, {.diamonds = numbersIn(row["unlockWay"].text())[1]}); !why.empty())
-        return refused(tooLittle, why);
+    if (std::string reason = charge(call.account, {.diamonds = numbersIn(row["unlockWay"].text())[1]}); !reason.empty())
+        return refused(tooLittle, reason);
     addDressValue(call.account, row["dressNum"].integer());
     return ok(reward(call, {.props = {{id, 1}}}));
 }

@@ -1,5 +1,4 @@
-// The daily, weekly and one-time tasks of family members. Matches fulfil them. Each has a reward and an additional one
-// for watching an ad.
+// The daily, weekly and one-time tasks of family members, with a reward and another one for watching an ad.
 
 #include <algorithm>
 
@@ -12,7 +11,8 @@
 
 namespace {
 enum Status { unfinished = 1, finished, rewarded };
-enum Advert { adOpen, adTaken };
+enum Advert { adRewardOpen, adRewardClaimed };
+// Anchors of red dots, and the link that begins a match.
 constexpr int kFirstDot = 100308, kAllTasksDot = 100305, kPlay = 6;
 constexpr const char* kKinds[] = {"day", "week", "achievement"};
 
@@ -77,7 +77,7 @@ Json taskRow(Call& call, const Json& task) {
             {"target", task["need"]},
             {"rewards", messageItems(goodsOf(task, "task"))},
             {"advertisementRewards", messageItems(goodsOf(task, "advert"))},
-            {"advancedRecvStatus", int(done["adverts"].contains(task["id"]) ? adTaken : adOpen)}};
+            {"advancedRecvStatus", int(done["adverts"].contains(task["id"]) ? adRewardClaimed : adRewardOpen)}};
 }
 
 Json list(Call& call) {

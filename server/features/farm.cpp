@@ -64,7 +64,7 @@ int64_t pauseLeft(Call& call, const Json& farm, const std::string& name) {
     return std::max<int64_t>(0, cooldownEnd(farm[name + "At"].integer(), now, amount(name + "Pause")) - now);
 }
 
-// Returns how many jars of food value may still fall. Used jars return one by one.
+// Returns the record of the jars of food value that may still fall (`left`). Used jars return one by one.
 Json& jarDrops(Call& call, Json& farm) {
     const int64_t maxJars = amount("jars.most"), secondsPerJar = amount("jars.back"), now = nowSeconds(call);
     Json& drops = farm.ensure("drops");
@@ -114,8 +114,7 @@ Json counters(Call& call) {
 }
 
 // Pays the gold that the dishes earned between the player's last contact and `until`, for a few hours at most. An ad
-// can double it once (`awayGold`). While the player watches that ad, another short absence may end, so the larger sum
-// is kept.
+// can double it once (`awayGold`). Watching that ad may count as another short absence, so the larger sum is kept.
 int64_t earnWhileAway(Call& call, int64_t until) {
     Json& farm = farmOf(call);
     const int64_t now = nowSeconds(call), from = std::min(farm["seen"].integer(now), now);
@@ -133,9 +132,9 @@ void payGuide(Call& call) {  // does so only once
 
 Json info(Call& call) {
     Json& farm = farmOf(call);
-    const bool away = !call.params["atTable"].flag();  // false if an open board loads its data again
+    const bool away = !call.params["atTable"].flag();  // an open board that loads its data again says so
     int64_t gold = 0;
-    // The reply with the gold of the last absence may have got lost. The game then still has to hear of it.
+    // If the last reply with the gold of an absence got lost, this one repeats it.
     if (away) {
         gold = std::min(farm["awayUnheard"].integer(), farm["awayGold"].integer());
         gold = std::max(gold, earnWhileAway(call, nowSeconds(call)));
@@ -200,8 +199,8 @@ std::string applyReport(Call& call) {
         return knownGrants.exists() ? total - std::clamp<int64_t>(knownGrants[kind].integer(), 0, total) : 0;
     };
     // The report may be old. The time since then counts as an absence.
-    const int64_t seen = std::min(farm["seen"].integer(nowSeconds(call)), nowSeconds(call));
-    const int64_t reportTime = std::clamp(report["at"].integer(nowSeconds(call)), seen, nowSeconds(call));
+    const int64_t lastSeen = std::min(farm["seen"].integer(nowSeconds(call)), nowSeconds(call));
+    const int64_t reportTime = std::clamp(report["at"].integer(nowSeconds(call)), lastSeen, nowSeconds(call));
     const int64_t level = farm["level"].integer(), dishes = int64_t(table("foodSundry").size());
     int64_t best = level, worst = 0;
     for (const Json& grade : site) {
@@ -213,20 +212,21 @@ std::string applyReport(Call& call) {
     const int64_t bestKnown = std::max(level, farm["bestDish"].integer());
     int64_t usedUntil = farm["risesTaken"].integer();
     if (usedUntil > reportTime) usedUntil = 0;  // the clock has been set back
-    usedUntil = std::max(usedUntil, seen - kNewDishesAtOnce * kSecondsPerNewDish);
+    usedUntil = std::max(usedUntil, lastSeen - kNewDishesAtOnce * kSecondsPerNewDish);
     usedUntil += std::max<int64_t>(0, best - bestKnown) * kSecondsPerNewDish;
     if (site.size() != kPlates || worst < kHighBox || best > dishes || (best > bestKnown && usedUntil > reportTime))
         return "这桌菜对不上，请重新进入";
     if (best > bestKnown) farm.set("bestDish", best).set("risesTaken", usedUntil);
     const Json& dish = dishRow(best);
     const int64_t earned = Whole::clampedProduct(kPlates * kSpeedUpFactor * dish["getCoinSpeed"].integer(),
-                                                 reportTime - seen + kSlackSeconds);
+                                                 reportTime - lastSeen + kSlackSeconds);
     int64_t maxGold =
         Whole::clampedSum(farm["gold"].integer(), Whole::clampedSum(earned, kPlates * dish["salePrice"].integer()));
     if (report["gold"].integer() > maxGold) {  // may contain hours of this table's income, won at the wheel
         maxGold = Whole::clampedSum(maxGold, farmEarnings({{"site", site}}, farm["wonSeconds"].integer()));
         farm.set("wonSeconds", 0);
     }
+    // The report proves that the game knows about the gold of its last absence.
     farm.erase("awayUnheard");
     Json bought = Json::list(), boxes = Json::list();
     for (int i = 0; i < dishes; ++i) bought.push(std::max(farm["buyTimes"][i].integer(), buyTimes[i].integer()));
@@ -238,8 +238,8 @@ std::string applyReport(Call& call) {
     for (int64_t grade = 1; grade <= dishes; ++grade)
         if (const int64_t count = std::min(missingGrants(std::to_string(grade)), kMostBoxes); count > 0)
             boxes.push(Json::list({grade, count}));
-    const auto atMost = [&](const char* field, int64_t most, const char* kind) {
-        return std::clamp<int64_t>(Whole::clampedSum(report[field].integer(), missingGrants(kind)), 0, most);
+    const auto atMost = [&](const char* field, int64_t maximum, const char* kind) {
+        return std::clamp<int64_t>(Whole::clampedSum(report[field].integer(), missingGrants(kind)), 0, maximum);
     };
     farm.set("gold", atMost("gold", maxGold, kGold))
         .set("site", site)
@@ -264,14 +264,14 @@ Json sync(Call& call) {
 // second reward.
 Json upgrade(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t level = call.params["level"].integer(), before = farm["level"].integer();
+    const int64_t level = call.params["level"].integer(), oldLevel = farm["level"].integer();
     if (std::string reason = applyReport(call); !reason.empty()) return refused(invalidReport, reason);
-    if (level > before) {
+    if (level > oldLevel) {
         int64_t best = 0, value = 0;
         for (const Json& grade : farm["site"]) best = std::max(best, grade.integer());
         if (level > best) return refused(invalidReport, "这道菜还没有做出来");
-        for (int64_t reached = before + 1; reached <= level; ++reached)
-            value += dishRow(reached)["unlockReward"].integer();
+        for (int64_t newLevel = oldLevel + 1; newLevel <= level; ++newLevel)
+            value += dishRow(newLevel)["unlockReward"].integer();
         farm.set("level", level).set("lastRise", value).ensure("rises").set(std::to_string(level), value);
         addFoodValue(call, value);
     }
@@ -293,15 +293,15 @@ Json grantAgain(Call& call, const char* field) {
 
 Json buyByAd(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t left = amount("adDishesADay") - timesToday(farm, "adDishes");
-    if (left <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"])
+    const int64_t timesLeft = amount("adDishesADay") - timesToday(farm, "adDishes");
+    if (timesLeft <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"])
         return refused(notDue, "今日次数已用完");
     if (pauseLeft(call, farm, "adDish") > 0) return refused(notDue, "还要等一会儿");
     countAd(call);
     countToday(farm, "adDishes");
     farm.set("adDishAt", nowSeconds(call) + amount("adDishPause"));
     grantBoxes(farm, call.params["lv"].integer(), 1);
-    return ok({{"surplus_num", left - 1}, {"cd", rule("adDishPause")}});
+    return ok({{"surplus_num", timesLeft - 1}, {"cd", rule("adDishPause")}});
 }
 
 Json buyByFoodValue(Call& call) {
@@ -309,13 +309,13 @@ Json buyByFoodValue(Call& call) {
     const auto grades = numbersIn(levelRow(farm)["storeCanBuyFoodUseFoodValue"].text()),
                prices = numbersIn(levelRow(farm)["BuyFoodCostFoodValue"].text());
     const size_t index = size_t(std::ranges::find(grades, call.params["lv"].integer()) - grades.begin());
-    const int64_t left = amount("dishesADay") - timesToday(farm, "dishes");
+    const int64_t timesLeft = amount("dishesADay") - timesToday(farm, "dishes");
     if (index >= std::min(grades.size(), prices.size())) return refused(notDue, "这道菜不用美食值买");
-    if (left <= 0) return refused(notDue, "今日次数已用完");
+    if (timesLeft <= 0) return refused(notDue, "今日次数已用完");
     if (!payFoodValue(call, prices[index])) return refused(tooLittle, "美食值不足");
     countToday(farm, "dishes");
     grantBoxes(farm, grades[index], 1);
-    return ok({{"cost", prices[index]}, {"surplus_times", left - 1}});
+    return ok({{"cost", prices[index]}, {"surplus_times", timesLeft - 1}});
 }
 
 // Charges food value or counts an ad, whichever the player has chosen, within the limits of the day. `name`: its limits
@@ -323,11 +323,11 @@ Json buyByFoodValue(Call& call) {
 std::string payWithinLimit(Call& call, const std::string& name, const char* paidCounter, const char* adCounter,
                            int64_t price) {
     Json& farm = farmOf(call);
-    const bool ad = call.params["type"].integer() == byAd;
-    const char* counter = ad ? adCounter : paidCounter;
-    if (timesToday(farm, counter) >= amount(name + (ad ? ".adsADay" : ".aDay"))) return "今日次数已用完";
-    if (!ad && !payFoodValue(call, price)) return "美食值不足";
-    if (ad) countAd(call);
+    const bool isForAd = call.params["type"].integer() == byAd;
+    const char* counter = isForAd ? adCounter : paidCounter;
+    if (timesToday(farm, counter) >= amount(name + (isForAd ? ".adsADay" : ".aDay"))) return "今日次数已用完";
+    if (!isForAd && !payFoodValue(call, price)) return "美食值不足";
+    if (isForAd) countAd(call);
     countToday(farm, counter);
     return "";
 }
@@ -343,14 +343,14 @@ Json superBox(Call& call) {
 
 Json speedUp(Call& call) {
     const Json& rules = table("speedAndMatch");
-    const bool ad = call.params["type"].integer() == byAd;
+    const bool isForAd = call.params["type"].integer() == byAd;
     const int64_t price = rules["speedNeedFoodValue"].integer();
     if (std::string reason = payWithinLimit(call, "speedUp", "speedUps", "adSpeedUps", price); !reason.empty())
         return refused(tooLittle, reason);
-    const int64_t time = rules[ad ? "speedTimsWatchVideo" : "speedTimsUseFoodValue"].integer();
-    grantSpeedUp(farmOf(call), time);
+    const int64_t seconds = rules[isForAd ? "speedTimsWatchVideo" : "speedTimsUseFoodValue"].integer();
+    grantSpeedUp(farmOf(call), seconds);
     countFarmTask(call, speedUps);
-    return ok({{"cost", ad ? 0 : price}, {"speed_time", time}});
+    return ok({{"cost", isForAd ? 0 : price}, {"speed_time", seconds}});
 }
 
 Json autoMerge(Call& call) {
@@ -359,23 +359,23 @@ Json autoMerge(Call& call) {
     countToday(farm, "autoMerges");
     countFarmTask(call, mergeAll);
     countAd(call);
-    const int64_t time = table("speedAndMatch")["autoComplexTimes"].integer();
-    farm.addTo("mergeLeft", time);
-    grant(farm, kMerge, time);
-    return ok({{"merge_time", time}});
+    const int64_t seconds = table("speedAndMatch")["autoComplexTimes"].integer();
+    farm.addTo("mergeLeft", seconds);
+    grant(farm, kMerge, seconds);
+    return ok({{"merge_time", seconds}});
 }
 
 Json freeValue(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t left = amount("freeValueADay") - timesToday(farm, "freeValue"),
+    const int64_t timesLeft = amount("freeValueADay") - timesToday(farm, "freeValue"),
                   value = levelRow(farm)["watchVideoGetFoodValue"].integer();
-    if (left <= 0) return refused(notDue, "今日次数已用完");
+    if (timesLeft <= 0) return refused(notDue, "今日次数已用完");
     if (pauseLeft(call, farm, "freeValue") > 0) return refused(notDue, "还要等一会儿");
     countToday(farm, "freeValue");
     countAd(call);
     farm.set("freeValueAt", nowSeconds(call) + amount("freeValuePause"));
     addFoodValue(call, value);
-    return ok({{"food_value", value}, {"cd", rule("freeValuePause")}, {"surplus_num", left - 1}});
+    return ok({{"food_value", value}, {"cd", rule("freeValuePause")}, {"surplus_num", timesLeft - 1}});
 }
 
 // --- Jars of food value, which fall on the table

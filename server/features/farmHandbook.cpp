@@ -21,6 +21,7 @@ std::vector<Stage> stagesOf(int64_t cuisine) {
         if (dishRow(grade)["cuisineType"].integer() == cuisine) grades.push_back(grade);
     const Json& values = Economy::at("farm.handbook.stages");
     std::vector<Stage> stages(values.size());
+    // The dishes are spread evenly over the stages.
     for (size_t i = 0; i < grades.size(); ++i) stages[i * stages.size() / grades.size()].grades.push_back(grades[i]);
     for (int i = 0; i < int(stages.size()); ++i)
         stages[size_t(i)].value = Whole::clampedProduct(values[i].integer(), cuisine);

@@ -50,7 +50,7 @@ Json list(Call& call) {
 
 Json claim(Call& call) {
     const Json& orders = Economy::at("farm.orders");
-    const auto order = std::ranges::find(orders, call.params["id"], [](const Json& one) { return one["id"]; });
+    const auto order = std::ranges::find(orders, call.params["id"], [](const Json& row) { return row["id"]; });
     if (order == orders.end()) return refused(kNotDue, "没有这张订单");
     const std::string id = (*order)["id"].text();
     const int64_t timesPaid = farmOf(call)["today"]["paid"][id].integer();
@@ -90,6 +90,6 @@ int64_t unclaimedOrderValue(const Json& today) {
 
 int64_t farmTaskTarget(int task) {
     const Json& orders = Economy::at("farm.orders");
-    const auto order = std::ranges::find(orders, Json(task), [](const Json& one) { return one["id"]; });
+    const auto order = std::ranges::find(orders, Json(task), [](const Json& row) { return row["id"]; });
     return order == orders.end() ? 0 : (*order)["need"].integer();
 }

@@ -9,11 +9,11 @@
 namespace {
 enum Slot { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
 enum Payment { byFoodValue = 1, byAd };
-constexpr int kNotDue = 2, kBoxes = 3;
+constexpr int kRefused = 2, kBoxes = 3;
 constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds;
 
 int64_t amount(std::string_view path) { return Economy::amount("farm.wheel." + std::string(path)); }
-int64_t timesToday(Call& call, const char* what) { return farmOf(call)["today"][what].integer(); }
+int64_t timesToday(Call& call, const char* counter) { return farmOf(call)["today"][counter].integer(); }
 int64_t freeLeft(Call& call) { return std::max<int64_t>(0, amount("freeADay") - timesToday(call, "freeTurns")); }
 
 Json offer(Call& call) {
@@ -24,11 +24,11 @@ Json offer(Call& call) {
 }
 
 int draw(Call& call) {
-    double left = 100 * nextRandom(call);
+    double rest = 100 * nextRandom(call);
     int slot = 0;
     for (const Json& chance : Economy::at("farm.wheel.chances")) {
         ++slot;
-        if ((left -= chance.number()) < 0) break;
+        if ((rest -= chance.number()) < 0) break;
     }
     return slot;
 }
@@ -39,9 +39,9 @@ Json turn(Call& call) {
     const char* counter = "foodTurns";
     if (isFree) counter = "freeTurns";
     if (isForAd) counter = "adTurns";
-    if (isForAd && timesToday(call, counter) >= amount("adsADay")) return refused(kNotDue, "今日次数已用完");
-    if (forFoodValue && timesToday(call, counter) >= amount("aDay")) return refused(kNotDue, "今日次数已用完");
-    if (forFoodValue && !payFoodValue(call, amount("price"))) return refused(kNotDue, "美食值不足");
+    if (isForAd && timesToday(call, counter) >= amount("adsADay")) return refused(kRefused, "今日次数已用完");
+    if (forFoodValue && timesToday(call, counter) >= amount("aDay")) return refused(kRefused, "今日次数已用完");
+    if (forFoodValue && !payFoodValue(call, amount("price"))) return refused(kRefused, "美食值不足");
     farmOf(call).ensure("today").addTo(counter, 1);
     countFarmTask(call, turnWheel);
     if (isForAd) countFarmTask(call, watchAds);

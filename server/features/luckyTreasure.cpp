@@ -109,7 +109,7 @@ Json draw(Call& call) {
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
     if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
     const Goods price{.diamonds = Economy::amount(draws == 1 ? "draw.one" : "draw.ten")};
-    if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
+    if (std::string reason = charge(call.account, price); !reason.empty()) return refused(kTooFew, reason);
     std::vector<Prop> won;
     Json results = Json::list();
     for (int i = 0; i < draws; ++i) results.push(drawOne(call, pool, won));

@@ -85,8 +85,9 @@ Json openBoxes(Call& call) {
     const int64_t times = call.params["type"].integer() == kOneBox ? 1 : 10;
     if (event.playerRecord(call)["opened"].integer() + times > rules()["box"]["most"].integer())
         return refused(kRefused, "已达上限");
-    if (std::string why = charge(call.account, {.diamonds = times * rules()["box"]["cost"].integer()}); !why.empty())
-        return refused(kTooFew, why);
+    if (std::string reason = charge(call.account, {.diamonds = times * rules()["box"]["cost"].integer()});
+        !reason.empty())
+        return refused(kTooFew, reason);
     const std::vector<Prize> inside = prizesIn(rules()["box"]["inside"].text());
     const int64_t rare = rules()["box"]["rare"].integer();
     Json won = Json::list();

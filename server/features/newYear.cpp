@@ -105,10 +105,10 @@ Json buyGems(Call& call) {
     if (num < 1) return refused(kRefused, "数量不正确");
     // Each gem costs at least one diamond.
     if (num > call.account["wallet"]["diamonds"].integer()) return refused(kTooFew, "钻石不足");
-    if (std::string why =
+    if (std::string reason =
             charge(call.account, {.diamonds = Whole::clampedProduct(num, rules()["gem"]["diamonds"].integer())});
-        !why.empty())
-        return refused(kTooFew, why);
+        !reason.empty())
+        return refused(kTooFew, reason);
     return ok(grantPrizes(call, {{kGem, Whole::clampedProduct(num, rules()["gem"]["num"].integer())}}));
 }
 

@@ -130,9 +130,9 @@ Json claimBox(Call& call) {
     Json content = contentOf(goods), won = Json::list();
     if (stages()[stage]["skin"].flag()) {
         const int skin = drawSkin(call);
-        const Prop got = skinOrPieces(call.account, skin);
-        won.push({{"id", skin}, {"num", 1}, {"changeId", got.id == skin ? 0 : got.id}, {"changeNum", got.num}});
-        goods.props.push_back(got);
+        const Prop prop = skinOrPieces(call.account, skin);
+        won.push({{"id", skin}, {"num", 1}, {"changeId", prop.id == skin ? 0 : prop.id}, {"changeNum", prop.num}});
+        goods.props.push_back(prop);
     }
     claimsOf(call, stage).set("box", {{"prop", won}});
     const Json reply = reward(call, goods);

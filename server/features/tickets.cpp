@@ -1,6 +1,7 @@
 // The two ticket draws of the activity centre: one for playing, one for following other players. A film ticket turns
-// the wheel. Its prizes include tickets, which players exchange for diamonds in the first draw, and for money in the
-// second. Tickets that are left at the end of a round become gold.
+// the wheel. Its prizes include tickets, which players exchange for diamonds in the first draw. In the second one, they
+// exchange them for money, which this server only pretends to pay. Tickets that are left at the end of a round become
+// gold.
 
 #include <algorithm>
 #include <cmath>
