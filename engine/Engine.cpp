@@ -79,7 +79,10 @@ void installDisplayLossHandler() {
 // would belong to root, so they are given to the user.
 std::string userFolder() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
-    if (data && !*data) ::unsetenv("XDG_DATA_HOME"), data = nullptr;  // an empty value counts as not set
+    if (data && !*data) {  // an empty value counts as not set
+        ::unsetenv("XDG_DATA_HOME");
+        data = nullptr;
+    }
     if (::geteuid() == 0 && (data || home)) FileOwner::makeFolder(data ? data : std::string(home) + "/.local/share");
     char* sdlPath = SDL_GetPrefPath("", FileOwner::kDataFolder);
     if (!sdlPath) return {};
@@ -126,7 +129,10 @@ SDL_Rect placeOf(const EngineOptions& options) {
         return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), options.width, options.height};
     // The title bar and the borders need some of that area, too. If nothing else is on the screen, the desktop may have
     // no title bars, and the window gets exactly the size that the options ask for.
-    if (options.scaleWithScreen || !SDL_RectEquals(&usable, &screen)) usable.w -= kEdges, usable.h -= kTitleBar;
+    if (options.scaleWithScreen || !SDL_RectEquals(&usable, &screen)) {
+        usable.w -= kEdges;
+        usable.h -= kTitleBar;
+    }
     auto fits = [&](double width, double height) { return std::min(usable.w / width, usable.h / height); };
     double scale = options.scaleWithScreen ? std::max(1.0, fits(kUsualScreen.width, kUsualScreen.height)) : 1;
     scale = std::min(scale, fits(options.width, options.height));
@@ -268,8 +274,10 @@ void Engine::Body::openWindow(const EngineOptions& options) {
 void Engine::Body::fitToWindow() {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
-    if (softwareRendering)
-        width = std::min(width, int(kMaxSoftwareSize.width)), height = std::min(height, int(kMaxSoftwareSize.height));
+    if (softwareRendering) {
+        width = std::min(width, int(kMaxSoftwareSize.width));
+        height = std::min(height, int(kMaxSoftwareSize.height));
+    }
     const double before = Stage::pixelsPerPoint();
     Stage::resizeFrame(width, height);
     SDL_RenderSetLogicalSize(renderer, int(Stage::frame().width), int(Stage::frame().height));
@@ -307,8 +315,10 @@ bool Engine::Body::isFullScreen() const {
 // time. So `applyResize` puts it back where it was.
 void Engine::Body::toggleFullScreen() {
     const uint32_t flags = SDL_GetWindowFlags(window);
-    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !isFullScreen())
-        corner.emplace(), SDL_GetWindowPosition(window, &corner->x, &corner->y);
+    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !isFullScreen()) {
+        corner.emplace();
+        SDL_GetWindowPosition(window, &corner->x, &corner->y);
+    }
     SDL_SetWindowFullscreen(window, flags & SDL_WINDOW_FULLSCREEN ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
     resizedAt = SDL_GetPerformanceCounter();
 }
@@ -486,7 +496,10 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_WINDOWEVENT:
             // On a desktop, the game continues in a covered window, because two players may use two windows side by
             // side.
-            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::enterBackground(), SDL_EnableScreenSaver();
+            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) {
+                Loop::enterBackground();
+                SDL_EnableScreenSaver();
+            }
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) {
                 Loop::enterForeground();
                 if (!SDL_GetHintBoolean(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, SDL_FALSE)) SDL_DisableScreenSaver();
@@ -560,7 +573,10 @@ Engine::~Engine() {
 
 Engine* Engine::instance() { return current; }
 SDL_Renderer* Engine::renderer() const { return body_->renderer; }
-void Engine::quit(int status) { body_->quitting = true, body_->status = status; }
+void Engine::quit(int status) {
+    body_->quitting = true;
+    body_->status = status;
+}
 bool Engine::quitting() const { return body_->quitting; }
 
 int Engine::run() {
@@ -573,7 +589,9 @@ int Engine::run() {
 void Engine::runFrame() {
     if (options_.headless) return tick();
     // No event tells the game that the computer was asleep.
-    const double asleepSeconds = Clock::now() - std::exchange(body_->lastWallTime, Clock::now());
+    const double wallTime = Clock::now();
+    const double asleepSeconds = wallTime - body_->lastWallTime;
+    body_->lastWallTime = wallTime;
     if (asleepSeconds > kSuspendSeconds) {
         body_->drawAnew();  // some graphics cards lose their pictures while the computer is asleep
         if (!Loop::inBackground()) {
@@ -594,7 +612,7 @@ void Engine::runFrame() {
     uint64_t now = SDL_GetPerformanceCounter();
     double passed = double(now - body_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
     body_->lastFrame = now;
-    for (int due = body_->pace.due(passed); due > 0 && !quitting(); --due) Loop::tick();
+    for (int due = body_->pace.ticksDue(passed); due > 0 && !quitting(); --due) Loop::tick();
     frame();
     // Wait until the next tick, even if the display should wait by itself. So each tick gets a frame of its own.
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());

@@ -11,7 +11,7 @@ public:
     static constexpr int kMaxTicksWhenSlow = 120;  // in one frame, while the display is slow
 
     // Returns the number of ticks to run now. `ticksPassed` is the time since the last call.
-    int due(double ticksPassed) {
+    int ticksDue(double ticksPassed) {
         owed_ += ticksPassed;
         if (owed_ < kTolerance) return 0;
         int due = std::max(1, int(owed_ + kTolerance));
@@ -20,7 +20,7 @@ public:
     }
     // Reports how long the display took for a frame. Some desktops take only one frame a second from a covered window.
     void frameShown(double ticks) { slow_ = ticks > kMaxTicks ? slow_ + 1 : 0; }
-    double ticksUntilNext() const { return 1 - owed_; }  // from the last call of `due`
+    double ticksUntilNext() const { return 1 - owed_; }  // from the last call of `ticksDue`
 
 private:
     // A tick runs as soon as this part of it has passed, and together with the previous one if only this part is

@@ -14,8 +14,8 @@ public:
         bool costly = false;              // it has clicked something that costs something
         bool infoOnly = true;             // it has clicked only info windows
     };
-    void begin() { costlyBlocked_ = false; }               // call this when a finger is lifted, before its clicks
-    bool click(Tap& tap, const Node& widget, Vec2 point);  // returns false if the click is blocked
+    void begin() { costlyBlocked_ = false; }                  // call this when a finger is lifted, before its clicks
+    bool tryClick(Tap& tap, const Node& widget, Vec2 point);  // returns false if the click is blocked
     // Call this in a click handler that puts something else under the finger.
     void blockCostly() { costlyBlocked_ = true; }
     void end(Tap tap, Vec2 point);  // call this after the last click of the finger

@@ -52,31 +52,31 @@ DragArea* TouchDispatcher::areaOf(const Node& node) const {
     return found == areas_.end() ? nullptr : found->second;
 }
 
-bool TouchDispatcher::touchable(const Node& node) const {
+bool TouchDispatcher::isTouchable(const Node& node) const {
     const TouchPart* part = node.touchPart();
     if (part && part->touchable) return *part->touchable;
     return areaOf(node) || (part && (part->click || part->phases));
 }
 
 bool TouchDispatcher::acceptsTouch(const Node& node) const {
-    if (!node.running() || !touchable(node)) return false;
+    if (!node.running() || !isTouchable(node)) return false;
     for (const Node* at = &node; at; at = at->parent()) {
         if (!at->visible() || !at->enabled()) return false;
     }
     return true;
 }
 
-void TouchDispatcher::collect(Node& node, std::vector<Ref<Node>>& out) const {
+void TouchDispatcher::collectInDrawingOrder(Node& node, std::vector<Ref<Node>>& out) const {
     const auto& children = node.children();
     size_t at = 0;
-    for (; at < children.size() && children[at]->order() < 0; ++at) collect(*children[at], out);
+    for (; at < children.size() && children[at]->order() < 0; ++at) collectInDrawingOrder(*children[at], out);
     if (node.touchPart() || areaOf(node)) out.emplace_back(&node);
-    for (; at < children.size(); ++at) collect(*children[at], out);
+    for (; at < children.size(); ++at) collectInDrawingOrder(*children[at], out);
 }
 
-std::vector<Ref<Node>> TouchDispatcher::topmostFirst() const {
+std::vector<Ref<Node>> TouchDispatcher::nodesTopmostFirst() const {
     std::vector<Ref<Node>> nodes;
-    if (Node* scene = Stage::scene()) collect(*scene, nodes);
+    if (Node* scene = Stage::scene()) collectInDrawingOrder(*scene, nodes);
     std::stable_sort(nodes.begin(), nodes.end(),
                      [](const Ref<Node>& a, const Ref<Node>& b) { return a->globalOrder() < b->globalOrder(); });
     std::reverse(nodes.begin(), nodes.end());
@@ -85,8 +85,8 @@ std::vector<Ref<Node>> TouchDispatcher::topmostFirst() const {
 
 std::vector<Node*> TouchDispatcher::widgetsAt(Vec2 point) const {
     std::vector<Node*> found;
-    for (const Ref<Node>& node : topmostFirst()) {
-        if (!hit(*node, point)) continue;
+    for (const Ref<Node>& node : nodesTopmostFirst()) {
+        if (!isHit(*node, point)) continue;
         found.push_back(node);
         if (node->swallowsTouches()) break;
     }
@@ -125,7 +125,7 @@ bool TouchDispatcher::isNear(const Node& node, Vec2 point) const {
 const Node* TouchDispatcher::smallNodeAt(const std::vector<Ref<Node>>& nodes, Vec2 point) const {
     const Node* smallNode = nullptr;
     for (const Ref<Node>& node : nodes) {
-        if (hit(*node, point)) {
+        if (isHit(*node, point)) {
             const TouchPart* part = node->touchPart();
             if (part && (part->click || part->phases) && !(smallNode && smallNode->isPartOf(node))) return nullptr;
             if (node->swallowsTouches()) return smallNode;
@@ -143,7 +143,7 @@ std::vector<TouchDispatcher::Target> TouchDispatcher::targetsAt(Vec2 point) cons
         if (!area || !acceptsTouch(node) || isInUse(area)) return;
         targets.push_back({.role = Target::Role::area, .node = &node, .area = area, .covered = covered});
     };
-    const std::vector<Ref<Node>> nodes = topmostFirst();
+    const std::vector<Ref<Node>> nodes = nodesTopmostFirst();
     const Node* smallNode = smallNodeAt(nodes, point);
     for (const Ref<Node>& node : nodes) {
         if (node->touchPart() && node->running()) {
@@ -151,7 +151,7 @@ std::vector<TouchDispatcher::Target> TouchDispatcher::targetsAt(Vec2 point) cons
                 targets.push_back({.role = Target::Role::listener, .node = node, .listener = listener});
             }
         }
-        if (!hit(*node, point) && node != smallNode) continue;
+        if (!isHit(*node, point) && node != smallNode) continue;
         bool swallows = node->swallowsTouches();
         targets.push_back({.role = Target::Role::widget, .node = node, .swallows = swallows});
         addArea(*node, false);
@@ -173,13 +173,17 @@ bool TouchDispatcher::isListening(Finger& finger, Target& target) {
 }
 
 void TouchDispatcher::dropTarget(Finger& finger, Target& target) {
-    if (std::exchange(target.dropped, true) || !isValid(target.node)) return;
+    if (target.dropped) return;
+    target.dropped = true;
+    if (!isValid(target.node)) return;
     if (target.role == Target::Role::widget) showPressed(target, false);
     if (target.role != Target::Role::area) return;
     bool dragged = finger.dragging == target.area;
     if (dragged) finger.dragging = nullptr;
-    guarded("touch",
-            [&] { dragged ? target.area->dragEnded(finger.touch, true) : target.area->touchUp(finger.touch); });
+    guarded("touch", [&] {
+        if (dragged) target.area->dragEnded(finger.touch, true);
+        else target.area->touchUp(finger.touch);
+    });
 }
 
 void TouchDispatcher::showPressed(Target& target, bool down) {
@@ -272,7 +276,8 @@ bool TouchDispatcher::beginFor(Finger& finger, Target& target) {
 }
 
 void TouchDispatcher::move(Finger& finger, Vec2 point) {
-    finger.touch.previous = std::exchange(finger.touch.point, point);
+    finger.touch.previous = finger.touch.point;
+    finger.touch.point = point;
     DragArea* dragged = finger.dragging;
     if (!dragged && !finger.dragKept) offerDrag(finger);
     Touch touch = finger.touch;
@@ -395,7 +400,8 @@ void TouchDispatcher::rollWheel(const std::shared_ptr<Finger>& finger) {
 }
 
 void TouchDispatcher::end(Finger& finger, bool cancelled) {
-    if (std::exchange(finger.ending, true)) return;
+    if (finger.ending) return;
+    finger.ending = true;
     taps_.begin();
     for (Target& target : finger.targets) {
         if (isListening(finger, target)) endFor(finger, target, cancelled);
@@ -408,8 +414,8 @@ void TouchDispatcher::endFor(Finger& finger, Target& target, bool cancelled) {
     Touch touch = finger.touch;
     Ref<Node> node = target.node.get();
     const bool inside = !cancelled && target.role != Target::Role::listener && isOnOrNear(*node, touch.point);
-    const bool clicks =
-        inside && target.canClick && !target.covered && !finger.dragging && taps_.click(finger.tap, *node, touch.point);
+    const bool clicks = inside && target.canClick && !target.covered && !finger.dragging &&
+                        taps_.tryClick(finger.tap, *node, touch.point);
     switch (target.role) {
         case Target::Role::listener: {
             auto listener = target.listener;

@@ -27,26 +27,26 @@ public:
     void releaseTouches(Node& node, bool removed);  // the node gets nothing more of the touches that are down
 
     // The node's own switch. If that isn't set, true for a drag area or a node with a handler.
-    bool touchable(const Node& node) const;
+    bool isTouchable(const Node& node) const;
     std::vector<Node*> widgetsAt(Vec2 point) const;
     TapRule& taps() { return taps_; }
     // Returns the nodes of the running scene that have handlers for touches or keys, also hidden ones.
-    std::vector<Ref<Node>> topmostFirst() const;
+    std::vector<Ref<Node>> nodesTopmostFirst() const;
 
 private:
     struct Target;
     struct Finger;
 
     bool acceptsTouch(const Node& node) const;
-    bool hit(const Node& node, Vec2 point) const { return acceptsTouch(node) && node.containsPoint(point); }
+    bool isHit(const Node& node, Vec2 point) const { return acceptsTouch(node) && node.containsPoint(point); }
     // True if the node can be clicked, and is so small that a finger at this point covers it.
     bool isNear(const Node& node, Vec2 point) const;
-    bool isOnOrNear(const Node& node, Vec2 point) const { return hit(node, point) || isNear(node, point); }
+    bool isOnOrNear(const Node& node, Vec2 point) const { return isHit(node, point) || isNear(node, point); }
     // Returns the small node that the player probably means with a touch beside it, or null.
     const Node* smallNodeAt(const std::vector<Ref<Node>>& nodes, Vec2 point) const;
     DragArea* areaOf(const Node& node) const;
     bool isInUse(const DragArea* area) const;
-    void collect(Node& node, std::vector<Ref<Node>>& out) const;
+    void collectInDrawingOrder(Node& node, std::vector<Ref<Node>>& out) const;
     std::vector<Target> targetsAt(Vec2 point) const;
 
     std::shared_ptr<Finger> fingerOf(int id) const;  // null if this finger is not down

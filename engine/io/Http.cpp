@@ -153,7 +153,10 @@ private:
         self->bytesMoved_ = received + sent;
         self->timedOut_ = now - self->lastMoveTime_ > std::chrono::duration<double>(self->request_.idleTimeoutSeconds);
         const int percent = totalBytes > 0 ? int(received * 100 / totalBytes) : 0;
-        if (percent > self->reportedPercent_) reportProgress(self->id_, (self->reportedPercent_ = percent) / 100.0);
+        if (percent > self->reportedPercent_) {
+            self->reportedPercent_ = percent;
+            reportProgress(self->id_, percent / 100.0);
+        }
         return self->timedOut_;
     }
 

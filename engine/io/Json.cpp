@@ -303,8 +303,12 @@ private:
                 if (high && end_ - at_ >= 6 && at_[0] == '\\' && at_[1] == 'u') {
                     at_ += 2;
                     if (!readHex(low)) return false;
-                    if (low >= 0xDC00 && low < 0xE000) code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
-                    else appendUtf8(out, 0xFFFD), code = low;
+                    if (low >= 0xDC00 && low < 0xE000) {
+                        code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
+                    } else {
+                        appendUtf8(out, 0xFFFD);
+                        code = low;
+                    }
                 }
                 appendUtf8(out, code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
             } else {
@@ -482,9 +486,9 @@ bool Json::flag(bool otherwise) const {
 
 size_t Json::size() const {
     if (!body_) return 0;
-    return kind_ == Kind::list     ? Body::items(*body_).size()
-           : kind_ == Kind::object ? Body::memberTable(*body_).members.size()
-                                   : 0;
+    if (kind_ == Kind::list) return Body::items(*body_).size();
+    if (kind_ == Kind::object) return Body::memberTable(*body_).members.size();
+    return 0;
 }
 
 const Json& Json::operator[](std::string_view key) const& {
@@ -543,7 +547,7 @@ Json& Json::push(Json item) {
 }
 
 Json& Json::item(int index) {
-    if (kind_ != Kind::list) throw std::out_of_range("what is no list has no items");
+    if (kind_ != Kind::list) throw std::out_of_range("item() needs a list");
     return *Body::items(body()).at(size_t(index));
 }
 
@@ -597,8 +601,8 @@ bool Json::operator==(const Json& other) const {
     if (kind_ == Kind::boolean) return number_.integer == other.number_.integer;
     if (kind_ == Kind::text) return Body::text(*body_) == Body::text(*other.body_);
     for (size_t i = 0; kind_ == Kind::object && i < size(); ++i) {  // equal objects mostly have the same order
-        const Member &mine = *Body::memberTable(*body_).members[i],
-                     &theirs = *Body::memberTable(*other.body_).members[i];
+        const Member& mine = *Body::memberTable(*body_).members[i];
+        const Member& theirs = *Body::memberTable(*other.body_).members[i];
         if (!(mine.second == (mine.first == theirs.first ? theirs.second : other[mine.first]))) return false;
     }
     for (size_t i = 0; kind_ == Kind::list && i < size(); ++i) {

@@ -29,7 +29,7 @@ struct ClipTrack {
     std::vector<Key> keys;  // at least one
     pugi::xml_node at;
 
-    void show(Node& node, double frame) const;  // gives the node the value of this track at this frame
+    void applyTo(Node& node, double frame) const;  // sets the property to its value at this frame
 };
 
 struct ClipData {

@@ -195,14 +195,14 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
 
     Place size{{1, 0}, {1, 0}};
     if (a.place("size", size) || fillsParent(kind)) {
-        Vec2 points = size.of(parent);
+        Vec2 points = size.inPoints(parent);
         resize(node, {points.x, points.y});
         if (size.isRelative()) data->size = size;
     }
     if (auto* view = dynamic_cast<ScrollView*>(&node)) {
         Place inner{{1, 0}, {1, 0}};
         a.place("inner", inner);
-        Vec2 points = inner.of(node.size());
+        Vec2 points = inner.inPoints(node.size());
         view->setInnerSize({points.x, points.y});
     }
     if (auto anchor = a.numbers("anchor", 2); !anchor.empty()) node.setAnchor({anchor[0], anchor[1]});
@@ -220,7 +220,7 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
         at.x.points += corner[0] * Stage::gap().width;
         at.y.points += corner[1] * Stage::gap().height;
     }
-    node.setPosition(at.of(parent));
+    node.setPosition(at.inPoints(parent));
     if (at.isRelative()) data->at = at;
     if (auto scale = a.numbers("scale", 2); !scale.empty()) {
         data->scale = {scale[0], scale[1]};
@@ -256,10 +256,10 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
 void updateInParent(Node& node, Size parent) {
     const LayoutData* data = LayoutData::of(node);
     if (data && data->size) {
-        Vec2 size = data->size->of(parent);
+        Vec2 size = data->size->inPoints(parent);
         resize(node, {size.x, size.y});
     }
-    if (data && data->at) node.setPosition(data->at->of(parent));
+    if (data && data->at) node.setPosition(data->at->inPoints(parent));
 }
 
 void checkClips(const LayoutFile& file, const Node& root) {
