@@ -15,7 +15,8 @@ constexpr double kFlingSeconds = 0.1;        // the part of a drag that counts f
 constexpr double kFingerRestSeconds = 0.05;  // no fling if the finger rested this long before it let go
 constexpr double kMinFlingSpeed = 60;        // points a second; slower drags end at rest
 constexpr double kMaxFlingSpeed = 9000;
-constexpr double kFastGlide = 200;  // points a second; a tap during a faster glide only stops it
+// Points a second. A tap that stops a faster glide clicks no costly button (TapWindow.h), as nobody can aim then.
+constexpr double kFastGlide = 200;
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr double kMaxWheelOverscroll = 40;  // points
 constexpr double kTolerance = 1e-6;         // seconds and points
